@@ -1,10 +1,10 @@
 /** A thread that reads the signatures of large XML documents. */
 import { answerCalls } from '../threads/answerCalls';
-import { readXmlSignature } from './xmlSignature';
+import { readXmlSignatures } from './xmlSignature';
 
-answerCalls(async (call) => {
+answerCalls(async (text) => {
   try {
-    return { result: readXmlSignature(...(call as Parameters<typeof readXmlSignature>)) };
+    return { result: readXmlSignatures(text as string) };
   } catch (error) {
     return { error: error instanceof Error ? error : new Error(String(error)) };
   }

@@ -1,4 +1,4 @@
-import type { XmlElement } from 'libxml2-wasm';
+import type { XmlDocument, XmlElement } from 'libxml2-wasm';
 import { pki, values } from '../../crypto';
 import { loadXml } from '../xmlText';
 import { DIGESTS, NAMESPACES, SIGNATURES } from './algorithms';
@@ -27,38 +27,52 @@ export interface XmlSignature {
   /** Digests by which the signer named the own certificate, if at all. */
   readonly certificateDigests: readonly { readonly hashOid: string; readonly digest: Buffer }[];
   readonly keyInfo: XmlKeyInfo;
-  /** How many signatures the document has, this one included. */
-  readonly count: number;
 }
 
-/** One of the document's signatures, which stand side by side; undefined when it is not there. */
-export function readXmlSignature(text: string, index = 0): XmlSignature | undefined {
-  return loadXml(text, (document) => {
-    const path = signaturePath(index);
-    const signature = document.get(path, NAMESPACES) as XmlElement | null;
-    const [signedInfo, second] = signature ? elementsOf(signature, 'ds:SignedInfo') : [];
-    const value = signature?.get('ds:SignatureValue', NAMESPACES)?.content;
-    if (!signature || !signedInfo || second || value === undefined) return undefined;
+/** More than any contract has; each one costs a pass over the document. */
+const MAX_SIGNERS = 20;
 
-    const method = signedInfo.get('ds:SignatureMethod/@Algorithm', NAMESPACES)?.content ?? '';
-    const algorithm = SIGNATURES.get(method);
-    if (!algorithm) throw new XmlSignatureError(`Алгоритм подписи ${method} не поддерживается`);
-    const [canonicalization] = elementsOf(signedInfo, 'ds:CanonicalizationMethod');
-    if (!canonicalization) throw new XmlSignatureError('В подписи не указано преобразование');
-    const references = readReferences(signature);
-    return {
-      signed: {
-        data: canonicalBytes(document, readCanonicalization(canonicalization), signedInfo),
-        signature: Buffer.from(value, 'base64'),
-        algorithm,
-      },
-      isUnchanged: areUnchanged(references, text, path),
-      isPartial: isPartial(document, signature, references),
-      certificateDigests: readCertificateDigests(signature),
-      keyInfo: parseKeyInfoFromSign(document),
-      count: document.find(SIGNATURES_OF_DOCUMENT, NAMESPACES).length,
-    };
+/** All signatures of the document. In the place of one that cannot be checked stands the reason, in words for the user. */
+export function readXmlSignatures(text: string): (XmlSignature | string)[] {
+  return loadXml(text, (document) => {
+    const signatures = elementsOf(document.root, SIGNATURES_OF_DOCUMENT);
+    if (signatures.length > MAX_SIGNERS) throw new XmlSignatureError('В документе слишком много подписей');
+    const keyInfo = parseKeyInfoFromSign(document);
+    return signatures.map((signature, index) => {
+      try {
+        return { ...readSignature(document, text, signature, signaturePath(index)), keyInfo };
+      } catch (error) {
+        if (error instanceof XmlSignatureError) return error.message;
+        throw error;
+      }
+    });
   });
+}
+
+function readSignature(
+  document: XmlDocument,
+  text: string,
+  signature: XmlElement,
+  path: string,
+): Omit<XmlSignature, 'keyInfo'> {
+  const [signedInfo, second] = elementsOf(signature, 'ds:SignedInfo');
+  if (!signedInfo || second) throw new XmlSignatureError('Подпись составлена с ошибками');
+  const method = signedInfo.get('ds:SignatureMethod/@Algorithm', NAMESPACES)?.content ?? '';
+  const algorithm = SIGNATURES.get(method);
+  if (!algorithm) throw new XmlSignatureError(`Алгоритм подписи ${method} не поддерживается`);
+  const [canonicalization] = elementsOf(signedInfo, 'ds:CanonicalizationMethod');
+  if (!canonicalization) throw new XmlSignatureError('В подписи не указано преобразование');
+  const references = readReferences(signature);
+  return {
+    signed: {
+      data: canonicalBytes(document, readCanonicalization(canonicalization), signedInfo),
+      signature: Buffer.from(signature.get('ds:SignatureValue', NAMESPACES)?.content ?? '', 'base64'),
+      algorithm,
+    },
+    isUnchanged: areUnchanged(references, text, path),
+    isPartial: isPartial(document, signature, references),
+    certificateDigests: readCertificateDigests(signature),
+  };
 }
 
 /** ETSI TS 101 903, 7.2.2: the first one names the signer's certificate, the others its issuers. */

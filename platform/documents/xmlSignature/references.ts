@@ -5,11 +5,12 @@ import { DIGESTS, ENVELOPED, NAMESPACES, XPATH_FILTER } from './algorithms';
 import { canonicalBytes, DEFAULT_FORM, readCanonicalization, type Canonicalization } from './canonicalForm';
 import { XmlSignatureError } from './XmlSignatureError';
 
-/** The first signature and those beside it: whoever signs a document with others does it there. */
-export const SIGNATURES_OF_DOCUMENT = '(//ds:Signature)[1]/../ds:Signature';
+/** Wherever they stand. Empty frames wait for somebody to sign, and countersignatures are about signatures only. */
+export const SIGNATURES_OF_DOCUMENT =
+  '//ds:Signature[ds:SignedInfo and ds:SignatureValue and not(ancestor::*[local-name()="CounterSignature"])]';
 
 /** The place of one of them, as long as nothing was removed. */
-export const signaturePath = (index: number): string => `${SIGNATURES_OF_DOCUMENT}[${index + 1}]`;
+export const signaturePath = (index: number): string => `(${SIGNATURES_OF_DOCUMENT})[${index + 1}]`;
 
 /** Which signatures a reference leaves out of what it covers. */
 type LeftOut = 'none' | 'own' | 'all';
@@ -82,9 +83,11 @@ export function areUnchanged(references: readonly Reference[], text: string, pat
     return (
       alike.length === 0 ||
       loadXml(text, (document) => {
+        const own = document.get(path, NAMESPACES);
+        const around = leftOut === 'own' ? own : document.get('/ds:Signature', NAMESPACES);
         // A signature around the document cannot be left out: nothing would remain.
-        if (leftOut !== 'none' && document.get('/ds:Signature', NAMESPACES)) return false;
-        if (leftOut === 'own') document.get(path, NAMESPACES)?.remove();
+        if (leftOut !== 'none' && around?.isSameNode(document.root)) return false;
+        if (leftOut === 'own') own?.remove();
         if (leftOut === 'all') removeSignatures(document);
         return alike.every((reference) => isUnchanged(reference, document));
       })

@@ -4,7 +4,7 @@ import { pki } from '../../crypto';
 import { openssl, testWorld, type Holder, type TestWorld } from '../../crypto/test/openssl';
 import { enclose, signXml, x509, type XmlSigning } from '../test/signXml';
 import { transcodingXml } from '../xmlText';
-import { isSignedBy, isSignedWithKey, readXmlSignature } from '.';
+import { isSignedBy, isSignedWithKey, readXmlSignatures, XmlSignatureError, type XmlSignature } from '.';
 
 let world: TestWorld;
 beforeAll(() => {
@@ -16,12 +16,18 @@ const contract = (encoding = 'UTF-8') => `<?xml version="1.0" encoding="${encodi
 <Договор${SCOPE}  Номер='1'><Цена   x:вид="руб.">100</Цена>
   <Покупатель><![CDATA[ООО "Ромашка" & Ко]]></Покупатель></Договор>`;
 
+const first = (text: string): XmlSignature | undefined => {
+  const [signature] = readXmlSignatures(text);
+  if (typeof signature === 'string') throw new XmlSignatureError(signature);
+  return signature;
+};
+
 /** "signed", or what is wrong, as the receiver of the file finds it. */
 function outcome(
   file: string | Uint8Array,
   { certificate }: Pick<Holder, 'certificate'> = world.ivan,
 ): string {
-  const signature = readXmlSignature(typeof file === 'string' ? file : transcodingXml(file));
+  const signature = first(typeof file === 'string' ? file : transcodingXml(file));
   if (!signature) return 'no signature';
   if (!isSignedBy(signature, pki.Certificate.import(certificate))) return 'another key';
   if (!signature.isUnchanged) return 'changed';
@@ -65,7 +71,7 @@ it('finds out how a file is encoded', () => {
 it('knows keys of 512 bits, and keys without a certificate', () => {
   expect(outcome(signed({ size: 512 }, world.anna512), world.anna512)).toBe('signed');
   const spki = openssl(['pkey', '-in', world.ivan.keyFile, '-pubout', '-outform', 'DER']);
-  const signature = readXmlSignature(
+  const signature = first(
     signed({
       keyInfo: `<ds:DEREncodedKeyValue>${spki.toString('base64')}</ds:DEREncodedKeyValue>
         <k:GOSTR34102012-256-KeyValue xmlns:k="urn:keys"><k:NamedCurve URI="urn:oid:1.2.643.2.2.35.1"/>

@@ -323,11 +323,21 @@ describe('an XML document', () => {
     ]);
 
     const part = { id: 'a', xml: '<Цена Id="a">100</Цена>' };
-    const ofPart = [world.ivan, world.anna512].map((signer, index) =>
+    const [ivan, anna] = [world.ivan, world.anna512].map((signer, index) =>
       signXml('', signer, { parts: [part], size: index === 0 ? 256 : 512 }),
     );
-    const xml = `<Договор>${part.xml}${ofPart.join('')}</Договор>`;
-    expect(await check(aFile('часть.xml', xml))).toMatchObject([{ isValid: true }, { isValid: true }]);
+    const broken = anna!.replace(/(<ds:SignatureValue>)./, '$1/');
+    const ofAnna = `<Покупатель>${anna!}</Покупатель>`;
+    const unsigned = '<ds:Signature xmlns:ds="http://www.w3.org/2000/09/xmldsig#"/>';
+    for (const [signatures, verdicts] of [
+      [`${ivan!}${anna!}`, [true, true]],
+      [`${unsigned}<Продавец>${ivan!}</Продавец>${ofAnna}`, [true, true]],
+      [`<Продавец>${ivan!}</Продавец><Покупатель>${broken}</Покупатель>`, [true, false]],
+      [`<Продавец>${ivan!.replace('URI="#a"', 'URI="http://x"')}</Продавец>${ofAnna}`, [false, true]],
+    ] as const) {
+      const found = await check(aFile('часть.xml', `<Договор>${part.xml}${signatures}</Договор>`));
+      expect(found.map(({ isValid }) => isValid)).toEqual(verdicts);
+    }
   });
 
   it('finds the person in the store by the number of the certificate', async () => {

@@ -9,9 +9,9 @@ import {
   type XmlKeyParams,
   type XmlSignature,
 } from '../../../../platform/documents/xmlSignature';
-import { readXmlSignatureAside } from '../../../../platform/documents/readXmlSignatureAside';
+import { readXmlSignaturesAside } from '../../../../platform/documents/readXmlSignaturesAside';
 import { transcodingXml, XmlEncodingError } from '../../../../platform/documents/xmlText';
-import { asErrorMsg, messageOf } from '../../failure';
+import { asErrorMsg } from '../../failure';
 import { certStore } from '../../singletons';
 
 export interface XmlVerifyInfo {
@@ -26,29 +26,16 @@ export interface XmlVerifyInfo {
   readonly keyInfo: XmlKeyInfo;
 }
 
-/** More than any contract has; each one costs a pass over the document. */
-const MAX_SIGNERS = 20;
-
 /**
  * Checks the signatures of a document with the keys that the document names; none when nobody has signed it. In the place of
- * a further one that cannot be checked stands the reason.
+ * one of several that cannot be checked stands the reason.
  */
 export async function verifyXmlSignature(xmlPath: string): Promise<(XmlVerifyInfo | string)[]> {
   try {
-    const text = transcodingXml(await readFile(xmlPath));
-    const first = await readXmlSignatureAside(text);
-    if (!first) return [];
-    if (first.count > MAX_SIGNERS) throw new Error('В документе слишком много подписей');
-    const found: (XmlVerifyInfo | string)[] = [verify(first)];
-    for (let index = 1; index < first.count; index++) {
-      try {
-        const further = await readXmlSignatureAside(text, index);
-        if (further) found.push(verify(further));
-      } catch (error) {
-        found.push(messageOf(error));
-      }
-    }
-    return found;
+    const signatures = await readXmlSignaturesAside(transcodingXml(await readFile(xmlPath)));
+    const [first] = signatures;
+    if (typeof first === 'string' && signatures.length === 1) throw new Error(first);
+    return signatures.map((signature) => (typeof signature === 'string' ? signature : verify(signature)));
   } catch (error) {
     const title =
       error instanceof XmlEncodingError
