@@ -26,7 +26,7 @@ export function MessageViewScreen() {
   return (
     <SideBySide>
       <Stacked>
-        <MessageToolbar letter={opened} />
+        <MessageToolbar letter={opened} shown={letters} />
         <Paper>
           <MessageView letters={letters} hasToolbar />
         </Paper>
@@ -40,8 +40,13 @@ export function MessageViewScreen() {
   );
 }
 
-function MessageToolbar({ letter }: { readonly letter: MailMessage }) {
-  const { actions, dialogs } = useLetterActions(letter, true);
+interface MessageToolbarProps {
+  readonly letter: MailMessage;
+  readonly shown: readonly MailMessage[];
+}
+
+function MessageToolbar({ letter, shown }: MessageToolbarProps) {
+  const { actions, dialogs } = useLetterActions(letter, shown);
   const { reply, forward, replyToAll, remove, read, toFolder, keep, print, save, check, open } = actions;
   return (
     <Toolbar

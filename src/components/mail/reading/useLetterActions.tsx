@@ -32,15 +32,19 @@ import { DeleteLettersDialog } from '../DeleteLettersDialog';
 import { MoveToFolderPanel } from '../folders/MoveToFolderPanel';
 import { allRecipients } from './people';
 
-/** Each action by its name, nothing for one that the letter has no use for. Of a conversation they concern this letter alone. */
-export function useLetterActions(letter: MailMessage, isInOwnTab = false) {
+/**
+ * Each action by its name, nothing for one that the letter has no use for. Of a conversation they concern this letter alone.
+ * `shown` is all that the letter's own tab shows.
+ */
+export function useLetterActions(letter: MailMessage, shown?: readonly MailMessage[]) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const folders = useAppSelector(({ messages }) => messages.folders[letter.profileId]);
   const [asked, setAsked] = useState<'deletion' | 'folder'>();
   const [isBusy, setIsBusy] = useState(false);
 
-  const { isViewed, localMessage, isSigned, isDecrypted, decryptStatus, threadId, profileId } = letter;
+  const isInOwnTab = shown !== undefined;
+  const { isViewed, localMessage, isSigned, isDecrypted, decryptStatus, profileId } = letter;
   const folder = folders?.find(({ id }) => id === letter.Folder_ID);
   const trash = groupFoldersForDisplay(folders).trash[0];
   const isForEver = localMessage || !trash || Boolean(folder?.parsedFlags.Trash);
@@ -98,8 +102,9 @@ export function useLetterActions(letter: MailMessage, isInOwnTab = false) {
       disabled: isBusy,
       action: async () => {
         setIsBusy(true);
-        const areThreads = isInOwnTab && Boolean(threadId);
-        await dispatch(changeKeeping(route, [letter], { isKeptHere: !localMessage, areThreads }));
+        const last = shown?.at(-1) ?? letter;
+        const areThreads = isInOwnTab && shown.length > 1;
+        await dispatch(changeKeeping(route, [last], { isKeptHere: !localMessage, areThreads }));
         setIsBusy(false);
       },
     },

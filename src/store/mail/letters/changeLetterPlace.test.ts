@@ -10,6 +10,7 @@ import { applySearch } from '../../searchActions';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { MAIL_ROUTE, shownListKey } from '../messagesState';
+import { changeKeeping } from './changeKeeping';
 import { deleteLetters } from './changeLetterPlace';
 import { deleteChosen, moveChosen, selectShowsSaved, selectTargets } from './chosenLetters';
 
@@ -97,6 +98,19 @@ it.each([
     moveChosen(selectTargets(store.getState()), { targetAccountId: 1, targetFolderId: 4 }),
   );
   expect(moved).toEqual(expected);
+});
+
+it('keeps on the device what is seen of a conversation, and no letter that has come since', async () => {
+  ask
+    .mockReset()
+    .mockImplementation((name) =>
+      Promise.resolve(name === 'getMessagesThreadsById' ? [2, 1, 4].map(aRow) : []),
+    );
+  choose(1);
+  const keeping = { isKeptHere: true, areThreads: true };
+  await store.dispatch(changeKeeping(MAIL_ROUTE, selectTargets(store.getState()), keeping));
+  const kept = [2, 1].map((id) => expect.objectContaining({ id }));
+  expect(ask).toHaveBeenCalledWith('removeMessagesFromServer', kept);
 });
 
 it('takes only saved letters for saved: a search that begins among them finds others, too', () => {

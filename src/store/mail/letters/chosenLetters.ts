@@ -1,8 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { groupByKey } from '../../../shared/lists';
-import { previewToMail } from '../../../shared/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
-import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk, RootState } from '../../state';
 import { telling } from '../../user/telling';
 import { selectChosenAccount } from '../accounts/mailAccountsSlice';
@@ -10,6 +7,7 @@ import { selectListQuestion, showsThreads } from '../list/listQuestion';
 import { selectShownList } from '../messagesSlice';
 import { folderKey, MAIL_ROUTE, SAVED, shownListKey } from '../messagesState';
 import { deleteLetters, type FolderTarget, moveLetters } from './changeLetterPlace';
+import { withConversations } from './withConversations';
 
 const NONE: readonly number[] = [];
 
@@ -51,32 +49,15 @@ export const selectShowsSaved = ({ messages }: RootState): boolean =>
   folderKey(messages.selectedFolderId, messages.selectedFolderSubtype) === SAVED &&
   (!messages.isFilterActive || messages.filter.localMessage);
 
-/**
- * The letters of a conversation up to the last one that its row knows of: what has come since is seen neither there nor beside
- * the list. Copies of a letter follow one another.
- */
-function knownTo(row: MailMessage | undefined, conversation: readonly MailMessage[]): readonly MailMessage[] {
-  const last = conversation.findLastIndex(
-    ({ id, Message_ID }) => id === row?.id || (Message_ID && Message_ID === row?.Message_ID),
-  );
-  return last === -1 ? conversation : conversation.slice(0, last + 1);
-}
-
 /** All letters that rows of the list on the screen stand for; among the saved ones, only those of them that are saved. */
 const lettersOfRows =
   (rows: readonly MailMessage[]): AppThunk<Promise<readonly MailMessage[]>> =>
   async (_dispatch, getState) => {
     const state = getState();
     if (!selectShowsThreads(state)) return rows;
-    const single = rows.filter(({ threadId }) => !threadId);
-    const threadIds = new Set(rows.flatMap(({ threadId }) => threadId || []));
-    if (threadIds.size === 0) return single;
-    const stored = previewToMail(await invokeBackend('getMessagesThreadsById', [...threadIds]));
-    const rowOf = new Map(rows.map((row) => [row.threadId, row]));
-    const conversations = groupByKey(stored, ({ threadId }) => threadId);
-    const found = [...conversations].flatMap(([id, letters]) => knownTo(rowOf.get(id), letters));
+    const letters = await withConversations(rows);
     const isSaved = shownListKey(state.messages) === SAVED;
-    return [...single, ...found.filter(({ localMessage }) => !isSaved || localMessage)];
+    return letters.filter(({ localMessage }) => !isSaved || localMessage);
   };
 
 const actOnRows = (
