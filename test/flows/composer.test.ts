@@ -180,6 +180,26 @@ it('loses no word and sends nothing twice, whatever is closed or dies', async ()
   expect(await inFolder(ANNA, 'Sent')).toHaveLength(2);
 });
 
+it('sends no letter twice whose page was lost meanwhile, and tells the next page of its refusal', async () => {
+  await button('Новое сообщение').click();
+  await page.keyboard.type(`${BORIS};`);
+  await page.getByRole('textbox', { name: 'Тема' }).fill('Заявка');
+  const letGo = town.holdLetters();
+  const before = town.smtp.letters.length;
+  await button('Отправить').click();
+  await waitFor(() => town.smtp.letters.length > before, 'the letter to be on its way');
+  const session = await page.context().newCDPSession(page);
+  await session.send('Page.crash').catch(() => {});
+  page = await station.pageAgain('index.html');
+  await page.getByRole('button', { name: /^Черновики/ }).click();
+  await listed('Заявка').dblclick();
+  await page.getByRole('alert').getByText('Письмо ещё отправляется').waitFor();
+  letGo(Promise.reject(new Error('no room')));
+  await hasTold(/^Письмо не отправлено/);
+  await listed('Заявка').dblclick();
+  await button('Отменить').last().click();
+});
+
 it('keeps with a draft whether it is to be encrypted, and its text from the server while it is', async () => {
   const changeEncryption = async (checked: boolean) => {
     await button('Безопасность').click();

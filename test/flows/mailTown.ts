@@ -43,10 +43,10 @@ export async function startMailTown() {
     },
   });
 
-  /** From now on senders wait until the function is called that this one gives. */
-  function holdLetters(): () => void {
-    let open!: () => void;
-    gate = new Promise<void>((resolve) => (open = resolve));
+  /** From now on senders wait until the function is called that this one gives; a promise that fails refuses them. */
+  function holdLetters(): (verdict?: Promise<void>) => void {
+    let open!: (verdict?: Promise<void>) => void;
+    gate = new Promise<void>((resolve) => (open = (verdict) => resolve(verdict)));
     return open;
   }
 

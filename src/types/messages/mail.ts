@@ -123,6 +123,7 @@ export interface LetterFunctions {
 export interface SendingFunctions {
   /** A record with `sent` says that the letter has gone out although something failed after it. */
   sendMessage(params: SendMessageParams): SendAnswer;
+  isBeingSent(draftId: number): boolean;
   /**
    * For a letter that was being sent when its worker died: whether it had gone out. Then its copy is filed and its draft
    * removed, as after any other.

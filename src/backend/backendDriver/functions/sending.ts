@@ -15,6 +15,15 @@ const DRAFT = { service, operation: 'Сохранение черновика' };
 
 const underWay = new Set<Promise<unknown>>();
 
+/** Letters that are being sent, by the rows of their drafts. */
+const onTheirWay = new Set<number>();
+
+/** How often the page was lost. */
+let losses = 0;
+
+/** The page that has asked for letters to be sent is gone. The next one hears which of them have failed. */
+export const tellNextPage = (): void => void losses++;
+
 /** For the end of the process: letters that are just being stored, or taken by servers. */
 export const lettersDone = async (): Promise<void> => void (await Promise.allSettled(underWay));
 
@@ -40,28 +49,30 @@ function tryTo(mark: () => void): void {
 async function send(params: SendMessageParams) {
   const { id } = params.message;
   const begin = () => tryTo(() => dataBase.markAsHandedOver(id));
+  onTheirWay.add(id);
   try {
     return await buildAndSendMessage(params, undefined, false, begin);
   } finally {
+    onTheirWay.delete(id);
     tryTo(() => dataBase.endHandingOver(id));
   }
 }
 
 export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
   sendMessage: async (params) => {
+    const before = losses;
     try {
       const { result: data, logsInfo } = await noted(send(params));
       for (const line of logsInfo) logger.info({ ...SENDING, ...line });
       return { result: { data } };
-    } catch (errors) {
-      return {
-        result: {
-          data: { status: false, suberrors: [] },
-          errorMsgs: reportAll(errors as readonly SendError[], SENDING),
-        },
-      };
+    } catch (error) {
+      const errorMsgs = reportAll(error as readonly SendError[], SENDING);
+      if (losses !== before) sendMessageToRenderer('routeErrors', { route: '/mail', errors: errorMsgs });
+      return { result: { data: { status: false, suberrors: [] }, errorMsgs } };
     }
   },
+
+  isBeingSent: (draftId) => ({ result: onTheirWay.has(draftId) }),
 
   finishSending: (message) => {
     const isSent = finishSending(message);

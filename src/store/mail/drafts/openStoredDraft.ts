@@ -70,17 +70,19 @@ export const openStoredDraft =
   (letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     if (opening.has(letter.id)) return;
-    if (isOnItsWay(letter.Message_ID)) {
-      const title = 'Письмо ещё отправляется. Если это не удастся, оно откроется само';
+    const tellOnItsWay = () => {
+      const title = 'Письмо ещё отправляется. Если это не удастся, программа скажет об этом';
       dispatch(tellDone(MAIL_ROUTE, { title, operation: 'Открытие черновика' }));
-      return;
-    }
+    };
+    if (isOnItsWay(letter.Message_ID)) return tellOnItsWay();
     opening.add(letter.id);
     const askedIn = selectCurrentRoute(getState());
     try {
       await whenClosed(letter.Message_ID);
       const id = await newestVersion(letter);
       const open = findOpenTab(getState(), id) ?? findOpenTab(getState(), letter.id);
+      // A page that was lost has asked for that.
+      if (!open && (await invokeBackend('isBeingSent', id))) return tellOnItsWay();
       const index = String(id);
       const failures = open ? [] : await dispatch(loadDraft(index, id));
       const route = `/messageDraft/:${index}`;
