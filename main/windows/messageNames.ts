@@ -109,6 +109,7 @@ const PAGE_CHANNELS = {
   APIParams: true,
   apiFiles: true,
   openCertificates: true,
+  commandRepeated: true,
   commandOver: true,
   certificatesChanged: true,
 } satisfies Record<FixedName<keyof PageChannels>, true>;

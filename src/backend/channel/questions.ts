@@ -26,6 +26,8 @@ export function setupBackendListener<T>(
   };
 }
 
+export const isAsked = (channelName: string): boolean => questions.has(channelName);
+
 /** An answer is heard by everybody who waits under its id, and by nobody a second time. */
 export function takeAnswer({ callId, params }: BackendCall): void {
   const asked = questions.get(callId) ?? [];

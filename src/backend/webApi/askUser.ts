@@ -1,8 +1,8 @@
 import type { ApiAnswer, ApiQuestion, ApiQuestionKind, APIParams } from '../../types/webApi';
-import { setupBackendListener } from '../channel/questions';
+import { isAsked, setupBackendListener } from '../channel/questions';
 import { callMainApi, sendMessageToRendererChannel } from '../channel/workerMessages';
 import { CANCELED } from './ApiFailure';
-import { isLocal, takeOver, type Command } from './runningCommands';
+import { giveWay, isLocal, takeOver, type Command } from './runningCommands';
 
 /** The names under which the answers come, each before the command's key. */
 const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
@@ -19,7 +19,10 @@ const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
   newLetter: 'sendMail::',
 };
 
-/** Where the user does what was ordered. Letters and certificate requests are not here: what he has typed stays. */
+/** What the user types there stays when the link is pressed once more. */
+const WRITTEN: readonly ApiQuestionKind[] = ['certificateRequest', 'newLetter'];
+
+/** Where else he does what was ordered. */
 const AT_WORK: readonly ApiQuestionKind[] = [
   'diagnostics',
   'signAndEncrypt',
@@ -38,6 +41,7 @@ export function askUser<K extends ApiQuestionKind>(
   const { key, hostname, over } = command;
   over.throwIfAborted();
   if (AT_WORK.includes(kind)) takeOver(command);
+  if (WRITTEN.includes(kind)) leaveToOpenTab(kind, command);
   const callbackChannel = CHANNELS[kind] + key;
   return new Promise((resolve, reject) => {
     const cancel = () => reject(new Error(CANCELED));
@@ -51,4 +55,13 @@ export function askUser<K extends ApiQuestionKind>(
     const parsedURL = { command: command.command, key, hostname, isLocal: isLocal(command) };
     sendMessageToRendererChannel('APIParams', { kind, parsedURL, callbackChannel, question } as APIParams);
   });
+}
+
+/** Throws when the user has a tab for the same order. */
+function leaveToOpenTab(kind: ApiQuestionKind, command: Command): void {
+  const open = giveWay(command, ({ key }) => isAsked(CHANNELS[kind] + key));
+  if (!open) return;
+  callMainApi('utilShowWindow');
+  sendMessageToRendererChannel('commandRepeated', open.key);
+  command.over.throwIfAborted();
 }

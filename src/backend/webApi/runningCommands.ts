@@ -136,6 +136,14 @@ export function takeOver(command: Command): void {
   }
 }
 
+/** Leaves a repetition to the order before it that `isServed` finds, if there is one. */
+export function giveWay(command: Command, isServed: (other: Command) => boolean): Command | undefined {
+  const others = repetitionsOf(command).map((one) => one.command);
+  const served = others.find((other) => other.key !== command.key && isServed(other));
+  if (served) running.get(command.key)!.end.abort(new Error(REPEATED));
+  return served;
+}
+
 export const isTakenOver = ({ over }: Command): boolean =>
   over.aborted && (over.reason as Error).message === REPEATED;
 

@@ -105,6 +105,23 @@ it('takes a link that is pressed twice for one order, of which the later is serv
   expect(refusing.heard).toMatchObject([{ params: canceled('Access denied') }]);
 });
 
+it('brings up the letter that was begun when its link is pressed once more', async () => {
+  const letter = { result: { props: { paramsData: { subject: 'Счёт' } } } };
+  const service = await aService(({ params }) => (params ? {} : letter));
+  const order = `quorvex://sendmail/${service.url}/?id=a42`;
+  const first = open(order, { access: ALLOWED });
+  const begun = await vi.waitUntil(() => questions().find(({ kind }) => kind === 'newLetter'), 60_000);
+  expect(await open(order)).toEqual([]);
+  expect(sent).toContainEqual({
+    type: 'channelPush',
+    channelName: 'commandRepeated',
+    data: begun.parsedURL.key,
+  });
+  answerAs(begun, { isCanceled: false });
+  await first;
+  expect(service.methods()).toEqual(['sendMail.parameters', 'sendMail.parameters', 'sendMail.status']);
+});
+
 it('gives every order one answer when nothing comes of it', async () => {
   const lost = () => void setImmediate(cancelQuestions);
   const cases: [string, unknown, Parameters<typeof open>[1], string][] = [

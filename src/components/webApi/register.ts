@@ -8,7 +8,7 @@ import {
 } from '../../store/webApi/certificateCommands';
 import { refuseWithTab, selectServiceOfKey } from '../../store/webApi/commandTabs';
 import { receiveFiles } from '../../store/webApi/documentCommands';
-import { endCommand, receiveQuestion } from '../../store/webApi/questions';
+import { endCommand, receiveQuestion, showCommand } from '../../store/webApi/questions';
 import { webApiActions, webApiSlice } from '../../store/webApi/webApiSlice';
 import type { Area } from '../shell/area';
 import { ApiAccessConsentDialog } from './ApiAccessConsentDialog';
@@ -68,6 +68,7 @@ const webApi: Area = {
     APIParams: (question) => receiveQuestion(cleanOrder(question)),
     apiFiles: receiveFiles,
     openCertificates: openCertificateSection,
+    commandRepeated: showCommand,
     commandOver: endCommand,
   },
   titleNote: selectServiceOfKey,

@@ -10,7 +10,7 @@ import { userActions } from '../user/userSlice';
 import { acceptExport, acceptImport, addForExport } from './certificateCommands';
 import { refuseWithTab, selectCommand, selectFixedSettings } from './commandTabs';
 import { answerWithChecks, answerWithRun, receiveFiles } from './documentCommands';
-import { endCommand, receiveQuestion } from './questions';
+import { endCommand, receiveQuestion, showCommand } from './questions';
 import { webApiSlice } from './webApiSlice';
 
 const answers: unknown[] = [];
@@ -111,6 +111,16 @@ it('closes the tab of a command that has ended by itself, and answers nobody', (
   store.dispatch(endCommand(KEY));
   expect(routes()).not.toContain(`/processFileTab/:${KEY}`);
   expect(answers).toEqual([]);
+});
+
+it('brings up the tab of a command as it is when its link is pressed once more', () => {
+  askForSignatures();
+  bring('/a');
+  store.dispatch(userActions.createNewTab({ route: '/settings', label: '' }));
+  store.dispatch(showCommand(KEY));
+  const { user, documents } = store.getState();
+  expect(user.userTabs[user.currentTab]?.route).toBe(`/processFileTab/:${KEY}`);
+  expect(documents.uploadedForProcessFiles[`/processFileTab/:${KEY}`]).toMatchObject([{ path: '/a' }]);
 });
 
 it('begins a tab with what the service says and what is proposed, and fixes the former alone', () => {

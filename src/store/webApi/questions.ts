@@ -2,6 +2,7 @@ import type { ApiQuestion, ApiQuestionKind, APIParams } from '../../types/webApi
 import type { AppThunk, RootState } from '../state';
 import { tabKey } from '../user/routes';
 import { userActions } from '../user/userSlice';
+import type { UserTab } from '../user/userState';
 import { loadTrustedServices } from './allowedServices';
 import {
   openCertificateExportTabFromRequest,
@@ -59,6 +60,16 @@ export const receiveQuestion =
         void dispatch(openNewMessageTabFromRequest(question));
         return;
     }
+  };
+
+/** Brings up the tab of a command, with all that was written there. */
+export const showCommand =
+  (key: string): AppThunk =>
+  (dispatch, getState) => {
+    const { user, webApi } = getState();
+    const isOf = ({ route }: UserTab) => selectCommandOfTab({ webApi }, route)?.parsedURL.key === key;
+    const tab = user.userTabs.find(isOf);
+    if (tab) dispatch(userActions.createNewTab(tab));
   };
 
 /** Nobody waits for these answers any more. A letter that the user has begun to write stays his. */

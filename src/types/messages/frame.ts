@@ -109,6 +109,8 @@ export interface FrameChannels {
   apiFiles: ApiFiles;
   /** A web service opens a section of the certificates screen. */
   openCertificates: CertificateSection;
+  /** The `key` of a command whose link was pressed once more while the user writes in its tab. */
+  commandRepeated: string;
   /** The `key` of a command that has ended: nobody waits for the answer to its question any more. */
   commandOver: string;
   /** Certificates, revocation lists or keys have changed, by any process; when the last change was noticed. */
