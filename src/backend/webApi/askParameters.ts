@@ -1,6 +1,10 @@
+import { isSuccess } from '../../../platform/http/exchange';
+import { callMainApi } from '../channel/workerMessages';
+import { atMostFor } from '../sideBySide';
 import { defaultOperationDiagnostics, getDataDiagnostics } from './getDataDiagnostics';
 import { isLocal, type Command } from './runningCommands';
 import { postToService } from './serviceTransport';
+import { tellUser } from './tellUser';
 
 /** What a service answers to the first message of a command, or a local caller has written down. */
 export interface Parameters {
@@ -20,9 +24,29 @@ export async function askParameters(
   return asRecord(answer);
 }
 
+/** From then on the user has to know whom he is waiting for. */
+const SILENCE_MS = 5000;
+const LONGEST_REASON = 300;
+
 /** The user has allowed this service: nobody else may say what is ordered. */
-const askService = async (command: Command, message: string): Promise<unknown> =>
-  (await postToService(command, message, { onlyAtOrigin: true })).data;
+async function askService(command: Command, message: string): Promise<unknown> {
+  const service = `Сервис ${new URL(command.responseUrl).host}`;
+  const answer = postToService(command, message, { onlyAtOrigin: true });
+  if (!(await atMostFor(SILENCE_MS, answer))) {
+    callMainApi('utilShowWindow');
+    tellUser(`${service} ещё не сказал, что нужно сделать. Программа ждёт его ответа до 10 минут`, {
+      title: 'Веб-сервис пока не отвечает',
+    });
+  }
+  const { data, success, statusCode } = await answer;
+  const { result, error } = asRecord(data);
+  const reason = asText(asRecord(error).message).slice(0, LONGEST_REASON);
+  // What a service orders counts, whatever the status.
+  if (result || (success && !reason)) return data;
+  throw new Error(
+    `${service} отвечает: ${reason || (isSuccess(statusCode) ? 'непонятный текст вместо заказа' : statusCode)}`,
+  );
+}
 
 /** The facts about this computer that every command but diagnostics begins with. */
 export const defaultDiagnostics = () => getDataDiagnostics(defaultOperationDiagnostics);

@@ -122,6 +122,21 @@ it('brings up the letter that was begun when its link is pressed once more', asy
   expect(service.methods()).toEqual(['sendMail.parameters', 'sendMail.parameters', 'sendMail.status']);
 });
 
+it('says which service is silent, and what it says in place of an order', async () => {
+  const service = await aService(({ params }, response) => {
+    if (params) return {};
+    const refusal = JSON.stringify({ error: { message: 'Ссылка устарела' } });
+    setTimeout(() => response.writeHead(500).end(refusal), 5500);
+    return undefined;
+  });
+  await open(`quorvex://signandencrypt/${service.url}/?id=1`, { access: ALLOWED });
+  const notices = sent.flatMap((one) => (one.type === 'commonPush' ? JSON.stringify(one.data) : []));
+  expect(notices).toEqual([
+    expect.stringContaining('Веб-сервис пока не отвечает'),
+    expect.stringContaining(`Сервис ${new URL(service.url).host} отвечает: Ссылка устарела`),
+  ]);
+});
+
 it('gives every order one answer when nothing comes of it', async () => {
   const lost = () => void setImmediate(cancelQuestions);
   const cases: [string, unknown, Parameters<typeof open>[1], string][] = [
