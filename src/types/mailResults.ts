@@ -51,6 +51,9 @@ export interface LetterPlaceResult {
   readonly folderChanges?: FolderChanges;
 }
 
+/** The same for whole conversations. */
+export type ThreadsPlaceResult = MailOperationResult & { readonly messagesChanged: number };
+
 /** What came of one letter that was moved to another account. */
 export interface MessageMoveResult extends MailOperationResult {
   /** The stored letter's id as text. */

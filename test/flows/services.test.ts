@@ -196,6 +196,18 @@ it('answers each call once in the form of its function, whether it goes well or 
       },
     ],
     [
+      ['removeThreadsFromServer', []],
+      {
+        result: {
+          status: true,
+          messagesChanged: 0,
+          profileChanges: { accountId: 0, folderChanges: [] },
+          suberrors: [],
+        },
+        errorMsgs: [],
+      },
+    ],
+    [
       ['verifyDecryptSmimeMessage', initNewMessage({ Message_ID: 'x', profileId: 9 })],
       { result: failed('Сообщение не найдено') },
     ],

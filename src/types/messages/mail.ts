@@ -24,6 +24,7 @@ import type {
   MessageSaveResult,
   ServerFoldersResult,
   SmimeCheckResult,
+  ThreadsPlaceResult,
 } from '../mailResults';
 import type { MailingSettings, MailProcessingRule } from '../mailRules';
 import type { ListedAttachment, StoredAttachment } from '../messageAttachment';
@@ -108,6 +109,8 @@ export interface LetterFunctions {
   /** Puts letters that are kept on this device alone back on their servers, and the other way round. */
   appendMessagesToServer(letters: readonly MessageRef[]): LetterPlaceResult[];
   removeMessagesFromServer(letters: readonly MessageRef[]): LetterPlaceResult[];
+  appendThreadsToServer(threadIds: readonly number[]): ThreadsPlaceResult;
+  removeThreadsFromServer(threadIds: readonly number[]): ThreadsPlaceResult;
   /** With `isAsked` the authorities are asked again, whatever they have said. */
   verifyDecryptSmimeMessage(
     letter: MailMessage & { readonly isAsked?: boolean },

@@ -1,11 +1,12 @@
 import { askAuthoritiesAnew } from '../../../../platform/crypto';
 import type { ErrorMsg, Pointer } from '../../../types/errors';
 import type { MessageRef } from '../../../types/mailRequests';
-import type { LetterPlaceResult } from '../../../types/mailResults';
+import type { LetterPlaceResult, ThreadsPlaceResult } from '../../../types/mailResults';
 import type { LetterFunctions, WorkerHandlers } from '../../../types/messages';
 import { deleteMessageFromBasket } from '../../mail/letters/deleteMessage';
 import {
   appendMessagesToServer,
+  changeThreads,
   removeMessagesFromServer,
   type PlaceChange,
 } from '../../mail/letters/deviceOrServer';
@@ -28,6 +29,7 @@ const BETWEEN_ACCOUNTS: Pointer = { service, operation: 'Перемещение 
 const TO_SERVER = {
   change: appendMessagesToServer,
   about: { service, operation: 'Сохранение сообщения на сервер' },
+  title: 'Не удалось сохранить сообщение на сервер',
   missing: {
     title: 'Ошибка при добавлении сообщения на сервер',
     text: 'Сообщение для добавления не найдено',
@@ -36,12 +38,14 @@ const TO_SERVER = {
 const TO_DEVICE = {
   change: removeMessagesFromServer,
   about: { service, operation: 'Удаление сообщения с сервера' },
+  title: 'Не удалось удалить сообщения с сервера',
   missing: { title: 'Ошибка при удалении сообщения с сервера', text: 'Сообщение для удаления не найдено' },
 };
 
 interface Way {
   readonly change: PlaceChange;
   readonly about: Pointer;
+  readonly title: string;
   readonly missing: ErrorMsg;
 }
 
@@ -60,6 +64,14 @@ async function changeLetters({ change, about, missing }: Way, letters: readonly 
   const byId = new Map(found.map((id, index) => [id, results[index]!]));
   const notFound: LetterPlaceResult = { status: false, suberrors: [failure(missing)] };
   return { result: ids.map((id) => (id === undefined ? notFound : byId.get(id)!)), errorMsgs };
+}
+
+async function changeConversations({ change, about, title }: Way, threadIds: readonly number[]) {
+  const { data, errorMsgs = [] } = await resultOf({ ...about, title }, () =>
+    changeThreads(change, threadIds),
+  );
+  const nothing: ThreadsPlaceResult = { status: false, messagesChanged: 0, suberrors: errorMsgs };
+  return { result: data ?? nothing, errorMsgs: reportAll((data ?? nothing).suberrors, about) };
 }
 
 /** What the user does to stored letters. */
@@ -109,6 +121,8 @@ export const letterFunctions: WorkerHandlers<LetterFunctions> = {
 
   appendMessagesToServer: (letters) => changeLetters(TO_SERVER, letters),
   removeMessagesFromServer: (letters) => changeLetters(TO_DEVICE, letters),
+  appendThreadsToServer: (threadIds) => changeConversations(TO_SERVER, threadIds),
+  removeThreadsFromServer: (threadIds) => changeConversations(TO_DEVICE, threadIds),
   verifyDecryptSmimeMessage: async ({ isAsked, ...letter }) => ({
     result: await resultOf(CHECKING, () => {
       if (isAsked) askAuthoritiesAnew();

@@ -1,6 +1,7 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
+import { groupByKey } from '../../../shared/lists';
 import type { ErrorMsg } from '../../../types/errors';
-import type { LetterPlaceResult } from '../../../types/mailResults';
+import type { LetterPlaceResult, ThreadsPlaceResult } from '../../../types/mailResults';
 import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
 import { onLetters } from '../server/onLetters';
@@ -83,4 +84,28 @@ function resultsOf(
       suberrors: isNew ? [recordOf(error)] : [],
     };
   });
+}
+
+/** The same with all letters of conversations. */
+export async function changeThreads(
+  change: PlaceChange,
+  threadIds: readonly number[],
+): Promise<ThreadsPlaceResult> {
+  const letters = dataBase.getCopiesOfThreads(threadIds);
+  const results = await change(letters.map(({ id }) => id));
+  const changes = results.flatMap(({ folderChanges }) =>
+    folderChanges?.changed.length ? folderChanges : [],
+  );
+  const folderChanges = [...groupByKey(changes, ({ folderId }) => folderId)].map(([folderId, some]) => ({
+    folderId,
+    recieved: [],
+    changed: some.flatMap(({ changed }) => changed),
+    removed: [],
+  }));
+  return {
+    status: true,
+    messagesChanged: changes.length,
+    profileChanges: { accountId: 0, folderChanges },
+    suberrors: results.flatMap(({ suberrors }) => suberrors),
+  };
 }
