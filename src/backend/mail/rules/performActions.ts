@@ -4,6 +4,7 @@ import { saveFlags } from '../letters/saveFlags';
 import { reasonsOf, type AutomaticSender } from '../sending/AutomaticSender';
 import { moveToFolder } from './moveToFolder';
 import type { RuledLetter } from './ruledLetter';
+import { isStillOn } from './rulesOf';
 import { saveInTurn } from './saveInTurn';
 import { tellRuleErrors } from './tellRuleErrors';
 import { writeLetters } from './writeLetters';
@@ -36,6 +37,7 @@ export async function performActions(
       ),
     );
   for (const letter of letters) {
+    if (!isStillOn(rule, letter.accountId!)) break;
     if (letter.mayWrite) for (const cause of await writeLetters(letter, rule, sender)) causes.add(cause);
     if (action.saveAttachments) await attempt(() => saveInTurn(letter, action.saveAttachmentsPath, idRule));
   }

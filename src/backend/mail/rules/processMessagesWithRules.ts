@@ -5,6 +5,7 @@ import { asErrorMsg } from '../../failure';
 import { AutomaticSender } from '../sending/AutomaticSender';
 import { performActions, type MatchedByRule } from './performActions';
 import { checkMessageAgainstRule, readLetter } from './ruledLetter';
+import { isStillOn } from './rulesOf';
 import { RULE_FAILED } from './tellRuleErrors';
 
 /**
@@ -12,6 +13,7 @@ import { RULE_FAILED } from './tellRuleErrors';
  * rule does on servers it does for all letters together. Nobody answers reports. Gives the failures.
  */
 export async function processMessagesWithRules(
+  accountId: number,
   letters: readonly LetterForRules[],
   rules: readonly MailProcessingRule[],
 ): Promise<ErrorMsg[]> {
@@ -28,6 +30,7 @@ export async function processMessagesWithRules(
     }
   const sender = new AutomaticSender();
   for (const rule of enabled) {
+    if (!isStillOn(rule, accountId)) continue;
     const matched = new Set(waiting.filter((letter) => checkMessageAgainstRule(letter, rule)));
     if (matched.size > 0) errorMsgs.push(...(await performActions([...matched], rule, sender)));
     if (rule.action.finishProcessing) waiting = waiting.filter((letter) => !matched.has(letter));

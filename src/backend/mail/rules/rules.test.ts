@@ -144,6 +144,22 @@ describe('letters that rules write', () => {
     expect(sent()).toEqual(['anna@office.ru > karl@office.ru']);
   });
 
+  it.each(['new', 'stored'])('stop when their rule is switched off among %s letters', async (kind) => {
+    const { accountId } = anna;
+    const conditions: RuleCondition[] = [{ type: 'subject', value: kind, contacts: [] }];
+    const rule = aRule({ conditions, action: autoReply });
+    const switchRule = (enable: boolean) => dataBase.setMailProcessingRules(accountId, [{ ...rule, enable }]);
+    switchRule(kind === 'new');
+    for (const number of [1, 2, 3]) await write(['anna@office.ru'], `${kind} ${number}`);
+    service.deliver = async () => switchRule(false);
+    await synchronize();
+    if (kind === 'stored') {
+      switchRule(true);
+      await mailRuleFunctions.applyRulesToIncoming({ accountId, rules: [rule] });
+    }
+    expect(sent()).toHaveLength(1);
+  });
+
   it('answer neither machines nor the user', async () => {
     setRules(anna, autoReply);
     const heads = {
@@ -313,6 +329,7 @@ it('tells of many letters that fail in one way once, and goes on with the other 
   };
   const conditions: RuleCondition[] = [{ type: 'subject', value: 'отчёт', contacts: [] }];
   const rule = aRule({ conditions, action });
+  dataBase.setMailProcessingRules(anna.accountId, [rule]);
   const request = { accountId: anna.accountId, rule, rules: [rule] };
   expect(await mailRuleFunctions.getCountMessagesMatchRule(request)).toEqual({ result: 3 });
   await mailRuleFunctions.applyRulesToIncoming(request);

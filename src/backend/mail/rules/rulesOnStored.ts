@@ -48,6 +48,7 @@ export async function applyRulesToIncoming(
     for await (const piece of inPieces(dataBase.getAccountIncomeMsgIds(accountId)))
       failures.push(
         ...(await processMessagesWithRules(
+          accountId,
           piece.map((previewId) => ({ previewId, mayWrite: true })),
           rules,
         )),

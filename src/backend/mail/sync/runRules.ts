@@ -6,7 +6,7 @@ import { asErrorMsg } from '../../failure';
 import { reportAll } from '../../report';
 import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
-import { rulesOf } from '../rules/rulesOf';
+import { presentRules, rulesOf } from '../rules/rulesOf';
 import { processMessagesWithRules } from '../rules/processMessagesWithRules';
 import { resumeSaving } from '../rules/saveInTurn';
 import { writeAgain } from '../rules/writeLetters';
@@ -35,23 +35,22 @@ export async function runWaitingRules(account: MailAccountProfile): Promise<void
   resumeSaving();
   const { id } = account;
   if (slow.has(id)) return;
-  const rules = running.get(id) ?? tellingFailures(() => runAll(account));
+  const rules = running.get(id) ?? tellingFailures(() => runAll(id));
   running.set(id, rules);
   await atMostFor(RULES_PATIENCE_MS, rules);
   if (running.get(id) === rules) slow.add(id);
 }
 
-async function runAll(account: MailAccountProfile): Promise<void> {
-  const { id } = account;
+async function runAll(id: number): Promise<void> {
   // Whoever has begun it notes that first.
   await nextTurn();
   try {
-    tell(await writeAgain(id, rulesOf(account)));
+    tell(await writeAgain(id, presentRules(id)));
     // Also for letters that come meanwhile.
     for (let letters; (letters = dataBase.getLettersForRules(id).slice(0, AT_ONCE)).length > 0;) {
       const ids = letters.map(({ previewId }) => previewId);
       dataBase.beginRules(ids);
-      tell(await processMessagesWithRules(letters, rulesOf(account)));
+      tell(await processMessagesWithRules(id, letters, presentRules(id)));
       dataBase.endRules(ids);
     }
   } finally {
