@@ -55,7 +55,8 @@ export function CutTextTip() {
   }, []);
 
   const anchor = element?.isConnected ? element : undefined;
-  const text = anchor?.dataset.tip ?? anchor?.textContent ?? '';
+  const shown = anchor instanceof HTMLInputElement ? anchor.value : anchor?.textContent;
+  const text = anchor?.dataset.tip ?? shown ?? '';
   return (
     <Tooltip
       open={anchor !== undefined}

@@ -41,6 +41,10 @@ export const widgets: ThemeOptions = {
         root: { '&.MuiInputBase-adornedEnd': { paddingRight: 4 } },
       },
     },
+    MuiInputBase: {
+      // What is too long for a field that nobody writes in. A cut text is told whole under the pointer: no password is.
+      styleOverrides: { input: { '&:not([type=password])': { textOverflow: 'ellipsis' } } },
+    },
     MuiSelect: {
       defaultProps: { IconComponent: (props) => <ChevronDown size={16} strokeWidth={2} {...props} /> },
       styleOverrides: { icon: { top: 'calc(50% - 8px)', right: 11 } },
