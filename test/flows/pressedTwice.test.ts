@@ -84,6 +84,14 @@ it('what is pressed twice or held down makes, merges and deletes once', async ()
 
   await getOwnCertificate(station, page, 'Олег Орлов');
   await openSection('Сертификаты');
+  await button('Ключи').click();
+  await page.getByRole('row').last().click();
+  await button('Установить').dblclick();
+  const installed = page.getByText('Сертификат успешно установлен');
+  await installed.first().waitFor();
+  await page.waitForTimeout(500);
+  expect(await installed.count()).toBe(1);
+  await button('Личные сертификаты').click();
   await page.getByRole('row').filter({ hasText: 'Олег Орлов' }).click();
   await button('Удалить').click();
   await dialog().getByRole('button', { name: 'Удалить' }).dblclick();

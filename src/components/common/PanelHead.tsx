@@ -1,6 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { ArrowLeft } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { actOnce } from './actOnce';
 import { AppIconButton } from './AppIconButton';
 import { theme } from '../theme/theme';
 import { CutText } from './CutText';
@@ -42,7 +43,7 @@ interface PanelHeadProps {
 
 /** The first line of every panel: what it is about, and what can be done with that. */
 export const PanelHead = ({ title, note, picture, back, children }: PanelHeadProps) => (
-  <Head className={picture ? 'withPicture' : undefined}>
+  <Head className={picture ? 'withPicture' : undefined} {...actOnce}>
     {back && (
       <span className="back">
         <AppIconButton title="Назад" icon={<ArrowLeft />} clickAction={back} />

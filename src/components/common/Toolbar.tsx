@@ -1,6 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import type { MenuAction } from './ActionMenu';
+import { actOnce } from './actOnce';
 import { MoreActionsMenu } from './MoreActionsMenu';
 import { oneStop } from './oneStop';
 import { TickAll, type TickAllProps } from './TickAll';
@@ -74,7 +75,7 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
     <Bar ref={oneStop} role="toolbar" aria-label="Действия">
       {/* Without a box, too, the buttons stand above the texts. */}
       <div className="ticks">{ticks && <TickAll {...ticks} />}</div>
-      <div className="actions" ref={row}>
+      <div className="actions" ref={row} {...actOnce}>
         {actions.map((action, index) => (
           <ToolbarButton key={action.text} {...action} className={index < fit.count ? undefined : 'hidden'} />
         ))}

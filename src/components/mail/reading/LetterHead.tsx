@@ -9,6 +9,7 @@ import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
+import { actOnce } from '../../common/actOnce';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
 import { StatusIcon } from '../../common/Status';
@@ -124,7 +125,11 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
                 clickAction={() => setIsWhole(!isWhole)}
               />
             )}
-            {children && <span className="end">{children}</span>}
+            {children && (
+              <span className="end" {...actOnce}>
+                {children}
+              </span>
+            )}
           </div>
         )}
       </div>
