@@ -20,3 +20,11 @@ it("keeps a closed tab's folder as long as a file of it is listed elsewhere", as
   await folders.keep([]);
   expect(readdirSync(TEMP_DIR)).toEqual([]);
 });
+
+it('removes what the tabs of a lost page have left, but for the files of letters that come back', async () => {
+  const names = ['reverseProcessTab1', 'reverseProcessTab12', 'processResultorder-7', 'print-7'];
+  const [, enclosing] = await Promise.all(names.map(makeTempSubfolder));
+  const enclosed = JSON.stringify({ files: [{ path: join(enclosing!, 'договор.pdf') }] });
+  await new TempFolders().removeLost([{ key: '7', letter: '{}', enclosed }]);
+  expect(readdirSync(TEMP_DIR).sort()).toEqual(names.slice(1).sort());
+});

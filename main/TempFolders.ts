@@ -1,6 +1,10 @@
-import { relative, sep } from 'node:path';
+import { randomUUID } from 'node:crypto';
+import { readdirSync, renameSync } from 'node:fs';
+import { join, relative, sep } from 'node:path';
 import { removeTempSubfolder } from '../src/backend/files';
 import { TEMP_DIR } from '../src/constants/paths';
+import { isTabFolder } from '../src/shared/tabFolder';
+import type { UnfinishedLetter } from '../src/types/mailRequests';
 
 /** Removes the subfolders of closed tabs from the temp folder, once nothing lists a file in them any more. */
 export class TempFolders {
@@ -16,6 +20,25 @@ export class TempFolders {
   remove(name: string): Promise<void> {
     this.unwanted.add(name);
     return this.removeFree();
+  }
+
+  /**
+   * For a new page: the one before may have been lost with its tabs, of which only unfinished letters come back. The tabs of this
+   * one have the same numbers, so the folders make way at once.
+   */
+  async removeLost(letters: readonly UnfinishedLetter[]): Promise<void> {
+    const isEnclosed = (name: string): boolean => {
+      const start = JSON.stringify(join(TEMP_DIR, name, sep)).slice(0, -1);
+      return letters.some(({ enclosed }) => enclosed?.includes(start));
+    };
+    const lost = readdirSync(TEMP_DIR).filter((name) => isTabFolder(name) && !isEnclosed(name));
+    const aside = lost.map((name) => {
+      const free = randomUUID();
+      renameSync(join(TEMP_DIR, name), join(TEMP_DIR, free));
+      return free;
+    });
+    this.unwanted.clear();
+    await Promise.all(aside.map(removeTempSubfolder));
   }
 
   private async removeFree(): Promise<void> {

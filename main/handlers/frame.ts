@@ -22,8 +22,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
     pageReady: async () => {
       app.starts.open();
       tellAtStart(app);
-      // A new page lists no files yet.
-      await tempFolders.keep([]);
+      await tempFolders.removeLost(dataBase.getUnfinishedLetters());
     },
     pageIsDone: (isAllKept) => app.onPageDone?.(isAllKept),
     closeWindow: async () => {

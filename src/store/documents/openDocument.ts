@@ -1,5 +1,6 @@
 import type { DocumentFileEntry } from '../../types/documents';
 import { timestampOf } from '../../shared/timestampOf';
+import { tabFolder } from '../../shared/tabFolder';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { routeFamily, tabKey } from '../user/routes';
@@ -8,7 +9,6 @@ import { telling } from '../user/telling';
 import { checkAttachmentsAvailability } from './attachments';
 import { checkChangedOutside } from './checkSignatures';
 import { signatureVerdict } from './signatureVerdict';
-import { tabFolder } from './tabFolder';
 
 const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
   ['valid', 'awaited'].includes(signatureVerdict(signProps) ?? '');

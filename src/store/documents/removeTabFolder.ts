@@ -1,7 +1,7 @@
+import { tabFolder } from '../../shared/tabFolder';
 import type { ClosedTab } from '../deleteTabData';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { tabFolder } from './tabFolder';
 
 /** Removes the files that a closed tab kept for itself. */
 export const removeTabFolder = (tab: ClosedTab): AppThunk | undefined => {

@@ -1,6 +1,7 @@
 import { causeInWords } from '../../../shared/causeInWords';
 import { isAnySignExtension, isFileArchived, isFileEncrypted } from '../../../shared/extensions';
 import { uuidv4 } from '../../../shared/uuidv4';
+import { tabFolder } from '../../../shared/tabFolder';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type { ResultFileInfo } from '../../../types/processing';
@@ -15,7 +16,6 @@ import { listed } from '../archive';
 import { checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import type { DocumentList } from '../documentsState';
-import { tabFolder } from '../tabFolder';
 import { canExpandReverseNode } from './nodeStatus';
 import type { Nodes, ReverseNode } from './reverseNode';
 import type { StepEnd, StepMarks } from './tree';
