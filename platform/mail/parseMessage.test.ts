@@ -117,6 +117,14 @@ it.each<[string, string, string[]]>([
     ['..-..-.bashrc', 'attachment.txt'],
   ],
   ['a file of certificates', mixed(part('application/pkcs7-mime; name=ivanov.p7c')), ['ivanov.p7c']],
+  [
+    'texts that are files, although they are to be shown at once',
+    mixed(
+      part('text/plain; name=letter') +
+        part('text/plain; name=акт.txt', 'x', 'Content-Disposition: inline\n'),
+    ),
+    ['акт.txt'],
+  ],
   ['a name with control signs', mixed(part('text/x; name="=?utf-8?B?YQ0KAGIudHh0?="')), ['ab.txt']],
   ['multiparts within one another without end', `Subject: Важно\n${nested(20_000)}`, ['letter.eml']],
   ['thousands of parts', mixed(part('text/x').repeat(5000)), ['letter.eml']],
@@ -138,11 +146,11 @@ it.each<[string, string, string[]]>([
 });
 
 it.each([
-  ['windows-1251', '; charset=windows-1251'],
-  ['windows-1251', ''],
-  ['koi8-r', ''],
-  ['utf-8', ''],
-])('reads names and texts that stand there as they are, in %s%s', async (charset, named) => {
+  ['windows-1251', '; charset=windows-1251', 'Счёт.pdf'],
+  ['windows-1251', '', 'Счёт.pdf'],
+  ['koi8-r', '', 'Приложение.pdf'],
+  ['utf-8', '', 'Счёт.pdf'],
+])('reads names and texts that stand there as they are, in %s%s', async (charset, named, name) => {
   const text = 'Договор поставки и приложения к нему';
   const header = `Subject: ${text}\r\nFrom: Анна <anna@x>\r\n`;
   const plain = encode(`${header}Content-Type: text/plain${named}\r\n\r\n${text}`, charset);
@@ -150,7 +158,7 @@ it.each([
     header: { subject: text, from: 'Анна <anna@x>' },
     PlainTextRendering: text,
   });
-  const file = `--b\r\nContent-Disposition: attachment; filename="Приложение.pdf"\r\n\r\nx\r\n--b--`;
+  const file = `--b\r\nContent-Disposition: attachment; filename="${name}"\r\n\r\nx\r\n--b--`;
   const withFile = encode(`${header}Content-Type: multipart/mixed; boundary=b\r\n\r\n${file}`, charset);
-  expect(names(await parseMessage({ content: withFile }, folder))).toEqual(['Приложение.pdf']);
+  expect(names(await parseMessage({ content: withFile }, folder))).toEqual([name]);
 });

@@ -29,7 +29,7 @@ export async function readableFields(letter: Entity): Promise<readonly Field[]> 
 /** The name of a file, which the parser takes for Latin where its bytes are no UTF-8. */
 export function readableName(name = ''): string {
   // In Latin texts, letters with accents hardly ever stand side by side.
-  if (!/[À-ÿ]{3}/.test(name) || /[^\0-ÿ]/.test(name)) return name;
+  if (!/[À-ÿ¨¸]{3}/.test(name) || /[^\0-ÿ]/.test(name)) return name;
   const bytes = Buffer.from(name, 'latin1');
   return new Charsets(() => [bytes]).decode(bytes);
 }
