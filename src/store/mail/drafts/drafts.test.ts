@@ -181,6 +181,15 @@ it.each([
   expect(heard).toEqual(expected);
 });
 
+it('shows beside the list the version of a draft that was saved last', async () => {
+  const store = aLetter('shown');
+  store.dispatch(messagesActions.saveMessageId({ index: 'shown', id: 5 }));
+  store.dispatch(messagesActions.changeSelectedMessageId(5));
+  saves = [() => Promise.resolve({ data: { status: true, msgId: 6 } })];
+  await store.dispatch(closeDraft('shown', '/message/:shown'));
+  expect(store.getState().messages.selectedMessageId).toBe(6);
+});
+
 it('waits for files on a slow drive, and says so when the letter was closed before they came', async () => {
   const store = aLetter('slow');
   const files: DocumentList = [{ id: '/net/план.pdf', name: 'план.pdf', path: '/net/план.pdf' }];

@@ -14,6 +14,7 @@ import { answerWithLetter } from '../../webApi/letterCommands';
 import { whenAllSaved } from '../accounts/changeAccount';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { applySyncChanges } from '../folders/synchronise';
+import { replaceShown } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
 import { noteBesideDraft } from './besideDrafts';
@@ -163,6 +164,8 @@ const keep =
     kept.set(index, { print: fingerprint(now), encrypt, row });
     forgetUnfinished(index);
     dispatch(messagesActions.saveMessageId({ index, messageId, id: msgId, folderId }));
+    if (row.id !== id)
+      dispatch(replaceShown(id, isBeingSent ? undefined : { ...message, ...row, threadId: 0 }));
     dispatch(applySyncChanges([data]));
     dispatch(messagesActions.setNeedToRefreshFolders(true));
     if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));

@@ -7,6 +7,7 @@ import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { applySyncChanges } from '../folders/synchronise';
+import { replaceShown } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { noteBesideDraft } from './besideDrafts';
@@ -78,6 +79,7 @@ const send =
       const isSent = Boolean(data?.status) || errorMsgs.some((error) => error.sent);
       if (errorMsgs.length > 0) dispatch(tellFailure(isSent ? MAIL_ROUTE : route, errorMsgs));
       if (!isSent) return false;
+      dispatch(replaceShown(id));
       dispatch(applySyncChanges([data]));
       dispatch(messagesActions.setNeedToRefreshFolders(true));
       if (id) void noteBesideDraft(Message_ID ?? '', {});

@@ -33,3 +33,15 @@ export const selectLetter =
     clearTimeout(resting);
     resting = setTimeout(() => void dispatch(showLetter(letter)), REST_MS);
   };
+
+/** A draft beside the list gives way to the version that has taken its place, or to none when it has been sent. */
+export const replaceShown =
+  (id: number, version?: MailMessage): AppThunk =>
+  (dispatch, getState) => {
+    if (!id || getState().messages.selectedMessageId !== id) return;
+    if (version) dispatch(selectLetter(version));
+    else {
+      dispatch(messagesActions.changeSelectedMessageId(0));
+      dispatch(messagesActions.changeMessagesToView({ key: 0, preview: [] }));
+    }
+  };
