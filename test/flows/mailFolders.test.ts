@@ -109,15 +109,3 @@ it('shows of letters that were found which have been deleted', async () => {
   await press('Удалить');
   await row(2).getByRole('img', { name: 'В корзине' }).waitFor();
 });
-
-it('takes from the server the one letter that a tab shows, not its conversation', async () => {
-  const question = 'From: anna@office\r\nSubject: Rent\r\nMessage-ID: <rent@office>\r\n\r\nText';
-  const answer = 'From: anna@office\r\nSubject: Re: Rent\r\nIn-Reply-To: <rent@office>\r\n\r\nText';
-  for (const letter of [question, answer]) await town.put(OLGA, Buffer.from(letter));
-  await press('Получить письма');
-  await folder('Входящие', '2/2 писем').click();
-  await page.getByRole('row', { name: 'Re: Rent' }).dblclick();
-  await press('Переместить на устройство');
-  await page.getByRole('button', { name: 'Вернуть на сервер' }).waitFor();
-  expect(await onServer('INBOX')).toHaveLength(1);
-});

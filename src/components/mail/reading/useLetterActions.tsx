@@ -44,7 +44,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
   const [isBusy, setIsBusy] = useState(false);
 
   const isInOwnTab = shown !== undefined;
-  const { isViewed, localMessage, isSigned, isDecrypted, decryptStatus, profileId } = letter;
+  const { isViewed, localMessage, isSigned, isDecrypted, decryptStatus, threadId, profileId } = letter;
   const folder = folders?.find(({ id }) => id === letter.Folder_ID);
   const trash = groupFoldersForDisplay(folders).trash[0];
   const isForEver = localMessage || !trash || Boolean(folder?.parsedFlags.Trash);
@@ -103,7 +103,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
       action: async () => {
         setIsBusy(true);
         const last = shown?.at(-1) ?? letter;
-        const areThreads = isInOwnTab && shown.length > 1;
+        const areThreads = isInOwnTab && Boolean(threadId);
         await dispatch(changeKeeping(route, [last], { isKeptHere: !localMessage, areThreads }));
         setIsBusy(false);
       },
