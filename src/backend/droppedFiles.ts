@@ -11,13 +11,17 @@ interface Found {
   readonly errorMsgs: readonly ErrorMsg[];
 }
 
-/** What was dropped, in that order; in the place of a folder all files in it, at any depth and sorted by name. */
-export async function droppedFiles(paths: readonly string[]): Promise<Found> {
+/**
+ * What was dropped, in that order; in the place of a folder all files in it, at any depth and sorted by name. `goesOn` hears of
+ * each answer of the disk.
+ */
+export async function droppedFiles(paths: readonly string[], goesOn = () => {}): Promise<Found> {
   const files = new Set<string>();
   const errorMsgs: ErrorMsg[] = [];
   const walk = async (folder: string): Promise<void> => {
     try {
       const entries = await readdir(folder, { withFileTypes: true });
+      goesOn();
       for (const entry of sortList({ data: entries, sortBy: 'name', sortDirection: 'ASC' })) {
         const path = join(folder, entry.name);
         // Links could lead round in a circle, or out of what the user has chosen.
@@ -33,6 +37,7 @@ export async function droppedFiles(paths: readonly string[]): Promise<Found> {
       (found) => found.isDirectory(),
       () => false,
     );
+    goesOn();
     if (isFolder) await walk(path);
     else files.add(path);
   }

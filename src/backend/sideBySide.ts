@@ -105,3 +105,19 @@ export async function atMostFor<Result>(ms: number, work: Promise<Result>): Prom
     timer.abort();
   }
 }
+
+/** Waits for work that says from time to time that it goes on, and fails when it has said nothing for so many milliseconds. */
+export async function unlessSilent<Result>(
+  ms: number,
+  work: (goesOn: () => void) => Promise<Result>,
+): Promise<Result> {
+  let timer: NodeJS.Timeout | undefined;
+  const silence = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('ETIMEDOUT')), ms);
+  });
+  try {
+    return await Promise.race([work(() => timer?.refresh()), silence]);
+  } finally {
+    clearTimeout(timer);
+  }
+}

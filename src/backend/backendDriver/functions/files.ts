@@ -11,16 +11,19 @@ import type {
   WorkerHandlers,
 } from '../../../types/messages';
 import type { SignerProps } from '../../../types/signatures';
-import { sideBySide } from '../../sideBySide';
+import { sideBySide, unlessSilent } from '../../sideBySide';
 import { getSignProps } from '../../crypto/getSignProps';
 import { droppedFiles } from '../../droppedFiles';
 import { asErrorMsg, failure } from '../../failure';
 import { getFileInfo, isBinExtension, isDirectory, isGone, isUnfinished } from '../../files';
 import { logger } from '../../journal';
-import { report, reportAll } from '../../report';
+import { report, reportAll, resultOf } from '../../report';
 
 const service = 'Документы';
 const PROPERTIES = { service, operation: 'Получение свойств документа' };
+
+/** A network drive that wakes up answers sooner, one that is lost never does. */
+const DRIVE_SILENCE_MS = 60_000;
 
 /** A ".bin" file is signed only when a signature is found in it. */
 const signPropsOf = (path: string): Promise<SignerProps[] | undefined> =>
@@ -33,6 +36,7 @@ const signPropsOf = (path: string): Promise<SignerProps[] | undefined> =>
 async function describeAll(
   paths: readonly string[],
   earlierFailures: readonly ErrorMsg[],
+  goesOn = () => {},
 ): Promise<ServiceResult<ListedFile[]>> {
   const data: ListedFile[] = [];
   const errorMsgs = reportAll(earlierFailures, PROPERTIES);
@@ -46,6 +50,7 @@ async function describeAll(
     }
   };
   await sideBySide(paths, describe, (found) => {
+    goesOn();
     if ('id' in found) data.push(found);
     else errorMsgs.push(found);
   });
@@ -59,8 +64,14 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
   }),
 
   getDroppedFiles: async ({ paths }) => {
-    const { files, errorMsgs } = await droppedFiles(paths);
-    return { result: await describeAll([...files], errorMsgs) };
+    const task = { functionName: 'getDroppedFiles', title: 'Файлы не добавлены', ...PROPERTIES };
+    const { data, errorMsgs } = await resultOf(task, () =>
+      unlessSilent(DRIVE_SILENCE_MS, async (goesOn) => {
+        const found = await droppedFiles(paths, goesOn);
+        return describeAll([...found.files], found.errorMsgs, goesOn);
+      }),
+    );
+    return { result: data ?? { errorMsgs } };
   },
 
   getFilesFromFolder: async (folder) => {
