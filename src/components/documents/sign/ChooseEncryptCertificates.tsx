@@ -6,6 +6,7 @@ import { asKnownNow } from '../../../store/certificates/asKnownNow';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { selectRecipients } from '../../../store/certificates/lists';
 import { documentsActions } from '../../../store/documents/documentsSlice';
+import { selectRecipientProblem } from '../../../store/documents/run/recipients';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectFixedSettings } from '../../../store/webApi/commandTabs';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -39,10 +40,14 @@ export function ChooseEncryptCertificates() {
   const { choose: ask, question } = useInvalidQuestion((certificate) => dispatch(choose(route, certificate)));
 
   const { encryptCertificates = [], contacts = [] } = settings ?? {};
-  const isBadOneHidden = useAppSelector((state) =>
-    encryptCertificates
-      .slice(MOST_CHIPS)
-      .some((certificate) => asKnownNow(state, certificate).status === false),
+  const isBadOneHidden = useAppSelector(
+    (state) =>
+      encryptCertificates
+        .slice(MOST_CHIPS)
+        .some((certificate) => asKnownNow(state, certificate).status === false) ||
+      contacts
+        .slice(Math.max(MOST_CHIPS - encryptCertificates.length, 0))
+        .some((contact) => selectRecipientProblem(state, contact)),
   );
   const chips = [
     ...encryptCertificates.map((certificate) => (

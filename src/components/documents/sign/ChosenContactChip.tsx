@@ -3,7 +3,11 @@ import Button from '@mui/material/Button';
 import Chip from '@mui/material/Chip';
 import { UserRound, X } from 'lucide-react';
 import { editContact } from '../../../store/contacts/contactTabs';
-import { canReceive, nameOfRecipient, selectRecipient } from '../../../store/documents/run/recipients';
+import {
+  nameOfRecipient,
+  selectRecipient,
+  selectRecipientProblem,
+} from '../../../store/documents/run/recipients';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { LocalContact } from '../../../types/contacts';
 import { KeptCertificateIcon } from '../../certificateViews/KeptCertificateIcon';
@@ -22,15 +26,11 @@ export function ChosenContactChip({
 }) {
   const dispatch = useAppDispatch();
   const found = useAppSelector((state) => selectRecipient(state, chosen));
+  const problem = useAppSelector((state) => selectRecipientProblem(state, chosen));
   const contact = found ?? chosen;
   const { organization } = contact;
   const certificates = found?.certificates;
   const label = nameOfRecipient(contact);
-  const problem = !found
-    ? 'Контакта больше нет в адресной книге.'
-    : canReceive(found)
-      ? undefined
-      : 'У контакта нет сертификата для шифрования.';
   const shown = certificates?.slice(0, MOST_PICTURES) ?? [];
   const surplus = (certificates?.length ?? 0) - shown.length;
   return (

@@ -1,5 +1,7 @@
+import { withFullStop } from '../../../shared/withFullStop';
 import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
+import { asKnownNow } from '../../certificates/asKnownNow';
 import { hasPresentKey } from '../../certificates/lists';
 import { selectContact } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
@@ -16,6 +18,17 @@ export const canReceive = (contact: LocalContact): boolean => usableCertificates
 export function selectRecipient(state: RootState, { id }: LocalContact): ContactEntry | undefined {
   const contact = selectContact(state, String(id));
   return contact?.isInTheBasket ? undefined : contact;
+}
+
+/** What is wrong with a chosen contact; nothing while one of his certificates is good, or still being checked. */
+export function selectRecipientProblem(state: RootState, chosen: LocalContact): string | undefined {
+  const contact = selectRecipient(state, chosen);
+  if (!contact) return 'Контакта больше нет в адресной книге.';
+  const certificates = usableCertificates(contact).map((one) => asKnownNow(state, one));
+  if (certificates.length === 0) return 'У контакта нет сертификата для шифрования.';
+  if (certificates.some(({ status }) => status !== false)) return undefined;
+  const reason = certificates.at(-1)?.reason;
+  return ['Сертификат контакта недействителен.', reason && withFullStop(reason)].filter(Boolean).join(' ');
 }
 
 export const nameOfRecipient = (contact: LocalContact): string =>

@@ -10,6 +10,7 @@ import { userActions } from '../../user/userSlice';
 import { chooseFiles } from '../addFiles';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { openSignTab } from '../openTabs';
+import { selectRecipientProblem } from './recipients';
 import type { RunOrder } from './run';
 import { type RunQuestions, startProcessingRun } from './startProcessingRun';
 
@@ -141,4 +142,9 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   know(aContact(1, 'Вера'));
   expect(await recipients()).toBeUndefined();
   expect(JSON.stringify(store.getState().user)).toContain('Нет сертификата для шифрования: «Глеб», «Вера»');
+
+  const expired = { ...old, notAfter: '2020-01-31T12:00:00.000Z' };
+  know(aContact(1, 'Вера', expired), aContact(2, 'Глеб', expired, renewed!));
+  const problems = [vera, gleb].map((contact) => selectRecipientProblem(store.getState(), contact));
+  expect(problems).toEqual([expect.stringContaining('истёк 31 января 2020'), undefined]);
 });
