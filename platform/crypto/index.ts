@@ -7,6 +7,7 @@ export type { Callback } from './module/callbacks';
 export * as cms from './module/cms';
 export * as common from './module/common';
 export { DataFormat, EncryptAlg, HashAlg } from './module/enums';
+export { membersOf } from './module/membersOf';
 export * as pki from './module/pki';
 export * as pkistore from './module/pkiStore';
 export { ServiceWatch } from './module/ServiceWatch';

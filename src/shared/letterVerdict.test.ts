@@ -60,6 +60,18 @@ it.each([
     'good',
     ['Истек срок действия сертификата подписи.'],
   ],
+  [
+    {
+      ...right,
+      certificate: { ...certificate, cosigners: [{ status: false, subjectFriendlyName: 'Олег' }] },
+    },
+    'bad',
+    [
+      expect.stringContaining('Олег'),
+      'Нет доверия к сертификату подписи: Олег',
+      'Не установлен корневой сертификат.',
+    ],
+  ],
 ])('of %j says "%s" and why', (letter, status, reasons) => {
   expect(letterVerdict(letter)).toMatchObject({ status, reasons });
   expect(letterVerdict(letter, true).status).not.toBe('good');
@@ -74,5 +86,16 @@ it.each([
     subjectName: 'E=anna@b.ru\r\nCN=Белова Анна Олеговна',
     subjectFriendlyName: 'Белова Анна Олеговна',
   };
-  expect(letterVerdict({ ...right, certificate: { ...certificate, ...owner }, From }).signer).toBe(signer);
+  const own = { ...certificate, ...owner };
+  expect(letterVerdict({ ...right, certificate: own, From }).signer).toBe(signer);
+  const together = {
+    ...certificate,
+    subjectFriendlyName: 'Олег',
+    subjectName: 'E=oleg@b.ru',
+    cosigners: [own],
+  };
+  expect(letterVerdict({ ...right, certificate: together, From })).toMatchObject({
+    status: 'good',
+    signer: 'Олег, Белова Анна Олеговна',
+  });
 });

@@ -1,6 +1,7 @@
 import { ONE_DAY } from '../constants/time';
 import type { Moment } from '../types/fileInfo';
-import type { MailMessage } from '../types/mailMessage';
+import type { LetterSigner, MailMessage } from '../types/mailMessage';
+import type { PkiItem } from '../types/pkiItem';
 import { getEmail, personIn, withLatinDomain } from './addresses';
 import { certificateEmails } from './certificateEmails';
 import { longDate } from './dates';
@@ -24,9 +25,13 @@ export interface LetterVerdict {
    * or on another day.
    */
   readonly warning?: string;
-  /** The signer's name, where his certificate does not tell whether he is the sender whom the letter names. */
+  /** Who has signed, unless it is plain that the sender whom the letter names is the only one. */
   readonly signer?: string;
 }
+
+/** All who have signed a letter together. */
+export const signersOf = (certificate: LetterSigner | undefined): readonly PkiItem[] =>
+  certificate ? [certificate, ...(certificate.cosigners ?? [])] : [];
 
 /** Who has signed, for whoever has to compare that with the sender himself. */
 export const signerInWords = ({ signer }: LetterVerdict): string | undefined =>
@@ -44,21 +49,26 @@ export function letterVerdict(letter: Signed, isProviderMissing = false): Letter
       reasons: failure ? [failure] : [],
     };
 
+  const signers = signersOf(certificate);
+  const names = [...new Set(signers.map(({ subjectFriendlyName }) => subjectFriendlyName))];
+  const doubted = signers.find(({ status }) => !status);
+  const isAlone = names.length < 2;
   const stranger = otherAddress(From, certificate);
   const warning = stranger ?? otherDay(letter);
   const reasons = [
     ...(verifyStatus ? [] : ['Письмо было изменено или подпись не соответствует письму']),
-    ...(certificate ? certificateTroubles(certificate) : ['Сертификат не указан']),
+    ...(isAlone ? [] : [`Подписано: ${names.join(', ')}`]),
+    ...(certificate ? certificateTroubles(doubted ?? certificate, isAlone) : ['Сертификат не указан']),
     ...(warning ? [warning] : []),
   ];
-  if (!verifyStatus || !certificate?.status)
+  if (!verifyStatus || !certificate || doubted)
     return { status: 'bad', text: 'Подпись недействительна', reasons };
   return {
     status: warning ? 'warning' : 'good',
     text: 'Подпись действительна',
     reasons,
     warning,
-    signer: stranger || isOwnerNamed(From, certificate) ? undefined : certificate.subjectFriendlyName,
+    signer: stranger || (isAlone && isOwnerNamed(From, certificate)) ? undefined : names.join(', '),
   };
 }
 
@@ -69,11 +79,13 @@ export function otherAddress(
   from: string | null | undefined,
   certificate: MailMessage['certificate'],
 ): string | undefined {
-  const owners = certificate ? certificateEmails(certificate) : [];
+  const owners = signersOf(certificate).map(certificateEmails);
   const sender = comparable(getEmail(from ?? undefined));
-  return !sender || owners.length === 0 || owners.some((owner) => comparable(owner) === sender)
+  const mayBeSender = (emails: readonly string[]): boolean =>
+    emails.length === 0 || emails.some((email) => comparable(email) === sender);
+  return !sender || owners.length === 0 || owners.some(mayBeSender)
     ? undefined
-    : `Сертификат выдан на другой адрес: ${[...new Set(owners)].join(', ')}`;
+    : `Сертификат выдан на другой адрес: ${[...new Set(owners.flat())].join(', ')}`;
 }
 
 /** Neither subject nor date are signed: an old letter can be sent once more, under new ones. */
@@ -93,24 +105,21 @@ export function otherDay({
 const wordsOf = (text: string): readonly string[] => foldText(text).match(/[\p{L}\p{M}]+/gu) ?? [];
 
 /** The address can be the signer's own beside a name that he has made up, and the name is what readers see. */
-function isOwnerNamed(
-  from: string | null | undefined,
-  certificate: NonNullable<MailMessage['certificate']>,
-): boolean {
+function isOwnerNamed(from: string | null | undefined, certificate: PkiItem): boolean {
   if (certificateEmails(certificate).length === 0) return false;
   const { name, email } = personIn(from ?? '');
   const owner = wordsOf(certificate.subjectName ?? '');
   return name === email || wordsOf(name).every((word) => owner.includes(word));
 }
 
-function certificateTroubles({
-  status,
-  reason,
-  notAfter,
-}: NonNullable<MailMessage['certificate']>): readonly string[] {
-  if (!status && reason) return ['Нет доверия к сертификату подписи.', reason];
+function certificateTroubles(
+  { status, reason, notAfter, subjectFriendlyName }: PkiItem,
+  isAlone: boolean,
+): readonly string[] {
+  const distrust = `Нет доверия к сертификату подписи${isAlone ? '.' : `: ${subjectFriendlyName}`}`;
+  if (!status && reason) return [distrust, reason];
   return [
-    ...(status ? [] : ['Нет доверия к сертификату подписи.', 'Не установлен корневой сертификат.']),
+    ...(status ? [] : [distrust, 'Не установлен корневой сертификат.']),
     ...(notAfter && isPast(notAfter) ? ['Истек срок действия сертификата подписи.'] : []),
   ];
 }

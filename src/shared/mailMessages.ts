@@ -1,6 +1,5 @@
-import type { MailMessage, NewMessageParams } from '../types/mailMessage';
+import type { LetterSigner, MailMessage, NewMessageParams } from '../types/mailMessage';
 import type { StoredPreview } from '../types/messagePreview';
-import type { PkiItem } from '../types/pkiItem';
 import { splitAddresses } from './addresses';
 
 const PREVIEW_LENGTH = 400;
@@ -63,10 +62,10 @@ export const initNewMessage = ({
 
 const listOf = (addresses: string | null): string[] => splitAddresses(addresses ?? '');
 
-function certificateOf(text: string | null): PkiItem | undefined {
+function certificateOf(text: string | null): LetterSigner | undefined {
   if (!text) return undefined;
   try {
-    return JSON.parse(text) as PkiItem;
+    return JSON.parse(text) as LetterSigner;
   } catch (error) {
     console.error('Certificate json parse error:', error);
     return undefined;

@@ -1,5 +1,11 @@
 import type { PkiItem } from './pkiItem';
 
+/** Whoever has signed a letter. */
+export interface LetterSigner extends PkiItem {
+  /** Others whose signatures stand beside his. */
+  readonly cosigners?: readonly PkiItem[];
+}
+
 /** A letter as the window works with it: made from a stored row, or empty for one that is being written. */
 export interface MailMessage {
   /** The stored row's id; 0 for a letter that was never stored. */
@@ -45,8 +51,7 @@ export interface MailMessage {
   /** How many attachments it has. */
   readonly containFiles: number;
   readonly profilePhoto: string;
-  /** Of the signer. */
-  readonly certificate?: PkiItem;
+  readonly certificate?: LetterSigner;
   /** HTML from outside. */
   readonly content: string | null;
   /** How many letters the conversation has, when the letter was read together with it. */

@@ -1,5 +1,5 @@
 import type { ErrorMsg } from './errors';
-import type { PkiItem } from './pkiItem';
+import type { LetterSigner } from './mailMessage';
 import type { SpecialFolderInfo } from './mailFolder';
 
 /** What has become of the letters of a folder. The window only reads which folder it is. */
@@ -92,9 +92,9 @@ export interface SmimeCheckResult {
   /** ISO text; absent when the signature tells none. */
   readonly signingTime?: string;
   readonly signCertSaveStatus: boolean;
-  /** The signer's certificate can be trusted. */
+  /** The certificates of all signers can be trusted. */
   readonly signCertStatus: boolean;
-  readonly signer?: PkiItem;
+  readonly signer?: LetterSigner;
   readonly isEncrypted: boolean;
   readonly decryptResult: boolean;
   readonly containFiles: number;

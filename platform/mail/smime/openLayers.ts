@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import { cms, DataFormat, pki } from '../../crypto';
+import { cms, DataFormat, membersOf, pki } from '../../crypto';
 import { crlfPieces } from '../mime/crlf';
 import { splitEntity, structuredField, type Entity } from '../mime/fields';
 import { gather, piecesOf, wholeOf, type LetterSource, type Stretch } from '../mime/LetterSource';
@@ -13,8 +13,10 @@ export interface Protection {
   readonly isSigned: boolean;
   /** All its signatures are right. Whose they are, and whether that is to be trusted, the certificate tells. */
   readonly verifyResult: boolean;
-  /** PEM text; of the signature that is nearest to the content. */
+  /** PEM text; of the signature that is nearest to the content, and of the first who has signed there. */
   readonly signerCertificate?: string;
+  /** PEM texts of those who have signed with him. */
+  readonly cosignerCertificates?: readonly string[];
   /** PEM texts of the authorities that this signature brings along: they help to find the issuers, and prove nothing. */
   readonly signerIssuers?: readonly string[];
   readonly signingTime?: Date;
@@ -118,17 +120,28 @@ async function load(data: LetterSource): Promise<cms.SignedData> {
   return signedData;
 }
 
+/** More than any letter has; each one is checked and kept with it. */
+const MAX_SIGNERS = 20;
+
 async function check(signedData: cms.SignedData): Promise<Partial<Protection>> {
-  const signer = signedData.signers(0);
-  const certificate = signer.findCertificate();
+  const signers = membersOf(signedData.signers()).sort((a, b) => signedAt(a) - signedAt(b));
+  if (signers.length > MAX_SIGNERS) throw new Error('Too many have signed');
+  const [first] = signers;
+  const [signerCertificate, ...cosignerCertificates] = signers.map((signer) => {
+    const certificate = signer.findCertificate();
+    return certificate && pemOf(certificate);
+  });
   return {
     isSigned: true,
     verifyResult: (await tryTo(() => settled<boolean>((done) => signedData.verifyAsync(done)))) ?? false,
-    signerCertificate: certificate && pemOf(certificate),
-    signerIssuers: authoritiesIn(signer.certificateValues),
-    signingTime: signer.signingTime,
+    signerCertificate,
+    cosignerCertificates: cosignerCertificates.filter((one) => one !== undefined),
+    signerIssuers: authoritiesIn(first!.certificateValues),
+    signingTime: first!.signingTime,
   };
 }
+
+const signedAt = ({ signingTime }: cms.Signer): number => signingTime?.getTime() ?? Infinity;
 
 const pemOf = (certificate: pki.Certificate): string => certificate.export(DataFormat.PEM).toString('latin1');
 
@@ -137,7 +150,7 @@ const MAX_AUTHORITIES = 16;
 const MAX_CERTIFICATE_BYTES = 1 << 16;
 
 const authoritiesIn = (certificates: pki.CertificateCollection): string[] =>
-  Array.from({ length: certificates.length }, (_, index) => certificates.items(index))
+  membersOf(certificates)
     .filter(({ isCA, data }) => isCA && data.der.length <= MAX_CERTIFICATE_BYTES)
     .slice(0, MAX_AUTHORITIES)
     .map(pemOf);

@@ -1,8 +1,7 @@
 import { access, constants, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
-import { cms } from '../../../platform/crypto';
+import { cms, membersOf } from '../../../platform/crypto';
 import { withoutCounter } from '../files';
-import { membersOf } from './membersOf';
 import { verifyAsyncPromise } from './OstrelCryptoAPI';
 
 /** The document of a detached signature lies beside it: report.pdf for report.pdf.sig. */

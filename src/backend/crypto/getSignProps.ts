@@ -1,6 +1,6 @@
 import { access, constants } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
-import { cms } from '../../../platform/crypto';
+import { cms, membersOf } from '../../../platform/crypto';
 import { causeInWords } from '../../shared/causeInWords';
 import { isXmlExtension } from '../../shared/extensions';
 import type { SignerProps } from '../../types/signatures';
@@ -8,7 +8,6 @@ import { asErrorMsg, failure } from '../failure';
 import { isBinExtension } from '../files';
 import { report } from '../report';
 import { provideContent } from './detachedContent';
-import { membersOf } from './membersOf';
 import { loadAsyncPromise } from './OstrelCryptoAPI';
 import { isCspAvailable, PROVIDER_MISSING } from './provider';
 import { getSignerCert, getSignerInfo } from './signProps/getSignerInfo';

@@ -1,6 +1,6 @@
 import { access, constants, copyFile, rename } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
-import { cms, type pki, type ServiceWatch } from '../../../platform/crypto';
+import { cms, membersOf, type pki, type ServiceWatch } from '../../../platform/crypto';
 import type { ResultFileInfo, SignParams, StepResult } from '../../types/processing';
 import { asErrorMsg, failure } from '../failure';
 import {
@@ -17,7 +17,6 @@ import { provideContent } from './detachedContent';
 import { getFileEncoding, type FileEncoding } from './getFileEncoding';
 import { getSignProps } from './getSignProps';
 import { isSignature } from './isSignature';
-import { membersOf } from './membersOf';
 import { loadAsyncPromise, saveAsyncPromise, signAsyncPromise, verifyAsyncPromise } from './OstrelCryptoAPI';
 import { cadesEnabled, expectProvider } from './provider';
 import { setCadesOrTSPParams } from './setCadesOrTSPParams';

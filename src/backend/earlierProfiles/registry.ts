@@ -1,9 +1,8 @@
-import { DataFormat } from '../../../platform/crypto';
+import { DataFormat, membersOf } from '../../../platform/crypto';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TimestampSettings } from '../../types/processing';
 import type { SignProfile } from '../../types/signProfile';
 import { execPromise } from '../commands/execPromise';
-import { membersOf } from '../crypto/membersOf';
 import { convertX509ToCertificates } from '../crypto/pkiItems';
 import { certStore } from '../singletons';
 import { convertProfiles, type RegistryProfile, type RegistryValue } from './registryOutput';

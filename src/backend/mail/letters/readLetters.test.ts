@@ -13,6 +13,8 @@ import {
 } from '../../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../../platform/crypto/test/providerFolder';
 import { DATA_PATHS, DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
+import { letterVerdict, signersOf } from '../../../shared/letterVerdict';
+import { previewToMail } from '../../../shared/mailMessages';
 import { certificateFunctions } from '../../backendDriver/functions/certificates';
 import { letterFunctions } from '../../backendDriver/functions/letters';
 import { trustOnly } from '../../crypto/signing.fixture';
@@ -154,6 +156,31 @@ it('judges the signer of a letter as that of a document', async () => {
     { result: { data: true } },
     { result: { data: false } },
   ]);
+});
+
+it('forgets nobody who has signed a letter with others', async () => {
+  const egor = await anAccount('egor@x');
+  const signBoth = (content: string) => {
+    const keys = [world.revoked, world.ivan].flatMap((one) => [
+      ...['-signer', one.certificateFile],
+      ...['-inkey', one.keyFile],
+    ]);
+    return openssl(['cms', '-sign', ...keys, '-in', testFile('content.txt', content)]).toString();
+  };
+  const id = await receive(egor, 'both@x', signBoth(CONTENT));
+  const [stored] = previewToMail([dataBase.getPreviewById(id)!]);
+  const { data } = (await check(id))!;
+  expect(data).toMatchObject({ verifyResult: true, signCertStatus: false });
+  for (const certificate of [stored!.certificate, data!.signer]) {
+    const status = signersOf(certificate).map((one) => [one.subjectFriendlyName, one.status]);
+    expect(new Map(status as [string, boolean][])).toEqual(
+      new Map([
+        ['Иванов Иван', true],
+        ['Отозванный', false],
+      ]),
+    );
+  }
+  expect(letterVerdict(stored!)).toMatchObject({ status: 'bad' });
 });
 
 it('fetches again what the store has lost, but never another letter in its place', async () => {

@@ -1,25 +1,36 @@
 import type { ParsedMessage } from '../../../../platform/mail/parseMessage';
 import { storedJson } from '../../../shared/storedJson';
+import type { LetterSigner } from '../../../types/mailMessage';
 import type { PkiItem } from '../../../types/pkiItem';
 import { describeCertificate, verdictOn } from '../../crypto/pkiItems';
 import { certStore, dataBase } from '../../singletons';
 
-/** Who has signed a letter, and whether his certificate can be trusted for that; nothing where none can be read. */
+export type Signers = Pick<ParsedMessage, 'signerCertificate' | 'cosignerCertificates' | 'signerIssuers'>;
+
+/** Who has signed a letter, and whether their certificates can be trusted for that; nothing where one cannot be read. */
 export async function signerOf({
-  signerCertificate: x509,
+  signerCertificate,
+  cosignerCertificates = [],
   signerIssuers: issuers,
-}: Pick<ParsedMessage, 'signerCertificate' | 'signerIssuers'>): Promise<PkiItem | undefined> {
-  if (!x509) return undefined;
-  try {
+}: Signers): Promise<LetterSigner | undefined> {
+  if (!signerCertificate) return undefined;
+  const describe = async (x509: string): Promise<PkiItem> => {
     const certificate = certStore.getCertificate({ x509, issuers });
     return { ...describeCertificate(certificate, await verdictOn(certificate, 'signing')), issuers };
+  };
+  try {
+    const signer = await describe(signerCertificate);
+    if (cosignerCertificates.length === 0) return signer;
+    const cosigners = await Promise.all(cosignerCertificates.map(describe));
+    const isUnanswered = [signer, ...cosigners].some((one) => one.isUnanswered);
+    return { ...signer, cosigners, ...(isUnanswered && { isUnanswered }) };
   } catch {
     return undefined;
   }
 }
 
 /** Keeps the signer with the letter. False when the store refuses it. */
-export function saveSigner(previewId: number, signer: PkiItem | undefined): boolean {
+export function saveSigner(previewId: number, signer: LetterSigner | undefined): boolean {
   if (!signer) return true;
   try {
     dataBase.messageSigningCertificateSave(previewId, storedJson(signer));

@@ -1,4 +1,5 @@
 import { parseMessage, type ParsedMessage } from '../../../../platform/mail/parseMessage';
+import { signersOf } from '../../../shared/letterVerdict';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SmimeCheckResult } from '../../../types/mailResults';
 import { failure } from '../../failure';
@@ -92,6 +93,6 @@ async function verifySign(previewId: number, letter: ParsedMessage): Promise<Sig
       title: 'Не удалось сохранить сертификат из сообщения',
       text: 'verifyAndDecryptSmimeMessage: saveSignerCert: false',
     });
-  const signCertStatus = signer?.status ?? false;
+  const signCertStatus = signer !== undefined && signersOf(signer).every(({ status }) => status);
   return { verifyResult, verifyTime, signingTime, signCertSaveStatus: true, signCertStatus, signer };
 }

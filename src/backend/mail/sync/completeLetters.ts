@@ -1,11 +1,11 @@
 import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
-import type { PkiItem } from '../../../types/pkiItem';
+import type { LetterSigner } from '../../../types/mailMessage';
 import { asErrorMsg, failure, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { saveAttachmentsOfMany, type LetterAttachments } from '../letters/saveMessageAttachments';
-import { saveSigner, signerOf } from '../letters/signer';
+import { saveSigner, signerOf, type Signers } from '../letters/signer';
 import { markAsComplete, takeEarlierReports, type StoredLetter } from './completeSimple';
 import { processReport } from './reports';
 
@@ -30,9 +30,9 @@ export async function completeLetters(
   }
 }
 
-/** The same person's letters may bring along different authorities. */
-const keyOf = ({ signerCertificate, signerIssuers = [] }: StoredLetter['letter']): string =>
-  [signerCertificate, ...signerIssuers].join('');
+/** The same person's letters may bring along different authorities, and other people's signatures. */
+const keyOf = ({ signerCertificate, cosignerCertificates, signerIssuers }: Signers): string =>
+  JSON.stringify([signerCertificate, cosignerCertificates, signerIssuers]);
 
 async function complete(
   account: MailAccountProfile,
@@ -75,7 +75,7 @@ function attachmentsOf({ previewId, letter }: StoredLetter): LetterAttachments {
   };
 }
 
-function keepSigner(previewId: number, signer: PkiItem | undefined): ErrorMsg[] {
+function keepSigner(previewId: number, signer: LetterSigner | undefined): ErrorMsg[] {
   if (saveSigner(previewId, signer)) return [];
   const title = 'Не удалось сохранить сертификат из сообщения';
   return [failure({ title, text: 'fetchAndSaveMessageByUid: saveSignerCert: false' })];

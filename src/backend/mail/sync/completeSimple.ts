@@ -2,6 +2,7 @@ import type { ParsedMessage } from '../../../../platform/mail/parseMessage';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { FiledAttachment } from '../../database/attachments/saveAttachment';
 import { dataBase } from '../../singletons';
+import type { Signers } from '../letters/signer';
 import { rulesOf } from '../rules/rulesOf';
 import type { Confirmation } from './reports';
 import type { RulesMay } from './whatRulesMay';
@@ -9,10 +10,7 @@ import type { RulesMay } from './whatRulesMay';
 /** A letter whose row and source are stored. */
 export interface StoredLetter {
   readonly previewId: number;
-  readonly letter: Pick<
-    ParsedMessage,
-    'attachments' | 'htmlInlineAttachments' | 'decryptResult' | 'signerCertificate' | 'signerIssuers'
-  >;
+  readonly letter: Pick<ParsedMessage, 'attachments' | 'htmlInlineAttachments' | 'decryptResult'> & Signers;
   /** Of a report: what it says. */
   readonly confirmations?: readonly Confirmation[];
   readonly rulesMay: RulesMay;

@@ -126,13 +126,14 @@ function toResult(
   isComplete = false,
 ): SavedLetter {
   const { letter, confirmations, rulesMay, preview } = read;
-  const { header, attachments, htmlInlineAttachments, decryptResult, signerCertificate, signerIssuers } =
-    letter;
+  const { header, attachments, htmlInlineAttachments, decryptResult } = letter;
+  const { signerCertificate, cosignerCertificates, signerIssuers } = letter;
   const dateRestrictionReached = isBeyond(account, header.date);
   if (row.status === 'rejected') return { result: { ...refused(read, row.reason), dateRestrictionReached } };
   const previewId = row.value;
   const recievedInfo = [{ from: header.from, subject: header.subject }];
-  const kept = { attachments, htmlInlineAttachments, decryptResult, signerCertificate, signerIssuers };
+  const signers = { signerCertificate, cosignerCertificates, signerIssuers };
+  const kept = { attachments, htmlInlineAttachments, decryptResult, ...signers };
   return {
     result: { ...NOT_STORED, recievedInfo, previewId, dateRestrictionReached },
     stored: { previewId, UID: preview.UID ?? 0 },

@@ -1,8 +1,8 @@
 import { styled } from '@mui/material/styles';
-import { useEffect, useEffectEvent } from 'react';
+import { Fragment, useEffect, useEffectEvent } from 'react';
 import { isNotRSA } from '../../../shared/certificateNames';
 import { shortTime } from '../../../shared/dates';
-import { letterVerdict } from '../../../shared/letterVerdict';
+import { letterVerdict, signersOf } from '../../../shared/letterVerdict';
 import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { openSignDetails } from '../../../store/mail/letters/signDetails';
 import { needsCheck, verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
@@ -80,7 +80,6 @@ function SecurityDetails({ letter, close }: SecurityDetailsProps) {
   if (!isSigned && !certificate) return null;
   if (isProviderMissing || !certificate) return <VerdictLines verdict={verdict} />;
 
-  const isNational = isNotRSA(certificate.publicKeyAlgorithm ?? '');
   return (
     <>
       {isSigned && <VerdictLines verdict={verdict} />}
@@ -92,22 +91,26 @@ function SecurityDetails({ letter, close }: SecurityDetailsProps) {
         ]}
       />
       {isDecrypted && !isSigned && <p>Для расшифрования используется сертификат:</p>}
-      <div className="certificate">
-        <CertificateCategoryIcon
-          category={certificate.category}
-          status={Boolean(certificate.status) && isNational}
-          size={24}
-        />
-        Сертификат подписи
-      </div>
-      <Facts
-        labelWidth={110}
-        rows={[
-          ['Владелец', certificate.subjectFriendlyName],
-          ['Выдан', certificate.issuerFriendlyName],
-          ['Действует до', timeInWords(certificate.notAfter)],
-        ]}
-      />
+      {signersOf(certificate).map((signer) => (
+        <Fragment key={signer.hash}>
+          <div className="certificate">
+            <CertificateCategoryIcon
+              category={signer.category}
+              status={Boolean(signer.status) && isNotRSA(signer.publicKeyAlgorithm ?? '')}
+              size={24}
+            />
+            Сертификат подписи
+          </div>
+          <Facts
+            labelWidth={110}
+            rows={[
+              ['Владелец', signer.subjectFriendlyName],
+              ['Выдан', signer.issuerFriendlyName],
+              ['Действует до', timeInWords(signer.notAfter)],
+            ]}
+          />
+        </Fragment>
+      ))}
       <LinkButton
         onClick={() => {
           dispatch(openSignDetails(letter));

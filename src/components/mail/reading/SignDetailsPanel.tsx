@@ -4,7 +4,7 @@ import { Printer, X } from 'lucide-react';
 import { subjectRows } from '../../../shared/certificateNames';
 import { longTime } from '../../../shared/dates';
 import { isPast } from '../../../shared/isPast';
-import { letterVerdict } from '../../../shared/letterVerdict';
+import { letterVerdict, signersOf } from '../../../shared/letterVerdict';
 import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
 import { closeSignDetails } from '../../../store/mail/letters/signDetails';
@@ -91,6 +91,11 @@ export function SignDetailsPanel() {
                 shown={certificate?.hash}
                 onOpen={(one) => dispatch(openCertificateInfo(route, one))}
               />
+              {signersOf(certificate)
+                .slice(1)
+                .map((cosigner) => (
+                  <SignerSections key={cosigner.hash} certificate={cosigner} />
+                ))}
             </PanelBody>
           </>
         )}

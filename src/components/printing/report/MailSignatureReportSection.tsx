@@ -1,5 +1,6 @@
 import { Text } from '@react-pdf/renderer';
-import { otherAddress, otherDay } from '../../../shared/letterVerdict';
+import { getDeclination } from '../../../shared/format';
+import { otherAddress, otherDay, signersOf } from '../../../shared/letterVerdict';
 import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { Line, NO_DATA, SignerCertificate, StatusLine, Subtitle, timeOf, verdict } from './reportLines';
 import type { ReportedLetter } from './reportContents';
@@ -7,8 +8,10 @@ import type { ReportedLetter } from './reportContents';
 export function MailSignatureReportSection({ letter }: { readonly letter: ReportedLetter }) {
   const { verifyStatus = false, certificate, checkFailure } = letter;
   const isChecked = checkFailure === undefined;
-  const hasValidCertificate = certificate?.status === true;
-  const isValid = verifyStatus && hasValidCertificate;
+  const [signer, ...cosigners] = signersOf(certificate);
+  const count = cosigners.length + 1;
+  const doubted = signersOf(certificate).find(({ status }) => !status);
+  const isValid = verifyStatus && signer !== undefined && !doubted;
   const warning = otherAddress(letter.From, certificate) ?? otherDay(letter);
   return (
     <>
@@ -18,21 +21,28 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
           : 'Не удалось проверить подпись'}
       </StatusLine>
       {isChecked && !verifyStatus && <Text>Письмо было изменено или подпись не соответствует письму</Text>}
-      {certificate && !hasValidCertificate && <Text>Сертификат недействителен</Text>}
+      {doubted && <Text>Сертификат недействителен</Text>}
       {isChecked && !certificate && <Text>Сертификат не указан</Text>}
-      {certificate?.reason && <Line label="">{certificate.reason}</Line>}
+      {doubted?.reason && <Line label="">{doubted.reason}</Line>}
       {warning && <Text>{warning}</Text>}
       <Subtitle>Письмо</Subtitle>
       <Line label="Тема ">{letter.Subject}</Line>
       <Line label="От ">{letter.From}</Line>
       <Line label="Получено ">{timeOf(letter.Date)}</Line>
-      <Subtitle>Поставлена 1 подпись</Subtitle>
+      <Subtitle>
+        {count === 1
+          ? 'Поставлена 1 подпись'
+          : `Поставлено ${count} ${getDeclination(count, ['подпись', 'подписи', 'подписей'])}`}
+      </Subtitle>
       {isChecked && (
         <StatusLine isValid={isValid}>{`Статус подписи: ${isValid ? 'Д' : 'Не д'}ействительна`}</StatusLine>
       )}
       <Line label="Стандарт ">CMS</Line>
       <Line label="Время подписи ">{signingTimeInWords(letter.signingTime, certificate) || NO_DATA}</Line>
-      <SignerCertificate certificate={certificate} />
+      <SignerCertificate certificate={signer} />
+      {cosigners.map((cosigner) => (
+        <SignerCertificate key={cosigner.hash} certificate={cosigner} />
+      ))}
     </>
   );
 }

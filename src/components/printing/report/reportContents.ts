@@ -1,5 +1,6 @@
 import type { FileInfo, Moment } from '../../../types/fileInfo';
 import type { JournalEntry } from '../../../types/journal';
+import type { LetterSigner } from '../../../types/mailMessage';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
 
@@ -17,8 +18,7 @@ export interface ReportedLetter {
   readonly verifyStatus?: boolean;
   /** Why the signature could not be checked. */
   readonly checkFailure?: string;
-  /** The signer's. */
-  readonly certificate?: PkiItem;
+  readonly certificate?: LetterSigner;
 }
 
 export type ReportedCertificate = PkiItem & { readonly chain?: readonly PkiItem[] };
