@@ -13,8 +13,6 @@ import { threadLetters } from './threadLetters';
  * below them are, too; when so many cannot be stored, the reason lies elsewhere.
  */
 const MANY_IN_A_ROW = 50;
-/** Where old letters are not wanted, no more are asked for than it takes to see that they are old. */
-const AT_ONCE = 1000;
 /** New letters stand above the others. */
 const MOST_UNTOLD = 200;
 
@@ -31,7 +29,8 @@ export async function fetchMissing(
   const { fetchLast = Infinity } = run.task;
   const newestFirst = shown.toReversed();
   for (let done = 0; done < newestFirst.length;) {
-    const wanted = Math.min(run.oldest ? MANY_IN_A_ROW : AT_ONCE, fetchLast - run.messagesRecieved);
+    // Where old letters are not wanted, no more are asked for than it takes to see that they are old.
+    const wanted = Math.min(run.oldest ? MANY_IN_A_ROW : Infinity, fetchLast - run.messagesRecieved);
     if (wanted <= 0 || isOver(run)) return false;
     const some = newestFirst.slice(done, done + wanted);
     const fetched = await fetch(

@@ -15,7 +15,7 @@ interface ShownRange extends NumberRange {
   readonly shown: readonly ServerMessage[];
 }
 
-const FIRST_WIDTH = 100;
+const FIRST_WIDTH = 200;
 /** Numbers have gaps, in old folders long ones: ranges grow until the server shows so many letters of one. */
 const ENOUGH = 1000;
 
@@ -41,7 +41,7 @@ export async function* shownDown(run: FolderRun, { first, last }: NumberRange): 
       });
     if (run.putOffFrom === 0) return;
     if (shown) yield { ...range, shown };
-    if (shown && shown.length < ENOUGH) width *= 2;
+    if (shown && shown.length < ENOUGH) width *= 4;
     end = range.first - 1;
   }
 }
