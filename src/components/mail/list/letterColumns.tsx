@@ -31,7 +31,7 @@ const isSamePerson = (...names: readonly (string | undefined)[]): boolean =>
   new Set(names.map((name = '') => foldText(name).split(' ').sort().join(' '))).size === 1;
 
 const classOf = ({ isViewed }: MailMessage, name = ''): string => (isViewed ? name : `${name} unread`);
-const subjectOf = ({ Subject }: MailMessage): string => showDirectionMarks(Subject || 'Без темы ');
+const subjectOf = ({ Subject }: MailMessage): string => showDirectionMarks(Subject || 'Без темы');
 const beginningOf = ({ preview }: MailMessage): string =>
   showDirectionMarks(preview.replace(FILLING, ' ').trim());
 

@@ -81,9 +81,9 @@ export function ConditionFields({
           )}
           {!isAboutPeople && <ValueField {...{ condition, error, change }} />}
         </FieldRow>
-        {type === 'default' && error && (
-          <FormHelperText error role="alert">
-            <FieldError text={error} />
+        {type === 'default' && (
+          <FormHelperText error role="alert" sx={{ minHeight: 16, mt: -0.5, mb: 1 }}>
+            {error && <FieldError text={error} />}
           </FormHelperText>
         )}
         {isAboutPeople && (
