@@ -86,7 +86,7 @@ export class Shell implements DesktopShell {
         });
       },
       onCrashed: (window) => {
-        const reason = 'the page has crashed';
+        const reason = 'Страница окна перестала работать';
         if (!this.#countLoss()) this.#fail(new ShellError('failing', reason));
         else if (window.isOpen) window.reload(reason);
         // Its window may never come: all of them open again in the browser that follows.

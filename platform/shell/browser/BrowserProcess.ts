@@ -140,7 +140,7 @@ export class BrowserProcess {
     this.ended = new Promise((resolve) => {
       this.#child.on('error', (error) => resolve(error.message));
       this.#child.on('exit', (code, signal) => {
-        resolve(`the browser ended (${signal ?? `code ${code}`})`);
+        resolve(`Браузер завершился (${signal ?? `код ${code}`})`);
       });
     });
   }
@@ -220,7 +220,7 @@ export class BrowserProcess {
         : this.#callForWindow(url);
     const missing = called
       .then(() => wait(OPENING_LIMIT_MS, undefined, { ref: false }))
-      .then(() => Promise.reject(new ShellError('failing', 'the browser opened no window')));
+      .then(() => Promise.reject(new ShellError('failing', 'Браузер не открыл окно')));
     const lost = this.ended.then((reason) => Promise.reject(new ShellError('failing', reason)));
     return Promise.race([opened, unreachable, missing, lost]).finally(offLoading);
   }

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import x11, { type XEvent } from 'x11';
+import { ShellError } from '../../ShellError';
 import type { ExpectedWindow, WindowShape, WindowSystem } from '../nativeWindow';
 import { type Desktop, nextEvent, openDesktop, readNumbers } from './desktop';
 import { workArea } from './workArea';
@@ -70,7 +71,7 @@ function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): Expect
     found,
     async arrived({ scale }) {
       const window = await found;
-      if (window === undefined) throw new Error('the browser opened no window');
+      if (window === undefined) throw new ShellError('failing', 'Браузер не открыл окно');
       if (!mapped.has(window)) {
         await nextEvent(x, (event) => event.name === 'MapNotify' && event.wid === window, 2000);
       }
