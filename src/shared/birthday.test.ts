@@ -14,6 +14,8 @@ const ZONES = [
 
 it.each(ZONES)('keeps the day that was stored in %s in all time zones', (zone) => {
   vi.stubEnv('TZ', zone);
+  // The very first moment that is counted, where the time is that of Greenwich.
+  expect(isoDay(new Date(1970, 0, 1).getTime())).toBe('1970-01-01');
   const stored = storedBirthday(new Date(1990, 4, 1));
   expect(stored).toMatch(/^Tue May 01 1990 00:00:00 GMT[+-]\d{4} \(.+\)$/);
   for (const other of ZONES) {

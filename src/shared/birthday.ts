@@ -16,7 +16,7 @@ export function birthdayOf(value: Moment | number | null | undefined): Date | un
   if (name && MONTHS.includes(name)) return new Date(Number(year), MONTHS.indexOf(name), Number(day));
   const [isoYear, month, date, hour] = (ISO.exec(text) ?? []).slice(1).map(Number);
   if (isoYear) return new Date(isoYear, month! - 1, date! + (hour! >= FIRST_HOUR_OF_NEXT_DAY ? 1 : 0));
-  const moment = new Date(value || Number.NaN);
+  const moment = new Date(value ?? Number.NaN);
   return Number.isNaN(moment.getTime()) ? undefined : moment;
 }
 
