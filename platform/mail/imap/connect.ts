@@ -123,6 +123,10 @@ const codeOf = ({ serverResponseCode, response }: ImapFailure): string | undefin
 /** The server wants to be left alone for a while: the next command would fail the same way, after a long wait. */
 export const isThrottled = ({ cause }: MailError): boolean => (cause as ImapFailure)?.code === THROTTLED;
 
+/** RFC 3501, 7.1: no letter goes to a folder that is not there, unless somebody makes it first. */
+export const isFolderMissing = ({ cause }: MailError): boolean =>
+  codeOf((cause ?? {}) as ImapFailure) === 'TRYCREATE';
+
 /** RFC 5530: the owner has to make room before the server takes more. */
 export const isMailboxFull = ({ cause }: MailError): boolean =>
   codeOf((cause ?? {}) as ImapFailure) === 'OVERQUOTA';

@@ -64,6 +64,15 @@ describe.each([
     expect(await move(anna, [gone], 'Trash')).toMatchObject({ suberrors: [{ text }] });
   });
 
+  it('moves a letter elsewhere that was to go to a folder which another program has deleted', async () => {
+    const anna = await anAccount('folderless@x');
+    const id = await receive(anna);
+    await anna.session.deleteFolder('Archive');
+    expect((await move(anna, [id], 'Archive'))!.suberrors).toHaveLength(1);
+    expect(await move(anna, [id], 'Trash')).toMatchObject({ suberrors: [] });
+    expect(await anna.session.fetchMessagesByUIDAsync('Trash', 1, 1)).toHaveLength(1);
+  });
+
   it('keeps letters here alone that go to a folder of this computer, unless their server refuses', async () => {
     const anna = await anAccount('local@x');
     dataBase.run('UPDATE Folder SET local = 1 WHERE id = ?', anna.folders.Archive);

@@ -1,4 +1,5 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
+import { isFolderMissing } from '../../../../platform/mail/imap/connect';
 import type { MoveTarget } from '../../../types/messageChanges';
 import { dataBase } from '../../singletons';
 import { uidsOfArrivals } from '../server/findAgain';
@@ -62,22 +63,24 @@ async function moveOnServer(
   if (from.accountId !== target.accountId) throw new Error('Сообщение уже в другом аккаунте');
   markTogether(apart, (place) => dataBase.markAsMoving(place, target.id));
   const session = await sessions.of(from.accountId);
-  const told = await session.moveManyAsync(
-    from.path,
-    apart.map(({ UID }) => UID),
-    target.name,
-  );
-  const uids = await uidsOfArrivals(session, target, told, apart);
-  for (const [previewId, UID] of uids) {
+  const uids = apart.map(({ UID }) => UID);
+  const told = await session.moveManyAsync(from.path, uids, target.name).catch((error: unknown) => {
+    // Whoever looked for the letters there before the next action could do nothing with them any more.
+    if (error instanceof MailError && isFolderMissing(error))
+      apart.forEach(({ id }) => dataBase.markAsSettled(id));
+    throw error;
+  });
+  const arrived = await uidsOfArrivals(session, target, told, apart);
+  for (const [previewId, UID] of arrived) {
     // A service with labels may show the letter there already.
     const there = dataBase.getPreviewId(target.id, UID);
     if (there && there !== previewId) dataBase.messageRemove(there, target.id);
   }
   await storeMove(
-    [...uids].map(([previewId, UID]) => ({ previewId, UID })),
+    [...arrived].map(([previewId, UID]) => ({ previewId, UID })),
     { folderId: target.id },
   );
-  if (uids.size < apart.length) throw new MailError('gone', 'Письма больше нет на сервере');
+  if (arrived.size < apart.length) throw new MailError('gone', 'Письма больше нет на сервере');
 }
 
 /** Moves letters in the store alone. */
