@@ -3,7 +3,6 @@ import { PATH_TO_LOG_DIR } from '../../src/constants/paths';
 import { asErrorMsg, failure } from '../../src/backend/failure';
 import { getFileInfo, makeTempSubfolder } from '../../src/backend/files';
 import {
-  changeJournalLimits,
   copyJournal,
   getLastJournalFilename,
   logger,
@@ -50,7 +49,6 @@ export function journalHandlers(app: Application): Handlers<JournalRequests> {
     changeJournalSettings: (settings) => {
       try {
         dataBase.changeJournalSettings(settings);
-        changeJournalLimits(settings);
         return {};
       } catch (error) {
         return { errorMsg: report(error, { functionName: 'changeJournalSettings', ...SETTINGS }) };

@@ -1,7 +1,7 @@
 import { CertStore } from './crypto/certStore/CertStore';
 import { convertCertificateToPkiItem } from './crypto/pkiItems';
 import { DataBase } from './database';
-import { changeJournalLimits, logger } from './journal';
+import { logger } from './journal';
 import { handOn } from './singletons';
 
 /**
@@ -18,7 +18,7 @@ export function openStores(role: 'main' | 'worker'): void {
     },
   });
   dataBase.journal = (record) => logger.error(record);
-  changeJournalLimits(dataBase.getJournalSettings()[0]);
+  logger.findSettings = () => (dataBase.isOpen ? dataBase.getJournalSettings()[0] : undefined);
   const certStore = new CertStore();
   handOn({ dataBase, certStore });
 }

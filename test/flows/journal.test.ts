@@ -5,6 +5,7 @@ import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import type { JournalEntry } from '../../src/types/journal';
 import { journalLine, journalOf, MARKUP, replaceJournal } from './journalLines';
+import { callWorker } from './requests';
 import { Workstation } from './workstation';
 
 const station = new Workstation();
@@ -211,7 +212,7 @@ describe('an archive', () => {
   });
 });
 
-it('the size of the journal is checked, stored and kept', async () => {
+it('the size and level of the journal are checked, stored and kept, and hold for every process', async () => {
   await page.getByRole('tab', { name: 'Журнал событий' }).click();
   await button('Параметры журнала').click();
   const size = (): Locator => page.getByLabel('Максимальный размер журнала:');
@@ -235,6 +236,19 @@ it('the size of the journal is checked, stored and kept', async () => {
   await page.getByText('Перейти в журнал').click();
   await button('Параметры журнала').click();
   await expect.poll(() => size().inputValue()).toBe('5120');
+
+  await page.getByRole('combobox', { name: 'Уровни логирования' }).click();
+  await page.getByRole('option', { name: 'Ошибка' }).click();
+  await button('Сохранить').click();
+  await button('Сохранить').waitFor({ state: 'detached' });
+  const lines = station.journal().length;
+  const certificateRequests = { '2_5_4_3': 'Анна' };
+  await callWorker(page, 'certificateRequest', {
+    certificateRequests,
+    CRKeyParametres: { digitalSignature: true },
+    selfSigned: true,
+  });
+  expect(station.journal()).toHaveLength(lines);
 });
 
 it('a switch of the whole workstation is stored, and the facts of the system are saved', async () => {

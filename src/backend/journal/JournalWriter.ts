@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
-import type { JournalLevel, JournalSettings } from '../../types/journal';
+import type { JournalSettings } from '../../types/journal';
 import { LINE_END } from './blocksOf';
 
 /** Bytes of one file when no settings are stored. */
@@ -22,26 +22,18 @@ const DEFAULT_LIMIT = 64_000;
  * call, so none is lost, torn or moved to another number.
  */
 export class JournalWriter {
-  private limit = DEFAULT_LIMIT;
-  private level: JournalLevel = 'info';
+  private settings: Partial<JournalSettings> = {};
   /** Number of the newest file known; others may have gone on since. */
   private newest?: number;
 
   constructor(
     private readonly file: string,
-    settings?: Partial<JournalSettings>,
-  ) {
-    this.change(settings);
-  }
-
-  change({ maxsize, level }: Partial<JournalSettings> = {}): void {
-    const bytes = Number(maxsize) * 1024;
-    this.limit = bytes > 0 ? bytes : DEFAULT_LIMIT;
-    this.level = level || 'info';
-  }
+    /** Asked before each line: any process may have changed the settings. */
+    public findSettings: () => Partial<JournalSettings> | undefined = () => undefined,
+  ) {}
 
   info(record: ErrorMsg): void {
-    if (this.level === 'info') this.write('INFO', record);
+    this.write('INFO', record);
   }
 
   error(record: ErrorMsg): void {
@@ -49,7 +41,13 @@ export class JournalWriter {
   }
 
   /** Never throws: what is being reported matters more than the report. */
-  private write(level: string, record: ErrorMsg): void {
+  private write(level: 'INFO' | 'ERROR', record: ErrorMsg): void {
+    try {
+      this.settings = this.findSettings() ?? this.settings;
+    } catch {
+      // Those found last hold.
+    }
+    if (level === 'INFO' && this.settings.level === 'error') return;
     const { timestamp, service, operation, title, text, certificate } = record;
     const entry = { timestamp, level, service, operation, title, text, certificate };
     try {
@@ -64,12 +62,13 @@ export class JournalWriter {
   }
 
   private append(line: Uint8Array): void {
+    const limit = Number(this.settings.maxsize) * 1024 || DEFAULT_LIMIT;
     this.makeFolder();
     this.newest ??= newestOf(this.file);
     for (let refusals = 0; ;) {
       while (existsSync(nameOf(this.file, this.newest + 1))) this.newest++;
       try {
-        if (appendWhole(nameOf(this.file, this.newest), line, this.limit)) return;
+        if (appendWhole(nameOf(this.file, this.newest), line, limit)) return;
       } catch (error) {
         // A start with the administrator's rights may have left a file that only he may write.
         if (!isRefusal(error) || ++refusals > 1) throw error;

@@ -60,7 +60,7 @@ it('writes the filled fields in their order, and errors alone at the level "erro
     service: 'Документы',
   };
   journal.info(record);
-  journal.change({ maxsize: 64, level: 'error' });
+  journal.findSettings = () => ({ maxsize: 64, level: 'error' });
   journal.info(record);
   journal.error({ ...record, certificate: 'CN=Анна', operation: 'Подпись' });
   expect(linesIn(file)).toEqual([
@@ -74,14 +74,14 @@ it.each([
   ['64 kilobytes', { maxsize: 64 }, 65_536],
 ])('with %s goes on in the next file at the limit', (_, settings, limit) => {
   const file = newFile();
-  const journal = new JournalWriter(file, settings);
+  const journal = new JournalWriter(file, () => settings);
   const [line] = (journal.info({ title: '' }), linesIn(file));
   const room = limit - 2 * (line!.length + 1);
   journal.info({ title: 'x'.repeat(room) });
   expect(statSync(file).size).toBe(limit);
   journal.info({ title: 'next' });
   expect(readdirSync(dirname(file))).toEqual(['quorvex.1.log', 'quorvex.log']);
-  new JournalWriter(file, settings).info({ title: 'after a restart' });
+  new JournalWriter(file, () => settings).info({ title: 'after a restart' });
   expect(linesIn(file.replace('.log', '.1.log'))).toHaveLength(2);
 });
 

@@ -14,7 +14,7 @@ const SETTINGS_ROUTE = '/paramJournal';
 const readJournalSettings = (): Promise<JournalSettings[]> =>
   queryDatabase<JournalSettings>('SELECT * FROM journal_params');
 
-/** Stores the settings; the journal of the main process follows them at once. Rejects with the error record. */
+/** Stores the settings; the journal of every process follows them at once. Rejects with the error record. */
 async function requestChangeLoggerParams(settings: JournalSettings): Promise<void> {
   const { errorMsg } = await requestMain('changeJournalSettings', settings);
   if (errorMsg) throw [errorMsg];
