@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openssl, testFile, testWorld, type Holder } from '../../platform/crypto/test/openssl';
+import { MessageFlag } from '../../src/constants';
 import { startMailTown } from './mailTown';
 import { getOwnCertificate } from './ownCertificate';
 import { askMain } from './requests';
@@ -144,4 +145,13 @@ it('confirms a letter of a conversation once, and deletes it alone', async () =>
   await panel().frameLocator('iframe').getByText('Второе').waitFor();
   const inTrash = () => town.mailbox(OLGA).fetchMessagesByUIDAsync('Trash', 1, 1000);
   await expect.poll(inTrash).toHaveLength(1);
+});
+
+it('marks as read what has come to a conversation since it was opened', async () => {
+  await put('Re: Question', text('Третье'), ['Message-ID: <3@office>', 'References: <2@office>']);
+  await press('Получить письма');
+  await row('Третье').click();
+  await panel().frameLocator('iframe').getByText('Третье').waitFor();
+  const newest = async () => (await town.mailbox(OLGA).fetchMessagesByUIDAsync('INBOX', 1, 1000)).at(-1);
+  await expect.poll(newest).toMatchObject({ flags: MessageFlag.MessageFlagSeen });
 });

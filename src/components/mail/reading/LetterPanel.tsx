@@ -17,10 +17,11 @@ export function LetterPanel() {
   );
   const unread = letters?.filter(({ isViewed }) => !isViewed) ?? [];
   const mark = useEffectEvent(() => void dispatch(markRead(MAIL_ROUTE, unread, true)));
-  const opened = letters?.[0]?.id;
+  // A conversation that is opened again may have become longer.
+  const newest = letters?.at(-1)?.id;
   useEffect(() => {
-    if (marksRead && opened) mark();
-  }, [marksRead, opened]);
+    if (marksRead && newest) mark();
+  }, [marksRead, newest]);
 
   if (showsDetails) return <SignDetailsPanel />;
   return letters?.length ? <MessageView letters={letters} /> : <EmptyTabPlaceholder tab="messagesInfo" />;
