@@ -1,9 +1,12 @@
 import { mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { encode } from 'iconv-lite';
 import { cms, type pki } from '../../../platform/crypto';
+import { contextSet } from '../../../platform/crypto/asn1/ber';
+import { der, derSequence } from '../../../platform/crypto/asn1/der';
 import { attribute } from '../../../platform/crypto/cms/evidence';
 import { encodeSignedData, readSignedData } from '../../../platform/crypto/cms/signedData';
 import { AttributeOid, withUnsigned } from '../../../platform/crypto/cms/signerInfo';
@@ -16,6 +19,8 @@ import {
   type TestWorld,
 } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
+import { buildOcspRequest, parseOcspResponse } from '../../../platform/crypto/trust/ocsp';
+import { parseCertificate } from '../../../platform/crypto/x509/certificate';
 import { enclose, signXml, x509 } from '../../../platform/documents/test/signXml';
 import type { SignParams, TimestampSettings } from '../../types/processing';
 import { setCadesOrTSPParams } from './setCadesOrTSPParams';
@@ -98,6 +103,31 @@ it('lets nothing unreadable spoil a verdict that anybody can add to a signature'
   const signers = [withUnsigned(read.signers[0]!, ...added)];
   const path = aFile('added.sig', encodeSignedData({ ...read, signers }, 'DER'));
   expect(await check(path)).toMatchObject([{ isValid: true }]);
+});
+
+it('heeds an OCSP answer in a signature only when it is genuine and of its time', async () => {
+  const holder = world.issuer.issue({ subject: '/CN=Анна' });
+  const signed = await sign(holder, { signatureStandard: 'CAdES-XLT1', settingsCAdES: settings() });
+  const read = readSignedData(signed.path);
+  const [signer] = read.signers;
+  const checkWith = ({ issuer, ocspResponder }: TestWorld) => {
+    const [certificate, itsIssuer] = [holder, issuer].map((one) => parseCertificate(one.certificate));
+    const request = buildOcspRequest({ certificate: certificate!, issuer: itsIssuer! });
+    const { answer } = parseOcspResponse(issuer.answerOcsp(request, ocspResponder));
+    const values = derSequence(der(contextSet(1), derSequence(answer!.der)));
+    const isKept = ({ oid }: { readonly oid: string }) => oid !== AttributeOid.revocationValues;
+    const unsignedAttributes = signer!.unsignedAttributes.filter(isKept);
+    const changed = withUnsigned(
+      { ...signer!, unsignedAttributes },
+      attribute(AttributeOid.revocationValues, values),
+    );
+    return check(aFile('answer.sig', encodeSignedData({ ...read, signers: [changed] }, 'DER')));
+  };
+  const isSpokenAgainst = { isValid: true, ocsp: { SRStatus: false } };
+  expect(await checkWith(homeMadeWorld())).toMatchObject([isSpokenAgainst]);
+  await setTimeout(1100);
+  world.issuer.revoke(holder, 'cessationOfOperation');
+  expect(await checkWith(world)).toMatchObject([isSpokenAgainst]);
 });
 
 it('gives each signer a verdict of his own, whoever of them is unknown', async () => {

@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import { pki, type cms } from '../../../../platform/crypto';
+import type { cms, pki } from '../../../../platform/crypto';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg } from '../../failure';
@@ -13,10 +13,8 @@ export async function getSignerInfo(signer: cms.Signer, certificate: pki.Certifi
   const { certs, isTrusted, isPreliminary } = await checkChain(signer, filePath);
 
   const { isCades, cadesType } = signer;
-  // Without one the certificate is proven by revocation lists or by what its authority says now.
+  // The check of the chain has heeded it as far as it is genuine: anybody can add one to a signature.
   const response = cadesEnabled ? signer.ocspResp : undefined;
-  // What the signature says for its certificate proves nothing by itself, but it may say something against it.
-  const isAccused = response !== undefined && response.Status() !== pki.CPCertStatus.Good;
   return {
     signerIndex: signer.index,
     ...(cadesEnabled && { isCades, cadesType }),
@@ -28,10 +26,9 @@ export async function getSignerInfo(signer: cms.Signer, certificate: pki.Certifi
     signingTime: signer.signingTime,
     certs,
     timestamps: cadesEnabled ? await getTSPProps(signer, filePath) : [],
-    isCertChainValid: isTrusted && !isAccused,
+    isCertChainValid: isTrusted,
     ...(isPreliminary && { isPreliminary }),
-    reason:
-      certs[0]?.reason ?? (isAccused ? 'Ответ службы OCSP в подписи не подтверждает сертификат' : undefined),
+    reason: certs[0]?.reason,
   } satisfies SignerProps;
 }
 

@@ -32,7 +32,8 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
       {timestamps.map((stamp, index) => (
         <TimeStamp key={index} stamp={stamp} />
       ))}
-      {isCades && wasGood !== undefined && (
+      {/* An answer that the signature holds against is forged, or of a later day. */}
+      {isCades && (wasGood || (wasGood === false && !isCertChainValid)) && (
         <Line label="Сертификат ">
           {`${verdict(wasGood, 'действовал')} на момент подписания ${responder ? `, проверено на "${responder}"` : ''}`}
         </Line>
