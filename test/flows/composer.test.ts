@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import Sqlite from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -165,6 +166,10 @@ it('loses no word and sends nothing twice, whatever is closed or dies', async ()
   await tab('Черновик').waitFor({ state: 'detached' });
   station.process.kill('SIGTERM');
   letGo();
+  // Its worker gets no time for it: the computer is busy.
+  process.kill(station.worker('Backend'), 'SIGSTOP');
+  await wait(4000);
+  process.kill(station.worker('Backend'), 'SIGCONT');
   await station.hasEnded();
   // In it the texts of deleted drafts could still be read.
   expect(readdirSync(join(station.data, 'db'))).not.toContain('quorvex_zode.db-wal');

@@ -127,6 +127,8 @@ export interface SendingFunctions {
   /** A record with `sent` says that the letter has gone out although something failed after it. */
   sendMessage(params: SendMessageParams): SendAnswer;
   isBeingSent(draftId: number): boolean;
+  /** For the end of the program: a letter that a server has taken is stored here, however busy this computer is. */
+  settleLetters(): void;
   /**
    * For a letter that was being sent when its worker died: whether it had gone out. Then its copy is filed and its draft
    * removed, as after any other.

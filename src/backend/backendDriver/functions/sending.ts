@@ -4,14 +4,18 @@ import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { logger } from '../../journal';
 import { buildAndSaveMessage } from '../../mail/sending/buildAndSaveMessage';
 import { buildAndSendMessage } from '../../mail/sending/buildAndSendMessage';
-import { finishSending } from '../../mail/sending/keepCopy';
+import { copiesStored, finishSending } from '../../mail/sending/keepCopy';
 import { tellHandedOver } from '../../mail/sending/tellHandedOver';
 import { report, reportAll } from '../../report';
+import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 
 const service = 'Почта';
 const SENDING = { service, operation: 'Отправление письма' };
 const DRAFT = { service, operation: 'Сохранение черновика' };
+
+/** At the end of the program nobody waits any longer for a server that says nothing of a letter. */
+const SERVER_PATIENCE_MS = 2000;
 
 const underWay = new Set<Promise<unknown>>();
 
@@ -73,6 +77,12 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
   },
 
   isBeingSent: (draftId) => ({ result: onTheirWay.has(draftId) }),
+
+  settleLetters: async () => {
+    await atMostFor(SERVER_PATIENCE_MS, lettersDone());
+    await copiesStored();
+    return {};
+  },
 
   finishSending: (message) => {
     const isSent = finishSending(message);

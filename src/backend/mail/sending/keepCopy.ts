@@ -13,6 +13,11 @@ import { saveSendedMessage } from './saveSendedMessage';
 import { storeLetter } from './storeLetter';
 import type { WrittenLetter } from './writeLetter';
 
+/** Letters that have gone out and are still being stored here. */
+const storing = new Set<Promise<unknown>>();
+
+export const copiesStored = async (): Promise<void> => void (await Promise.allSettled(storing));
+
 /** Letters that are still being filed on their servers. */
 const underWay = new Set<Promise<void>>();
 
@@ -43,7 +48,9 @@ export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResu
     });
   }
 
-  const { previewId, suberrors } = await storeLetter(letter, folderId);
+  const stored = storeLetter(letter, folderId);
+  storing.add(stored);
+  const { previewId, suberrors } = await stored.finally(() => storing.delete(stored));
   const sessions = ServerSessions.shared();
   const folder = serverFolder(folderId);
   if (!folder) {

@@ -298,6 +298,7 @@ export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, get
     }),
   ]);
   await whenAllSaved().catch(() => {});
+  if (sending.size > 0) await invokeBackend('settleLetters').catch(() => {});
   await requestMain('pageIsDone', areKept.every(Boolean));
 };
 
