@@ -6,6 +6,7 @@ import { BackendDriver, SecondaryDriver } from '../src/backend/backendDriver/Bac
 import { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
 import { startCryptoLog } from '../src/backend/cryptoLog';
 import { failure } from '../src/backend/failure';
+import { removeTempSubfoldersOf } from '../src/backend/files';
 import { logger } from '../src/backend/journal';
 import { report, reportEverywhere } from '../src/backend/report';
 import { atMostFor } from '../src/backend/sideBySide';
@@ -59,6 +60,7 @@ export async function startApplication({ shell, instance, start, later, windows 
     runMainRequest: (name, data, worker) => runMainRequest(app, name, data, worker),
     onWorkerLost: (worker) => {
       isBusy.forget(worker);
+      removeTempSubfoldersOf(worker.pid!).catch((error: unknown) => console.error(error));
       if (pendingAPIOperations.forget(worker) && !app.isQuitting) {
         const title = 'Фоновый процесс завершился: заказы веб-сервисов и программ прерваны';
         reportEverywhere(router.pushToPage, 'worker process exited', { title, ...SYSTEM });

@@ -23,6 +23,7 @@ import {
   getFileInfo,
   hasSignatureExtension,
   importXsd,
+  inTempSubfolder,
   isFileExistsAndSame,
   joinInside,
   MAIL_TEMP_DIRS,
@@ -31,6 +32,7 @@ import {
   moveFilePromise,
   namesTogether,
   removeTempSubfolder,
+  removeTempSubfoldersOf,
   unfinished,
   writeNewFile,
 } from '.';
@@ -174,6 +176,14 @@ describe('data folders', () => {
     writeFileSync(join(opened, 'a.pdf'), '', { mode: 0o400 });
     await emptyTempDir();
     expect([readdirSync(TEMP_DIR), existsSync(opened)]).toEqual([[], false]);
+  });
+
+  it('lose what a process was working in when it dies', async () => {
+    await inTempSubfolder(async (folder) => {
+      const other = await makeTempSubfolder('print-1');
+      await removeTempSubfoldersOf(process.pid);
+      expect([folder, other].map(existsSync)).toEqual([false, true]);
+    });
   });
 
   it('adds a missing schema and keeps one that the user has', async () => {

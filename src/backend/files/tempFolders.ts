@@ -32,13 +32,19 @@ export const removeTempSubfolder = async (name: string): Promise<void> =>
 
 /** Runs work that needs a folder for a while; whatever comes of it, the folder goes afterwards. */
 export async function inTempSubfolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
-  const name = randomUUID();
+  const name = `${process.pid}-${randomUUID()}`;
   try {
     return await work(await makeTempSubfolder(name));
   } finally {
     // The work is done all the same; the next start removes what is left.
     await removeTempSubfolder(name).catch((error: unknown) => console.error(error));
   }
+}
+
+/** What a process was working in that has died: letters may lie there in the clear. */
+export async function removeTempSubfoldersOf(pid: number): Promise<void> {
+  const names = await readdir(TEMP_DIR);
+  await Promise.all(names.filter((name) => name.startsWith(`${pid}-`)).map(removeTempSubfolder));
 }
 
 /** Copies of attachments, also of encrypted letters. */
