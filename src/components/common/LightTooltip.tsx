@@ -31,7 +31,7 @@ export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'
         popper: { anchorEl: chip, disablePortal: true, popperOptions: { strategy: 'fixed' } },
         tooltip: {
           sx: {
-            minWidth: 400,
+            minWidth: 350,
             p: 2,
             borderRadius: ({ look }) => `${look.radius.floating}px`,
             boxShadow: 1,

@@ -41,7 +41,7 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
   ];
   const facts = [
     ['Владелец', subjectFriendlyName],
-    ['Организация', certificate.organizationName],
+    ['выдан', certificate.organizationName],
     ['Действителен до', longTime(notAfter)],
     ['Алгоритм открытого ключа', OIDs[publicKeyAlgorithm ?? ''] ?? publicKeyAlgorithm],
   ] as const;
@@ -60,7 +60,7 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
             </Box>
           ))}
           <Box sx={{ mt: 1.5 }}>
-            <Facts labelWidth={164} rows={facts.filter(([, value]) => value)} />
+            <Facts rows={facts.filter(([, value]) => value)} />
           </Box>
         </Box>
       }
