@@ -213,30 +213,39 @@ it('checks signatures without a question once the user has allowed it', async ()
   });
 });
 
-it('tells a service nothing of a signature before a late authority has answered', async () => {
-  const { issuer, root, ...world } = testWorld();
-  const server = createServer((_, response) => {
-    setTimeout(() => response.end(issuer.revocationListWith(late, [])), 3500);
-  });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const { port } = server.address() as AddressInfo;
-  const list = `crlDistributionPoints = URI:http://127.0.0.1:${port}/list.crl`;
-  const late = issuer.issue({ subject: '/CN=Отозван сегодня', extensions: [...PERSON, list] });
-  trustWorld({ issuer, root, ...world });
-  const signer = ['-signer', late.certificateFile, '-inkey', late.keyFile, '-nodetach'];
-  const signature = openssl(['cms', '-sign', '-binary', '-outform', 'DER', ...signer], {
-    input: Buffer.from('текст'),
-  });
-  const service = await aPlatform(
-    (url) => ({ operation: ['VERIFYSIGN'], props: { files: [{ id: 'x', name: 'x.sig', url: `${url}/s` }] } }),
-    { '/s': signature },
-  );
-  await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, verify: giveBack });
-  server.close();
-  expect(service.heard.at(-1)).toMatchObject({
-    params: { verifySignResults: [{ id: 'x', signValid: false, out: null }] },
-  });
-});
+it.each([
+  ['VERIFYSIGN', 'verify', 'verifySignResults'],
+  ['SIGN', 'signAndEncrypt', 'directResults'],
+])(
+  'tells a service nothing of a signature before a late authority has answered: %s',
+  async (operation, question, list) => {
+    const { issuer, root, ...world } = testWorld();
+    const server = createServer((_, response) => {
+      setTimeout(() => response.end(issuer.revocationListWith(late, [])), 3500);
+    });
+    await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+    const { port } = server.address() as AddressInfo;
+    const address = `crlDistributionPoints = URI:http://127.0.0.1:${port}/list.crl`;
+    const late = issuer.issue({ subject: '/CN=Отозван сегодня', extensions: [...PERSON, address] });
+    trustWorld({ issuer, root, ...world });
+    const signer = ['-signer', late.certificateFile, '-inkey', late.keyFile, '-nodetach'];
+    const signature = openssl(['cms', '-sign', '-binary', '-outform', 'DER', ...signer], {
+      input: Buffer.from('текст'),
+    });
+    const service = await aPlatform(
+      (url) => ({
+        operation: [operation],
+        props: { extra: {}, files: [{ id: 'x', name: 'x.sig', url: `${url}/s` }] },
+      }),
+      { '/s': signature },
+    );
+    await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, [question]: giveBack });
+    server.close();
+    expect(service.heard.at(-1)).toMatchObject({
+      params: { [list]: [{ id: 'x', signValid: false }] },
+    });
+  },
+);
 
 it('sends nothing over an open way that others could read', async () => {
   const file = (url: string) => ({ id: 1, name: 'a', url: `${url}/a` });

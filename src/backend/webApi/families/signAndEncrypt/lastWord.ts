@@ -1,26 +1,32 @@
 import { noticingAnswers } from '../../../../../platform/crypto';
 import type { SignerProps } from '../../../../types/signatures';
-import type { ApiResultFile, UploadedApiFile } from '../../../../types/webApi';
+import type { ApiResultFile } from '../../../../types/webApi';
 import { getSignProps } from '../../../crypto/getSignProps';
 
 const isAwaited = ({ isValidSign, isPreliminary }: SignerProps): boolean =>
   isValidSign === true && isPreliminary === true;
 
-/** What the check of these files has found out, when no authority may turn it round any more. It gives no files back. */
-export const lastWord = (
+/**
+ * The results with what holds of their signatures when no authority may turn it round any more; `paths` tell where these lie.
+ * Whoever calls the order off waits for no authority.
+ */
+export function lastWord(
   results: readonly ApiResultFile[],
-  sources: readonly UploadedApiFile[],
-): Promise<ApiResultFile[]> =>
-  Promise.all(
-    results.map(async ({ id, signProps }) => {
-      const path = sources.find((source) => source.id === id)?.path;
-      let known = signProps;
-      while (path && known?.some(isAwaited)) {
-        const document = known[0]?.originalFile;
+  paths: readonly (string | undefined)[],
+  over: AbortSignal,
+): Promise<ApiResultFile[]> {
+  const isOver = new Promise((resolve) => over.addEventListener('abort', resolve, { once: true }));
+  return Promise.all(
+    results.map(async (result, index) => {
+      const path = paths[index];
+      let { signProps } = result;
+      while (path && !over.aborted && signProps?.some(isAwaited)) {
+        const document = signProps[0]?.originalFile;
         const checked = await noticingAnswers(() => getSignProps(path, '', document));
-        known = checked.result;
-        await checked.settled;
+        signProps = checked.result;
+        await Promise.race([checked.settled, isOver]);
       }
-      return { id, signProps: known };
+      return { ...result, signProps };
     }),
   );
+}

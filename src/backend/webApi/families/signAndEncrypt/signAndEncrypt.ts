@@ -41,7 +41,10 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   // The user has done his part: closing the window takes nothing back.
   beginAnswer(command);
   try {
-    const entries = await prepareFilesToSend(resultFiles, (await fetched).missing, order);
+    const { files, missing } = await fetched;
+    const paths = (order.isVerification ? files : resultFiles).map(({ path }) => path);
+    const settled = await lastWord(resultFiles, paths, command.over);
+    const entries = await prepareFilesToSend(settled, missing, order);
     if (isLocal(command)) await saveResults(command, order, entries);
     else await sendResults(command, order, entries, url);
     if (!areFilesInUse) await removeOrderFolder(folder);
@@ -72,9 +75,7 @@ async function carryOut(
     });
   }
   if (!dataBase.getPropByNameTrastedService(command.hostname, 'verifySignBackgroundMode')) {
-    const answer = await askWithFiles('verify', command, order, fetched, { files });
-    if (answer.isCanceled) return answer;
-    return { ...answer, resultFiles: await lastWord(answer.resultFiles, (await fetched).files) };
+    return askWithFiles('verify', command, order, fetched, { files });
   }
   const { files: checked, missing } = await fetched;
   if (missing.length > 0) {
@@ -82,7 +83,7 @@ async function carryOut(
       title: 'Проверены не все документы веб-сервиса',
     });
   }
-  return { resultFiles: await lastWord(checked, checked), isCanceled: false };
+  return { resultFiles: checked.map(({ id, signProps }) => ({ id, signProps })), isCanceled: false };
 }
 
 const namesOf = (missing: Fetched['missing']): string[] => missing.map(({ name }) => name);
