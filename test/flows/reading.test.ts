@@ -147,11 +147,19 @@ it('confirms a letter of a conversation once, and deletes it alone', async () =>
   await expect.poll(inTrash).toHaveLength(1);
 });
 
-it('marks as read what has come to a conversation since it was opened', async () => {
+it('marks as read what has come to an opened conversation, and leaves unread what the user wants so', async () => {
   await put('Re: Question', text('Третье'), ['Message-ID: <3@office>', 'References: <2@office>']);
   await press('Получить письма');
   await row('Третье').click();
   await panel().frameLocator('iframe').getByText('Третье').waitFor();
   const newest = async () => (await town.mailbox(OLGA).fetchMessagesByUIDAsync('INBOX', 1, 1000)).at(-1);
   await expect.poll(newest).toMatchObject({ flags: MessageFlag.MessageFlagSeen });
+
+  await press('Не\u00a0прочитано');
+  await press('Меню');
+  await page.getByText('Контакты', { exact: true }).click();
+  await page.getByRole('tab', { name: 'Почта' }).click();
+  await panel().frameLocator('iframe').getByText('Третье').waitFor();
+  await page.waitForTimeout(500);
+  expect(await newest()).toMatchObject({ flags: 0 });
 });

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
-import { markRead } from '../../../store/mail/letters/markRead';
+import { markShownRead } from '../../../store/mail/list/showLetter';
 import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
@@ -15,12 +15,11 @@ export function LetterPanel() {
   const marksRead = useAppSelector(
     (state) => selectChosenAccount(state)?.mailAccountCommonParams?.markAsRead,
   );
-  const unread = letters?.filter(({ isViewed }) => !isViewed) ?? [];
-  const mark = useEffectEvent(() => void dispatch(markRead(MAIL_ROUTE, unread, true)));
+  const mark = useEffectEvent(() => dispatch(markShownRead(letters ?? [])));
   // A conversation that is opened again may have become longer.
   const newest = letters?.at(-1)?.id;
   useEffect(() => {
-    if (marksRead && newest) mark();
+    if (marksRead) mark();
   }, [marksRead, newest]);
 
   if (showsDetails) return <SignDetailsPanel />;

@@ -1,6 +1,7 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk } from '../../state';
 import { telling } from '../../user/telling';
+import { markRead } from '../letters/markRead';
 import { readLetters } from '../letters/readLetters';
 import { closeSignDetails } from '../letters/signDetails';
 import { messagesActions } from '../messagesSlice';
@@ -44,4 +45,17 @@ export const replaceShown =
       dispatch(messagesActions.changeSelectedMessageId(0));
       dispatch(messagesActions.changeMessagesToView({ key: 0, preview: [] }));
     }
+  };
+
+/** The newest of the letters that were last marked as read beside the list. */
+let lastRead = 0;
+
+/** What is shown beside the list counts as read, once: marked as unread, it stays so while other tabs are shown. */
+export const markShownRead =
+  (letters: readonly MailMessage[]): AppThunk =>
+  (dispatch) => {
+    const newest = letters.at(-1)?.id ?? 0;
+    if (newest === lastRead) return;
+    lastRead = newest;
+    void dispatch(markRead(MAIL_ROUTE, letters, true));
   };
