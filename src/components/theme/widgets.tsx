@@ -132,7 +132,8 @@ export const widgets: ThemeOptions = {
         root: {
           // Beside a text of several lines the control stands at the first one.
           alignItems: 'flex-start',
-          '& > .MuiSwitch-root': { flexShrink: 0, marginTop: 2.5 },
+          '& > :first-of-type': { flexShrink: 0 },
+          '& > .MuiSwitch-root': { marginTop: 2.5 },
           '& > .MuiCheckbox-root + *, & > .MuiRadio-root + *': { padding: '6px 0' },
         },
         // What cannot be changed here can still be read.
