@@ -91,7 +91,11 @@ export const letterColumns = (kind: Kind): readonly Column<MailMessage>[] => [
     share: 0.25,
     minWidth: 240,
     cell: (letter) => <PeopleCell {...kind} letter={letter} />,
-    besidePanel: { share: 1, cell: (letter) => <PeopleCell {...kind} letter={letter} isTall /> },
+    besidePanel: {
+      share: 1,
+      minWidth: 160,
+      cell: (letter) => <PeopleCell {...kind} letter={letter} isTall />,
+    },
   },
   {
     id: 'subjectDataKey',
