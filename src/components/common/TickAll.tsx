@@ -12,6 +12,8 @@ export interface TickAllProps {
 
 const Count = styled('output')(({ theme: { palette, typography } }) => ({
   ...typography.caption,
+  // A short number fits between the box and what stands beside it: nothing moves.
+  margin: '0 -6px 0 -2px',
   color: palette.text.secondary,
   fontVariantNumeric: 'tabular-nums',
 }));
