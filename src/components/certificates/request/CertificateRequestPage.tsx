@@ -95,18 +95,17 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   const [dataFile, setDataFile] = useState<string>();
   const [isSelfSigned, setIsSelfSigned] = useState(false);
   const [owner, setOwner] = useState<Typed<string>>({});
-  /** Fields whose faults are shown: nobody is blamed for what he has not come to yet. */
-  const [checked, setChecked] = useState<readonly string[]>([]);
+  /** The template whose fields were refused when they were to be saved. */
+  const [refused, setRefused] = useState<CertificateRequestTemplate>();
   const [keyParams, setKeyParams] = useState<Typed>(() => ({ containerName: uuidv4() }));
   const [takenName, setTakenName] = useState<string>();
   const key = keyForm(template, keyParams, provider);
   const named = ownerFields(template);
   const faulty = named.filter((field) => ownerError(owner, field));
+  /** Nobody is blamed for what he has not come to yet. */
+  const isChecked = (name: string): boolean => refused === template || name in owner;
 
-  function fillIn(values: Typed<string>): void {
-    setOwner((before) => ({ ...before, ...values }));
-    setChecked((before) => [...before, ...Object.keys(values)]);
-  }
+  const fillIn = (values: Typed<string>): void => setOwner((before) => ({ ...before, ...values }));
 
   async function chooseFolder(): Promise<void> {
     const chosen = await requestMain('showOpenDialogSelectPath');
@@ -125,7 +124,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
     check: () => {
       if (faulty.length === 0)
         return { ...requestParams(template, owner, key), selfSigned: isSelfSigned, CRSavePath: folder };
-      setChecked(named.map(({ name }) => name));
+      setRefused(template);
       setPage(OWNER);
       return undefined;
     },
@@ -136,7 +135,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
     },
   });
 
-  const hasHiddenFault = page === KEY && faulty.some(({ name }) => checked.includes(name));
+  const hasHiddenFault = page === KEY && faulty.some(({ name }) => isChecked(name));
   return (
     <>
       <Page {...form}>
@@ -183,7 +182,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
           <OwnerFieldsForm
             fields={named}
             owner={owner}
-            isChecked={(name) => checked.includes(name)}
+            isChecked={isChecked}
             onChange={(name, value) => fillIn({ [name]: value })}
           />
         </TabPanel>
