@@ -3,6 +3,7 @@ import type { MailSyncResult } from '../../../types/mailResults';
 import type { MailSyncFunctions, WorkerHandlers } from '../../../types/messages';
 import { initialSynchronization } from '../../mail/sync/initialSynchronization';
 import { synchronizeAndTell } from '../../mail/sync/MailAutoSynchronizer';
+import { isRemoved } from '../../mail/sync/accountRun';
 import type { AccountSyncResult } from '../../mail/sync/fetchMailWithPop3';
 import { journalResult } from '../../mail/sync/journalResult';
 import { synchronizeAllMailAccounts } from '../../mail/sync/synchronizeAllMailAccounts';
@@ -59,8 +60,7 @@ interface FirstFetch {
 const OTHER_FOLDERS_AFTER_MS = 2000;
 
 async function fetchOtherFolders(fetch: FirstFetch): Promise<void> {
-  // The account may have been removed meanwhile.
-  if (!dataBase.getMailAccounts().some(({ id }) => id === fetch.accountId)) return;
+  if (isRemoved(fetch.accountId)) return;
   const { data, errorMsgs } = await fetchFirst(fetch);
   sendMessageToRenderer('autoSyncMail', { data: data ? [data] : [], errorMsgs });
   // The older letters follow at once: the next periodic run may be minutes away.
@@ -82,6 +82,7 @@ async function fetchFirst({
   const { data: outcome, errorMsgs } = await resultOf({ service, operation, title, functionName }, () =>
     initialSynchronization(accountId, isInbox, isInbox ? LETTERS_OF_INBOX : LETTERS_OF_OTHERS),
   );
+  if (isRemoved(accountId)) return { errorMsgs: [] };
   const data = outcome?.result;
   const failures = outcome ? journalResult(outcome, operation) : errorMsgs;
   return { data, errorMsgs: isFailing && !data?.status ? [] : failures };

@@ -2,6 +2,7 @@ import { Autosynchronizer } from '../../Autosynchronizer';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { report } from '../../report';
 import { dataBase } from '../../singletons';
+import { isRemoved } from './accountRun';
 import { journalRun } from './journalRun';
 import { synchronizeAccount } from './synchronizeAccount';
 import { removeEmptyFolders } from './synchronizeAllMailAccounts';
@@ -62,8 +63,7 @@ export class MailAutoSynchronizer extends Autosynchronizer {
 export async function synchronizeAndTell(accountId: number, fastSync: boolean): Promise<void> {
   const account = dataBase.getActiveMailAccounts().find(({ id }) => id === accountId);
   const outcome = account && (await synchronizeAccount(account, fastSync));
-  // Nobody wants to hear of an account that was removed meanwhile.
-  if (!outcome || !dataBase.getMailAccounts().some(({ id }) => id === accountId)) return;
+  if (!outcome || isRemoved(accountId)) return;
   const errorMsgs = journalRun(outcome, fastSync);
   sendMessageToRenderer('autoSyncMail', { data: [outcome.result], errorMsgs });
 }

@@ -42,6 +42,10 @@ export const NOTHING: MailSyncResult = {
 export const isActive = (accountId: number): boolean =>
   dataBase.getActiveMailAccounts().some(({ id }) => id === accountId);
 
+/** Nobody wants to hear what becomes of an account that has been removed. */
+export const isRemoved = (accountId: number): boolean =>
+  dataBase.getMailAccounts().every(({ id }) => id !== accountId);
+
 /** What an account's run is rejected with when its server does not let it in. */
 export interface LoginRejection extends ErrorMsg {
   /** How often in a row. */

@@ -352,4 +352,11 @@ describe('a new account', () => {
     await told();
     expect(pushed).toEqual([{ data: [], errorMsgs: [] }]);
   });
+
+  it('is not told of when it is removed before its first letters have come', async () => {
+    const { accountId } = await anAccount('removed@x');
+    const first = mailSyncFunctions.mailInitialSync({ accountId });
+    await dataBase.deleteMailAccount(accountId, false);
+    expect((await first).result).toEqual({ errorMsgs: [] });
+  });
 });
