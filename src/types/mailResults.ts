@@ -95,6 +95,8 @@ export interface SmimeCheckResult {
   /** The certificates of all signers can be trusted. */
   readonly signCertStatus: boolean;
   readonly signer?: LetterSigner;
+  /** An authority has not answered yet: the signer's certificate may turn out to be revoked. */
+  readonly isPreliminary?: boolean;
   readonly isEncrypted: boolean;
   readonly decryptResult: boolean;
   readonly containFiles: number;

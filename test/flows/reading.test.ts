@@ -1,7 +1,9 @@
 import { readFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { openssl, testFile, testWorld, type Holder } from '../../platform/crypto/test/openssl';
+import { openssl, PERSON, testFile, testWorld, type Holder } from '../../platform/crypto/test/openssl';
 import { MessageFlag } from '../../src/constants';
 import { startMailTown } from './mailTown';
 import { getOwnCertificate } from './ownCertificate';
@@ -162,4 +164,25 @@ it('marks as read what has come to an opened conversation, and leaves unread wha
   await panel().frameLocator('iframe').getByText('Третье').waitFor();
   await page.waitForTimeout(500);
   expect(await newest()).toMatchObject({ flags: 0 });
+});
+
+it('gives no verdict on a signature before a late authority has answered', async () => {
+  const { issuer } = testWorld();
+  let answer!: () => void;
+  const isLate = new Promise<void>((resolve) => (answer = resolve));
+  const server = createServer((_, response) => {
+    void isLate.then(() => response.end(issuer.revocationListWith(revoked, [])));
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const list = `crlDistributionPoints = URI:http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  const revoked = issuer.issue({ subject: '/CN=Anna', extensions: [...PERSON, list] });
+  await put('Late', sign(revoked, text('Оплатите счёт')));
+  await press('Получить письма');
+  await open('Late');
+  await panel().frameLocator('iframe').getByText('Оплатите счёт').waitFor();
+  const verdict = (name: string) => panel().getByRole('img', { name });
+  await expect(verdict('Подпись действительна').waitFor({ timeout: 5000 })).rejects.toThrow('Timeout');
+  answer();
+  await verdict('Подпись недействительна').waitFor();
+  server.close();
 });

@@ -102,10 +102,10 @@ const answers = new AsyncLocalStorage<Promise<void>[]>();
  */
 export async function noticingAnswers<T>(
   checks: () => Promise<T>,
-): Promise<{ readonly result: T; readonly settled: Promise<unknown> }> {
+): Promise<{ readonly result: T; readonly isPreliminary: boolean; readonly settled: Promise<unknown> }> {
   const awaited: Promise<void>[] = [];
   const result = await answers.run(awaited, checks);
-  return { result, settled: Promise.all(awaited) };
+  return { result, isPreliminary: awaited.length > 0, settled: Promise.all(awaited) };
 }
 
 /** For a user who wants to know now: nobody is spared who was out of reach or has answered just before. */

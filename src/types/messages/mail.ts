@@ -111,9 +111,12 @@ export interface LetterFunctions {
   removeMessagesFromServer(letters: readonly MessageRef[]): LetterPlaceResult[];
   appendThreadsToServer(threadIds: readonly number[]): ThreadsPlaceResult;
   removeThreadsFromServer(threadIds: readonly number[]): ThreadsPlaceResult;
-  /** With `isAsked` the authorities are asked again, whatever they have said. */
+  /**
+   * With `isAsked` the authorities are asked again, whatever they have said; with `isPatient` those are waited for that have not
+   * answered the last check in time.
+   */
   verifyDecryptSmimeMessage(
-    letter: MailMessage & { readonly isAsked?: boolean },
+    letter: MailMessage & { readonly isAsked?: boolean; readonly isPatient?: boolean },
   ): ServiceResult<SmimeCheckResult>;
   /** As an .eml file. */
   saveMessageToFile(request: {

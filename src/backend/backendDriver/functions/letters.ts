@@ -1,4 +1,4 @@
-import { askAuthoritiesAnew } from '../../../../platform/crypto';
+import { askAuthoritiesAnew, noticingAnswers } from '../../../../platform/crypto';
 import type { ErrorMsg, Pointer } from '../../../types/errors';
 import type { MessageRef } from '../../../types/mailRequests';
 import type { LetterPlaceResult, ThreadsPlaceResult } from '../../../types/mailResults';
@@ -75,6 +75,9 @@ async function changeConversations({ change, about, title }: Way, threadIds: rea
 }
 
 /** What the user does to stored letters. */
+/** By letter: when the authorities have answered that its last check has not waited for. */
+const settled = new Map<number, Promise<unknown>>();
+
 export const letterFunctions: WorkerHandlers<LetterFunctions> = {
   // Not for the journal: the flags stand in the store, and the next synchronisation settles the rest.
   processFlagChanges: async (changes) => {
@@ -123,10 +126,15 @@ export const letterFunctions: WorkerHandlers<LetterFunctions> = {
   removeMessagesFromServer: (letters) => changeLetters(TO_DEVICE, letters),
   appendThreadsToServer: (threadIds) => changeConversations(TO_SERVER, threadIds),
   removeThreadsFromServer: (threadIds) => changeConversations(TO_DEVICE, threadIds),
-  verifyDecryptSmimeMessage: async ({ isAsked, ...letter }) => ({
-    result: await resultOf(CHECKING, () => {
+  verifyDecryptSmimeMessage: async ({ isAsked, isPatient, ...letter }) => ({
+    result: await resultOf(CHECKING, async () => {
       if (isAsked) askAuthoritiesAnew();
-      return verifyAndDecryptSmimeMessage(letter);
+      if (isPatient) await settled.get(letter.id);
+      const checked = await noticingAnswers(() => verifyAndDecryptSmimeMessage(letter));
+      const { result, isPreliminary } = checked;
+      if (isPreliminary) settled.set(letter.id, checked.settled);
+      else settled.delete(letter.id);
+      return { ...result, isPreliminary };
     }),
   }),
   saveMessageToFile: async (request) => ({

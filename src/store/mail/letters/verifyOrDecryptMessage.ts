@@ -75,7 +75,15 @@ export const verifyOrDecryptMessage =
     let found: Partial<MailMessage>;
     let isUnanswered = false;
     try {
-      const { data, errorMsgs } = await invokeBackend('verifyDecryptSmimeMessage', { ...letter, isAsked });
+      let { data, errorMsgs } = await invokeBackend('verifyDecryptSmimeMessage', { ...letter, isAsked });
+      while (data?.isPreliminary && !underWay.get(id)) {
+        // The text can be read meanwhile.
+        dispatch(note(id, contentChanges(letter, data)));
+        ({ data, errorMsgs } = await invokeBackend('verifyDecryptSmimeMessage', {
+          ...letter,
+          isPatient: true,
+        }));
+      }
       if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
       isUnanswered = data?.signer?.isUnanswered ?? false;
       found = data
