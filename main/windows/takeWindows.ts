@@ -51,6 +51,7 @@ async function tellNewPage({ router }: Application): Promise<void> {
   const title = 'Окно программы открыто заново после сбоя';
   const record = failure({
     title: answer?.result ? `${title}. Обработка файлов остановлена` : title,
+    ...(answer?.result && { text: 'Что было готово, перечислено в журнале событий' }),
     service: 'Кворвекс ГОСТ',
     operation: 'Системная операция',
   });

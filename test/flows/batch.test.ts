@@ -103,7 +103,8 @@ it('begins no further file when the page has crashed, and says so in the new one
   await session.send('Page.crash').catch(() => {});
   page = await station.pageAgain('index.html');
   await page.getByRole('button', { name: 'События: новых 1' }).click();
-  await page.getByRole('listitem').getByText('Обработка файлов остановлена').waitFor();
+  const notice = page.getByRole('listitem').filter({ hasText: 'Обработка файлов остановлена' });
+  await notice.getByText('перечислено в журнале').waitFor();
   // It quits without a question as soon as the file that was begun is done.
   await waitFor(async () => {
     void askMain(page, 'quit').catch(() => {});
