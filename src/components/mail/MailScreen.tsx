@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { refreshFolders } from '../../store/mail/folders/refreshFolders';
-import { MAIL_ROUTE } from '../../store/mail/messagesState';
+import { selectIsLetterBesideList } from '../../store/mail/letters/signDetails';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import { SideBySide, Stacked } from '../common/layout';
@@ -21,9 +21,7 @@ export function MailScreen() {
   const dispatch = useAppDispatch();
   const hasMail = useAppSelector(selectHasMail);
   const needsRefresh = useAppSelector(({ messages }) => messages.needToRefreshFolders);
-  const isPanelShown = useAppSelector(
-    ({ user }) => user.showRightPanel || user.signDetailsRoute === MAIL_ROUTE,
-  );
+  const isPanelShown = useAppSelector(selectIsLetterBesideList);
   const width = useAppSelector(({ user }) => user.widthRightPanel);
 
   useEffect(() => {

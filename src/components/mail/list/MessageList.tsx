@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useMemo } from 'react';
 import { openMessage } from '../../../store/mail/letters/openMessage';
+import { selectIsLetterBesideList } from '../../../store/mail/letters/signDetails';
 import { selectLetterOrder, selectListQuestion } from '../../../store/mail/list/listQuestion';
 import { loadFirstPages, loadRowsInView } from '../../../store/mail/list/loadRows';
 import { selectLetter, showLetter } from '../../../store/mail/list/showLetter';
@@ -28,7 +29,7 @@ export function MessageList() {
   const key = useAppSelector(({ messages }) => shownListKey(messages));
   const question = useAppSelector((state) => selectListQuestion(state, key));
   const order = useAppSelector(selectLetterOrder);
-  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+  const isPanelShown = useAppSelector(selectIsLetterBesideList);
   const selectedMessageId = useAppSelector(({ messages }) => messages.selectedMessageId);
   const checkedMessagesIds = useAppSelector(({ messages }) => messages.checkedMessagesIds);
   const folders = useAppSelector(({ messages }) => messages.folders[question.accountId]);

@@ -9,6 +9,7 @@ import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { type AppStore, createAppStore } from '../../../store/createAppStore';
 import { mailAccountsActions, mailAccountsSlice } from '../../../store/mail/accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../../../store/mail/messagesSlice';
+import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { userActions } from '../../../store/user/userSlice';
 import { AppTheme } from '../../theme/AppTheme';
 import { MessageList } from './MessageList';
@@ -101,8 +102,12 @@ it('opens a clicked letter at once, and by keys the one at which they rest', asy
   expect(state()).toEqual([200, [2], [200]]);
   expect(ask.mock.calls.filter(([name]) => name === 'getMessageById')).toEqual([['getMessageById', 200]]);
 
-  act(() => void store.dispatch(userActions.setShowRightPanel(true)));
-  expect(screen.getAllByRole('columnheader').map(({ textContent }) => textContent)).toEqual(['От', 'Дата']);
+  const { setShowRightPanel, setSignDetailsRoute } = userActions;
+  for (const opened of [setSignDetailsRoute(MAIL_ROUTE), setShowRightPanel(true)]) {
+    act(() => void store.dispatch(opened));
+    expect(screen.getAllByRole('columnheader').map(({ textContent }) => textContent)).toEqual(['От', 'Дата']);
+    act(() => void store.dispatch(setSignDetailsRoute(undefined)));
+  }
 
   // The account has no trash.
   act(() => void store.dispatch(messagesActions.setShowDeletionConsentDialog(true)));

@@ -1,8 +1,13 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import { closeCertificateInfo } from '../../certificates/certificateInfo';
-import type { AppThunk } from '../../state';
+import type { AppThunk, RootState } from '../../state';
 import { selectCurrentRoute } from '../../user/selectors';
 import { userActions } from '../../user/userSlice';
+import { MAIL_ROUTE } from '../messagesState';
+
+/** Whether a letter, or the check of its signature, is shown beside the list. */
+export const selectIsLetterBesideList = ({ user }: Pick<RootState, 'user'>): boolean =>
+  user.showRightPanel || user.signDetailsRoute === MAIL_ROUTE;
 
 /** Shows the check of a letter's signature in full. */
 export const openSignDetails =
