@@ -39,7 +39,7 @@ export const CERTIFICATE_COLUMNS: readonly Column<PkiItem>[] = [
     id: 'issuerFriendlyName',
     title: 'Издатель',
     share: 0.3,
-    minWidth: 140,
+    minWidth: 120,
     isQuiet: true,
     cell: ({ issuerFriendlyName }) => issuerFriendlyName,
   },

@@ -17,6 +17,7 @@ export const NAME: Column<DocumentFileEntry> = {
   title: 'Название',
   share: 1,
   minWidth: 220,
+  besidePanel: { minWidth: 190 },
   cell: (file) => (
     <RowName icon={<FileIcon file={file} />}>
       <CutFileName name={file.name} />

@@ -24,7 +24,7 @@ const COLUMNS: readonly Column<KeyContainer>[] = [
     id: 'friendlyName',
     title: 'Имя контейнера',
     share: 0.7,
-    minWidth: 220,
+    minWidth: 200,
     cell: ({ friendlyName }) => (
       <RowName icon={<CertificateCategoryIcon category="KEYS" />}>{friendlyName}</RowName>
     ),

@@ -6,15 +6,14 @@ import { loadMchdProps } from '../../../store/documents/loadMchdProps';
 import { isSigned, signatureVerdict } from '../../../store/documents/signatureVerdict';
 import { stepBack } from '../../../store/documents/tab/reportDetail';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { userActions } from '../../../store/user/userSlice';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutFileName } from '../../common/CutFileName';
+import { DetailsPanel } from '../../common/DetailsPanel';
 import { PanelBody } from '../../common/layout';
 import { PageTabs } from '../../common/PageTabs';
 import { PanelHead } from '../../common/PanelHead';
 import { RefreshIconButton } from '../../common/RefreshIconButton';
-import { SidePanel } from '../../common/SidePanel';
 import { TabPanel } from '../../common/TabPanel';
 import { printReport, printSignatureReport } from '../../printing/printReport';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
@@ -36,23 +35,16 @@ interface DocumentInfoPanelProps {
  * and what the file system knows. It has signatures checked that nobody has checked for hours.
  */
 export function DocumentInfoPanel({ selectedFile }: DocumentInfoPanelProps) {
-  const dispatch = useAppDispatch();
-  const width = useAppSelector(({ user }) => user.widthRightPanel);
   // Whoever reads the files' own properties goes on with those of the next one.
   const [isOnFile, setIsOnFile] = useState(false);
   return (
-    <SidePanel
-      label="Документ"
-      width={width}
-      most={0.5}
-      onWidth={(changed) => dispatch(userActions.changeWidthRightPanel(changed))}
-    >
+    <DetailsPanel label="Документ" most={0.5}>
       {selectedFile ? (
         <DocumentInfo file={selectedFile} isOnFile={isOnFile} setIsOnFile={setIsOnFile} />
       ) : (
         <EmptyTabPlaceholder tab="documentInfo" />
       )}
-    </SidePanel>
+    </DetailsPanel>
   );
 }
 
