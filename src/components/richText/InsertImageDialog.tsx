@@ -65,6 +65,10 @@ export function InsertImageDialog({ owner, insert }: InsertImageDialogProps) {
     // The dialog may stand in a form of its own opener.
     event.stopPropagation();
     if (isWaiting) return;
+    if (!url.trim()) {
+      setError('Введите ссылку');
+      return;
+    }
     const own = (request.current = Symbol());
     setIsWaiting(true);
     try {
