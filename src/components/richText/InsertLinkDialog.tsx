@@ -97,7 +97,7 @@ export function InsertLinkDialog({ editor }: { readonly editor: Editor }) {
           </>
         }
       >
-        <form id={form} onSubmit={submit}>
+        <form id={form} onSubmit={submit} style={{ display: 'grid', gap: 8 }}>
           <InputField
             label="Адрес ссылки"
             value={address}

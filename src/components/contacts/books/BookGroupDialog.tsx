@@ -76,7 +76,7 @@ function TaskForm({ task, id, close }: TaskFormProps) {
   });
 
   return (
-    <form {...form}>
+    <form {...form} style={{ display: 'grid', gap: 8 }}>
       <InputField
         autoFocus
         label={isGroup ? 'Название группы' : 'Название адресной книги'}
