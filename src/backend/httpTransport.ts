@@ -125,9 +125,12 @@ export async function getAllServerCerts(
     const address = webAddress(url);
     // What is sent to an open address goes unprotected, whoever shows a certificate at its port: it is refused.
     const isZode = address.protocol === 'https:' && (await isStrict());
-    const { chain, refusal } = isZode
-      ? await examineZodeServer({ ...endpointOf(address), trustedRoots: trustedRoots() })
-      : await examineServer(url, { ...limits, trustedRoots: trustedRoots() });
+    const examined = isZode
+      ? examineZodeServer({ ...endpointOf(address), trustedRoots: trustedRoots() })
+      : examineServer(url, { ...limits, trustedRoots: trustedRoots() });
+    const { chain, refusal } = await examined.catch((error: unknown) => {
+      throw connectionFailure(error, address.host);
+    });
     const reason = refusal && connectionFailure(refusal, address.host).message;
     if (chain.length > 0) return { chain, ...(reason && { reason }) };
   } catch (error) {

@@ -34,6 +34,10 @@ it.each([
     'Сервис office.ru не принял ответ (500)',
   ],
   [
+    'Во время обработки API запроса произошла ошибка:\nsignAndEncrypt.parameters\ngetTrustedServiceCertificates: CURL error:office.ru:8443 не отвечает 30 с',
+    'office.ru:8443 не отвечает 30 с',
+  ],
+  [
     'Во время обработки API запроса произошла ошибка:\nsignAndEncrypt.parameters\nEFBIG: file too large, write',
     'Файл слишком велик для этого диска, сохраните его на другой',
   ],

@@ -53,6 +53,8 @@ const BY_CODE: Readonly<Record<string, string>> = {
 const SENTENCE = /^([А-ЯЁ]|[\w.:[\]-]+ [а-яё])/;
 /** What a web service has asked for, and by which step, comes before the cause. */
 const OF_ORDER = /^[^\n]*:\n[\w.]+\n/;
+/** Stands right before the reason why a server cannot be asked for its certificate. */
+const OF_SERVER = 'CURL error:';
 /** Which account could not be synchronised comes before the cause, too. */
 const OF_ACCOUNT = /^.* \(email: [^\s,]*, id: \d+\) /;
 /** What a sentence says after its colon: more words for the user, a number, a file. The rest is for the journal. */
@@ -68,7 +70,7 @@ const STATUS = /\. Code( error)?(: \d+)?$/;
 export function causeInWords({ title, text = '' }: ErrorMsg): string | undefined {
   const code = text.split(/: |\n/).find((step) => Object.hasOwn(BY_CODE, step));
   if (code) return BY_CODE[code];
-  const steps = text.replace(OF_ORDER, '').replace(OF_ACCOUNT, '').split(': ');
+  const steps = text.replace(OF_ORDER, '').replace(OF_ACCOUNT, '').replace(OF_SERVER, '').split(': ');
   const sentences = steps.flatMap((step, index) => (SENTENCE.test(step) ? [index] : []));
   // Some records say once more what has failed before they say why.
   const first = sentences.find((index) => !steps[index]!.startsWith('Не удалось ')) ?? sentences[0];

@@ -1,10 +1,8 @@
 import { isSuccess } from '../../../platform/http/exchange';
-import { callMainApi } from '../channel/workerMessages';
-import { atMostFor } from '../sideBySide';
 import { defaultOperationDiagnostics, getDataDiagnostics } from './getDataDiagnostics';
 import { isLocal, type Command } from './runningCommands';
 import { postToService } from './serviceTransport';
-import { tellUser } from './tellUser';
+import { waitForService } from './waitForService';
 
 /** What a service answers to the first message of a command, or a local caller has written down. */
 export interface Parameters {
@@ -24,21 +22,13 @@ export async function askParameters(
   return asRecord(answer);
 }
 
-/** From then on the user has to know whom he is waiting for. */
-const SILENCE_MS = 5000;
 const LONGEST_REASON = 300;
 
 /** The user has allowed this service: nobody else may say what is ordered. */
 async function askService(command: Command, message: string): Promise<unknown> {
   const service = `Сервис ${new URL(command.responseUrl).host}`;
   const answer = postToService(command, message, { onlyAtOrigin: true });
-  if (!(await atMostFor(SILENCE_MS, answer))) {
-    callMainApi('utilShowWindow');
-    tellUser(`${service} ещё не сказал, что нужно сделать. Программа ждёт его ответа до 10 минут`, {
-      title: 'Веб-сервис пока не отвечает',
-    });
-  }
-  const { data, success, statusCode } = await answer;
+  const { data, success, statusCode } = await waitForService(command.responseUrl, answer);
   const { result, error } = asRecord(data);
   const reason = asText(asRecord(error).message).slice(0, LONGEST_REASON);
   // What a service orders counts, whatever the status.

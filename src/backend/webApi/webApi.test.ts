@@ -123,18 +123,22 @@ it('brings up the letter that was begun when its link is pressed once more', asy
 });
 
 it('says which service is silent, and what it says in place of an order', async () => {
-  const service = await aService(({ params }, response) => {
+  const refusal = { error: { message: 'Ссылка устарела' } };
+  const refusing = await aService(({ params }, response) => {
+    if (!params) response.statusCode = 500;
+    return refusal;
+  });
+  await open(`quorvex://signandencrypt/${refusing.url}/?id=1`, { access: ALLOWED });
+  const notices = () => JSON.stringify(sent.filter(({ type }) => type === 'commonPush'));
+  expect(notices()).toContain(`Сервис ${new URL(refusing.url).host} отвечает: Ссылка устарела`);
+
+  const silent = await aService(({ params }, response) => {
     if (params) return {};
-    const refusal = JSON.stringify({ error: { message: 'Ссылка устарела' } });
-    setTimeout(() => response.writeHead(500).end(refusal), 5500);
+    setTimeout(() => response.end('{}'), 5500);
     return undefined;
   });
-  await open(`quorvex://signandencrypt/${service.url}/?id=1`, { access: ALLOWED });
-  const notices = sent.flatMap((one) => (one.type === 'commonPush' ? JSON.stringify(one.data) : []));
-  expect(notices).toEqual([
-    expect.stringContaining('Веб-сервис пока не отвечает'),
-    expect.stringContaining(`Сервис ${new URL(service.url).host} отвечает: Ссылка устарела`),
-  ]);
+  await open(`quorvex://signandencrypt/${silent.url}/?id=1`, { access: ALLOWED });
+  expect(notices()).toContain(`Сервис ${new URL(silent.url).host} молчит`);
 });
 
 it('gives every order one answer when nothing comes of it', async () => {
