@@ -24,19 +24,21 @@ interface CertificateChipProps {
 /** A chosen certificate. What is wrong with it is red, and told under the pointer. */
 export function CertificateChip({ certificate: chosen, isRecipient = false, remove }: CertificateChipProps) {
   const certificate = useAppSelector((state) => asKnownNow(state, chosen));
-  const { category, status, subjectFriendlyName, notAfter, publicKeyAlgorithm } = certificate;
+  const { category, status, subjectFriendlyName, notAfter, publicKeyAlgorithm, key } = certificate;
   const isForeignKey = isRecipient && !isNotRSA(publicKeyAlgorithm);
   const hasExpired = notAfter !== undefined && isPast(notAfter);
-  const isBad = status === false || isForeignKey;
+  const isKeyLost = !isRecipient && key === '';
+  const isBad = status === false || isForeignKey || isKeyLost;
   const [sign, text]: [Status, string] =
     status === undefined
       ? ['working', 'Сертификат проверяется']
       : status
-        ? [isForeignKey ? 'warning' : 'good', 'Сертификат действителен']
+        ? [isBad ? 'warning' : 'good', 'Сертификат действителен']
         : ['bad', 'Сертификат недействителен'];
   const reasons = [
     ...(hasExpired ? ['Истек срок действия сертификата подписи.'] : []),
     ...(status === false && certificate.reason && !hasExpired ? [certificate.reason] : []),
+    ...(isKeyLost ? ['На этом компьютере нет его закрытого ключа, подписать не получится.'] : []),
     ...(isForeignKey ? ['Сертификат с RSA алгоритмом открытого ключа'] : []),
   ];
   const facts = [
