@@ -5,6 +5,7 @@ import { workerReplyName } from '../../../types/messages/envelopes';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { deleteTabData } from '../../deleteTabData';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
+import { userActions } from '../../user/userSlice';
 import { webApiSlice } from '../../webApi/webApiSlice';
 import { documentsSlice } from '../documentsSlice';
 import type { RunOrder } from './run';
@@ -37,6 +38,7 @@ beforeEach(() => {
   listeners.clear();
   call = undefined;
   store = createAppStore([documentsSlice, signProfilesSlice, webApiSlice]);
+  store.dispatch(userActions.createNewTab({ route: ROUTE, label: '' }));
   vi.stubGlobal('window', {
     quorvex: {
       getFromMain: (name: string, listener: (data: unknown) => void) => listeners.set(name, listener),
@@ -71,14 +73,20 @@ it('ends with a reason for every file of which a killed worker has not told', as
   expect(listeners.size).toBe(0);
 });
 
-it('leaves nothing behind but a word when its tab is closed meanwhile', async () => {
+it.each([
+  ['later than its tab', true],
+  ['at once', false],
+])('leaves nothing behind but a word when its tab is closed and it ends %s', async (_, endsLater) => {
+  const forgetTab = () => store.dispatch(deleteTabData({ route: 'processResult', index: '7' }));
   const run = store.dispatch(runFileProcessing(order, drawStamp));
   await vi.waitFor(() => expect(call).toBeDefined());
-  store.dispatch(deleteTabData({ route: 'processResult', index: '7' }));
+  store.dispatch(userActions.closeTab(ROUTE));
+  if (endsLater) forgetTab();
   tell(0, { data: [{ path: '/a.pdf.sig' }] });
   tell(1, { errorMsgs: [{ title: 'Остановлено' }] });
   answer({});
   await run;
+  forgetTab();
   expect([documents().runs, documents().processingLine, documents().processedFiles]).toEqual([{}, {}, {}]);
   const { errors, globalErrors } = store.getState().user;
   expect(errors).toEqual({});

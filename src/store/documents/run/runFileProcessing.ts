@@ -8,6 +8,7 @@ import { Gathering } from '../../Gathering';
 import { hear } from '../../requests/hear';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
+import { selectIsOpen } from '../../user/selectors';
 import { tellFailure } from '../../user/tellFailure';
 import { answerWithRun } from '../../webApi/documentCommands';
 import { checkSignatures } from '../checkSignatures';
@@ -32,8 +33,10 @@ export const runFileProcessing =
   async (dispatch, getState) => {
     const fullRoute = resultRoute(order.key);
     const current = () => getState().documents.runs[fullRoute];
+    /** What the tab holds outlives it for a moment. */
+    const isOpen = () => selectIsOpen(getState(), fullRoute);
     const tell = (errorMsgs: unknown): void => {
-      if (current()) dispatch(tellFailure(fullRoute, errorMsgs));
+      if (isOpen()) dispatch(tellFailure(fullRoute, errorMsgs));
     };
 
     dispatch(documentsActions.beginRun({ fullRoute, order }));
@@ -73,7 +76,7 @@ export const runFileProcessing =
     heard.forEach((stopHearing) => stopHearing());
     gathered.handOver();
     if (reason) tell(reason);
-    if (!current() && result?.resultStatus !== 'Операция выполнена успешно') {
+    if (!isOpen() && result?.resultStatus !== 'Операция выполнена успешно') {
       dispatch(tellFailure('global', [stoppedByClosing(order, done)]));
     }
     dispatch(endRun(fullRoute, result));
