@@ -165,7 +165,7 @@ const keep =
     forgetUnfinished(index);
     dispatch(messagesActions.saveMessageId({ index, messageId, id: msgId, folderId }));
     if (row.id !== id)
-      dispatch(replaceShown(id, isBeingSent ? undefined : { ...message, ...row, threadId: 0 }));
+      void dispatch(replaceShown(id, isBeingSent ? undefined : { ...message, ...row, threadId: 0 }));
     dispatch(applySyncChanges([data]));
     dispatch(messagesActions.setNeedToRefreshFolders(true));
     if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));

@@ -79,7 +79,7 @@ const send =
       const isSent = Boolean(data?.status) || errorMsgs.some((error) => error.sent);
       if (errorMsgs.length > 0) dispatch(tellFailure(isSent ? MAIL_ROUTE : route, errorMsgs));
       if (!isSent) return false;
-      dispatch(replaceShown(id));
+      void dispatch(replaceShown(id));
       dispatch(applySyncChanges([data]));
       dispatch(messagesActions.setNeedToRefreshFolders(true));
       if (id) void noteBesideDraft(Message_ID ?? '', {});

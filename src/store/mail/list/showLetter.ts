@@ -37,14 +37,15 @@ export const selectLetter =
 
 /** A draft beside the list gives way to the version that has taken its place, or to none when it has been sent. */
 export const replaceShown =
-  (id: number, version?: MailMessage): AppThunk =>
-  (dispatch, getState) => {
-    if (!id || getState().messages.selectedMessageId !== id) return;
-    if (version) dispatch(selectLetter(version));
-    else {
-      dispatch(messagesActions.changeSelectedMessageId(0));
-      dispatch(messagesActions.changeMessagesToView({ key: 0, preview: [] }));
-    }
+  (id: number, version?: MailMessage): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const isSelected = (one: number) => getState().messages.selectedMessageId === one;
+    if (!id || !isSelected(id)) return;
+    const next = version?.id ?? 0;
+    dispatch(messagesActions.changeSelectedMessageId(next));
+    // A version that has gone since has been replaced as well.
+    const preview = version ? await dispatch(readLetters(version)).catch(() => []) : [];
+    if (isSelected(next)) dispatch(messagesActions.changeMessagesToView({ key: 0, preview }));
   };
 
 /** The newest of the letters that were last marked as read beside the list. */
