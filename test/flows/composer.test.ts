@@ -273,6 +273,14 @@ it('has what was being written a few seconds before a sudden end, behind what is
   await expect.poll(noted).toBe('[]');
 });
 
+it('keeps with a draft the address that was being typed when its tab was closed by keys', async () => {
+  await button('Новое сообщение').click();
+  await page.keyboard.type('petrov@office.ru');
+  await page.keyboard.press('Control+W');
+  await page.getByRole('button', { name: /^Черновики/ }).click();
+  await page.getByRole('row', { name: /petrov@office\.ru/ }).waitFor();
+});
+
 it('stays open with a letter that it cannot store, and ends when it is asked again', async () => {
   await button('Новое сообщение').click();
   await page.getByRole('textbox', { name: 'Тема' }).fill('Смета');

@@ -8,6 +8,11 @@ import { MessageComposer } from './MessageComposer';
 
 const FAMILIES = ['message', 'messageDraft'];
 
+/** An address that is being typed belongs to its letter once the field is left. Whoever closes a tab by keys has not left it. */
+const leaveField = (): void => {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+};
+
 const composer: Area = {
   start: reopenUnfinished,
   screens: [
@@ -26,11 +31,17 @@ const composer: Area = {
     },
   },
   channels: {
-    programEnds: keepAllDrafts,
+    programEnds: () => {
+      leaveField();
+      return keepAllDrafts();
+    },
     mailLink: (link) => (dispatch, getState) => dispatch(followMailLink(selectErrorRoute(getState()), link)),
   },
-  onTabClosed: ({ route, index }) =>
-    FAMILIES.includes(route) ? closeDraft(index, `/${route}/:${index}`) : undefined,
+  onTabClosed({ route, index }) {
+    if (!FAMILIES.includes(route)) return undefined;
+    leaveField();
+    return closeDraft(index, `/${route}/:${index}`);
+  },
 };
 
 export default composer;
