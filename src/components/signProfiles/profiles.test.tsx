@@ -150,23 +150,23 @@ it('checks an accepted power of attorney anew, and keeps it until another one is
   store.dispatch(saveMCHDToSettingsDraft({ index: '2', data: file('/мчд.xml') }));
   const sign = { ...(file('/мчд.sig') as object), signProps: [{ isValid: true }] } as never;
   store.dispatch(saveMCHDSignsToSettingsDraft({ index: '2', data: [sign] }));
-  vi.mocked(requestMain).mockImplementation(
-    (name) =>
-      Promise.resolve(
-        name === 'getMCHDFileProps'
-          ? { data: [{ fileInfo: file('/мчд.xml'), xmlObject: '{}' }], errorMsgs: [] }
-          : {
-              data: [
-                {
-                  ...(file('/мчд.sig') as object),
-                  signProps: [{ isValid: true }, { isValid: false, reason: 'Файл изменён' }],
-                },
-              ],
-            },
-      ) as never,
-  );
+  const signed = (...signProps: object[]) => ({ data: [{ ...(file('/мчд.sig') as object), signProps }] });
+  let answer!: (found: object) => void;
+  const authority = new Promise<object>((resolve) => (answer = resolve));
+  vi.mocked(requestMain).mockImplementation((async (name: string, { isPatient }: { isPatient?: boolean }) => {
+    if (name === 'getMCHDFileProps') return { data: [{ fileInfo: file('/мчд.xml'), xmlObject: '{}' }] };
+    return isPatient ? authority : signed({ isValid: true, isValidSign: true, isPreliminary: true });
+  }) as never);
   draw();
   fireEvent.click(screen.getAllByRole('button', { name: 'Редактировать' }).at(-1)!);
+  await vi.waitFor(() =>
+    expect(requestMain).toHaveBeenLastCalledWith(
+      expect.anything(),
+      expect.objectContaining({ isPatient: true }),
+    ),
+  );
+  expect(screen.getByText('Проверяется')).toBeTruthy();
+  answer(signed({ isValid: true }, { isValid: false, reason: 'Файл изменён' }));
   await screen.findByText('Недействительна · Файл изменён');
   press('Добавить');
   expect(screen.getByText('Использовать доверенность при подписи файлов?')).toBeTruthy();

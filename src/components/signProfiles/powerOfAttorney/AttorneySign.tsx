@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { signatureVerdict } from '../../../store/documents/signatureVerdict';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { CutText } from '../../common/CutText';
 import { FileTypeIcon } from '../../common/FileTypeIcon';
@@ -13,8 +14,9 @@ interface AttorneySignProps {
 
 /** One of the principal's signatures under a power of attorney: whose it is, and whether it can be relied on. */
 export function AttorneySign({ sign: { name, signProps }, children }: AttorneySignProps) {
+  const isKnown = signProps !== undefined && signatureVerdict(signProps) !== 'awaited';
   // A file with several signers shows one whose signature does not hold, if there is any.
-  const signer = signProps?.find(({ isValid }) => !isValid) ?? signProps?.[0];
+  const signer = isKnown ? (signProps.find(({ isValid }) => !isValid) ?? signProps[0]) : undefined;
   const owner = signer?.certs?.[0]?.subjectFriendlyName ?? (signer && 'Сертификат не найден');
   const verdict = signer?.isValid ? 'Действительна' : 'Недействительна';
   return (
