@@ -1,11 +1,14 @@
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it } from 'vitest';
 import { pki } from '../../../../platform/crypto';
 import {
   openssl,
+  PERSON,
   TestAuthority,
   testFile,
   testWorld,
@@ -156,6 +159,20 @@ it('judges the signer of a letter as that of a document', async () => {
     { result: { data: true } },
     { result: { data: false } },
   ]);
+});
+
+it('knows of a letter that nobody has opened what a late authority has said', async () => {
+  const daria = await anAccount('daria@x');
+  const server = createServer((_, response) => {
+    setTimeout(() => response.end(world.issuer.revocationListWith(revoked, [])), 3500);
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const list = `crlDistributionPoints = URI:http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  const revoked = world.issuer.issue({ subject: '/CN=Дарья', extensions: [...PERSON, list] });
+  const id = await receive(daria, 'late@x', sign(CONTENT, revoked));
+  const verdict = () => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status;
+  await expect.poll(verdict, { timeout: 10_000 }).toBe('bad');
+  server.close();
 });
 
 it('forgets nobody who has signed a letter with others', async () => {

@@ -1,3 +1,4 @@
+import { noticingAnswers } from '../../../../platform/crypto';
 import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
@@ -34,18 +35,26 @@ export async function completeLetters(
 const keyOf = ({ signerCertificate, cosignerCertificates, signerIssuers }: Signers): string =>
   JSON.stringify([signerCertificate, cosignerCertificates, signerIssuers]);
 
+/** `later` brings what holds when an authority has answered late: lists show that until somebody opens the letter. */
+async function lookAtSigner(letter: Signers) {
+  const { result: signer, isPreliminary, settled } = await noticingAnswers(() => signerOf(letter));
+  return { signer, later: isPreliminary ? settled.then(() => signerOf(letter)) : undefined };
+}
+
 async function complete(
   account: MailAccountProfile,
   letters: readonly StoredLetter[],
 ): Promise<(readonly ErrorMsg[])[]> {
   const ofAttachments = await saveAttachmentsOfMany(letters.map(attachmentsOf));
   // Many letters come from few people, and looking at a certificate can mean asking its issuer.
-  const signers = new Map<string, ReturnType<typeof signerOf>>();
+  const signers = new Map<string, ReturnType<typeof lookAtSigner>>();
   for (const { letter } of letters)
-    if (!signers.has(keyOf(letter))) signers.set(keyOf(letter), signerOf(letter));
+    if (!signers.has(keyOf(letter))) signers.set(keyOf(letter), lookAtSigner(letter));
   const others: ErrorMsg[][] = [];
   for (const { previewId, letter, confirmations } of letters) {
-    const errorMsgs = keepSigner(previewId, await signers.get(keyOf(letter)));
+    const { signer, later } = await signers.get(keyOf(letter))!;
+    const errorMsgs = keepSigner(previewId, signer);
+    void later?.then((known) => keepSigner(previewId, known));
     for (const confirmation of confirmations ?? [])
       errorMsgs.push(...processReport(account.id, { ...confirmation, previewId }));
     others.push(errorMsgs);
