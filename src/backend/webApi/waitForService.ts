@@ -8,8 +8,8 @@ const SILENCE_MS = 5000;
 export async function waitForService<T extends object>(url: string, answer: Promise<T>): Promise<T> {
   if (!(await atMostFor(SILENCE_MS, answer))) {
     callMainApi('utilShowWindow');
-    const text = `Сервис ${new URL(url).host} молчит. Программа продолжит, как только он ответит`;
-    tellUser(text, { title: 'Веб-сервис пока не отвечает' });
+    const text = `Сервис ${new URL(url).host} ещё не ответил. Программа продолжит, как только получит ответ`;
+    tellUser(text, { title: 'Программа ждёт веб-сервис' });
   }
   return answer;
 }

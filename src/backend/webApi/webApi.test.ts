@@ -1,4 +1,5 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import type { ServerResponse } from 'node:http';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it, vi } from 'vitest';
@@ -132,13 +133,20 @@ it('says which service is silent, and what it says in place of an order', async 
   const notices = () => JSON.stringify(sent.filter(({ type }) => type === 'commonPush'));
   expect(notices()).toContain(`Сервис ${new URL(refusing.url).host} отвечает: Ссылка устарела`);
 
-  const silent = await aService(({ params }, response) => {
-    if (params) return {};
-    setTimeout(() => response.end('{}'), 5500);
-    return undefined;
+  const late = (response: ServerResponse) => void setTimeout(() => response.end('{}'), 5500);
+  const silent = await aService(({ params }, response) => (params ? {} : late(response)));
+  const withFile = await aService(({ method }, response) => {
+    const file = { name: 'счёт.txt', url: `${withFile.url}/file` };
+    return method ? { result: { props: { paramsData: { attachments: [file] } } } } : late(response);
   });
-  await open(`quorvex://signandencrypt/${silent.url}/?id=1`, { access: ALLOWED });
-  expect(notices()).toContain(`Сервис ${new URL(silent.url).host} молчит`);
+  const given = { access: ALLOWED, newLetter: { isCanceled: true } };
+  await Promise.all([
+    open(`quorvex://signandencrypt/${silent.url}/?id=1`, given),
+    open(`quorvex://sendmail/${withFile.url}/?id=1`, given),
+  ]);
+  for (const { url } of [silent, withFile]) {
+    expect(notices()).toContain(`Сервис ${new URL(url).host} ещё не ответил`);
+  }
 });
 
 it('gives every order one answer when nothing comes of it', async () => {

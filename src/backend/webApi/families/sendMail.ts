@@ -6,6 +6,7 @@ import { askParameters, asList, asRecord, asText, defaultDiagnostics } from '../
 import { askUser } from '../askUser';
 import { isLocal, setMethod, type Command } from '../runningCommands';
 import { tellUser } from '../tellUser';
+import { waitForService } from '../waitForService';
 import { makeOrderFolder, removeOrderFolder } from './orderFolder';
 import { fetchFiles } from './signAndEncrypt/getFiles';
 import { asFileRef } from './signAndEncrypt/readOrder';
@@ -20,7 +21,10 @@ export async function runSendMail(command: Command): Promise<void> {
   setMethod(command, STATUS);
   const folder = await makeOrderFolder(command);
   const attachments = asList(given.attachments).map(asFileRef);
-  const { files, missing } = await fetchFiles(command, attachments, folder);
+  const fetched = fetchFiles(command, attachments, folder);
+  const { files, missing } = await (isLocal(command)
+    ? fetched
+    : waitForService(command.responseUrl, fetched));
   for (const { name } of missing) tellMissing(name);
 
   const { isCanceled } = await askUser('newLetter', command, { ...letterOf(given), files });
