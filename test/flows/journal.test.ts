@@ -195,6 +195,14 @@ describe('an archive', () => {
     expect(await button('Ещё').count()).toBe(0);
   });
 
+  it('from before a clock was set back can be narrowed', async () => {
+    await openArchive('clock.log', `${journalLine(5000)}${journalOf(3)}`);
+    await button('Открыть фильтр').click();
+    await page.getByLabel('Содержит текст').fill('Готово 2');
+    await button('Поиск').click();
+    await expect.poll(rowCount).toBe(1);
+  });
+
   it('that is damaged shows what stands before the damage, and the failure', async () => {
     await openArchive('damaged.txt', `${journalOf(3)}{"title":"tor`);
     await expect.poll(rowCount).toBe(3);

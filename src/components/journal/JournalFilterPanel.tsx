@@ -4,12 +4,13 @@ import MenuItem from '@mui/material/MenuItem';
 import OutlinedInput from '@mui/material/OutlinedInput';
 import Select from '@mui/material/Select';
 import dayjs from 'dayjs';
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useMemo, useState } from 'react';
 import { shortDate } from '../../shared/dates';
 import { journalFilterSummary } from '../../store/journal/journalFilterSummary';
 import { journalActions, type JournalSearchParams } from '../../store/journal/journalSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
+import type { JournalEntry } from '../../types/journal';
 import { AppCheckbox } from '../common/AppCheckbox';
 import { DateField } from '../common/DateField';
 import { FieldError } from '../common/FieldError';
@@ -19,7 +20,17 @@ import { useTabKey, useTabRoute } from '../shell/tabPlace';
 const ALL = 'Выбрать все';
 const LEVELS = { all: ALL, INFO: 'Информация', ERROR: 'Ошибка' } as const;
 
-/** What is wrong with the typed days; `first` and `last` are the times of the journal's first and last entry. */
+/** Not those of the first and the last entry: the clock may have been set back in between. */
+function earliestAndLatest(entries: readonly JournalEntry[] = []): readonly [string, string] {
+  let [earliest, latest] = ['', ''];
+  for (const { timestamp = '' } of entries) {
+    if (timestamp && (!earliest || timestamp < earliest)) earliest = timestamp;
+    if (timestamp > latest) latest = timestamp;
+  }
+  return [earliest, latest];
+}
+
+/** What is wrong with the typed days; `first` and `last` are the journal's earliest and latest time. */
 function daysError(
   { fromDate, toDate }: JournalSearchParams,
   first: number,
@@ -43,10 +54,10 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
   const isLoading = useAppSelector(({ logJournal }) => logJournal.isJournalLoading);
 
   const [openedAt] = useState(Date.now);
-  const timeOf = (timestamp?: string): number =>
-    (timestamp && new Date(timestamp.replace(' ', 'T')).getTime()) || openedAt;
-  const first = dayjs(timeOf(entries?.[0]?.timestamp)).startOf('day').valueOf();
-  const last = timeOf(entries?.at(-1)?.timestamp);
+  const [earliest, latest] = useMemo(() => earliestAndLatest(entries), [entries]);
+  const timeOf = (timestamp: string): number => new Date(timestamp.replace(' ', 'T')).getTime() || openedAt;
+  const first = dayjs(timeOf(earliest)).startOf('day').valueOf();
+  const last = timeOf(latest);
   const within = (time: number): number => Math.min(Math.max(time, first), last);
 
   const [changes, setChanges] = useState<Partial<JournalSearchParams>>({});
