@@ -74,10 +74,10 @@ async function changeConversations({ change, about, title }: Way, threadIds: rea
   return { result: data ?? nothing, errorMsgs: reportAll((data ?? nothing).suberrors, about) };
 }
 
-/** What the user does to stored letters. */
 /** By letter: when the authorities have answered that its last check has not waited for. */
 const settled = new Map<number, Promise<unknown>>();
 
+/** What the user does to stored letters. */
 export const letterFunctions: WorkerHandlers<LetterFunctions> = {
   // Not for the journal: the flags stand in the store, and the next synchronisation settles the rest.
   processFlagChanges: async (changes) => {
