@@ -8,6 +8,8 @@ export class ApiFailure extends Error {
     message: string,
     /** Where the answer goes, when not to the address that the command came with. */
     readonly url?: string,
+    /** The same in the user's own language. */
+    readonly explanation?: string,
   ) {
     super(message);
   }

@@ -20,6 +20,8 @@ import {
 import { postCancel } from './serviceTransport';
 import { ORDERS, tellUser } from './tellUser';
 
+const WRONG_ORDER = { title: 'Неверные параметры операции', operation: 'Проверка параметров операции' };
+
 /** Runs the first command URL among the words to its end; its failures go to the service and the window. */
 export async function runCommand({ argv, ...call }: ApiCalls): Promise<void> {
   const url = argv.find((word) => word.toLowerCase().includes('quorvex://'));
@@ -73,12 +75,17 @@ async function answerFailure(command: Command, family: Family | undefined, error
   const { over } = command;
   const message = messageOf(over.aborted ? over.reason : error);
   const reached = over.aborted ? methodOf(command) : undefined;
-  const { method = reached ?? family?.parametersMethod ?? `${command.command}.parameters`, url } =
-    error instanceof ApiFailure ? error : {};
+  const {
+    method = reached ?? family?.parametersMethod ?? `${command.command}.parameters`,
+    url,
+    explanation,
+  } = error instanceof ApiFailure ? error : {};
   if (error instanceof NotDelivered) tellUndelivered(command, error);
   else if (!isWishOfUser(command, message)) {
     const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${message}`;
     tellUser(text, { title: 'Ошибка обработки API запроса' });
+    // The last notice is the one that pops up.
+    if (explanation) tellUser(explanation, WRONG_ORDER);
   }
   if (isLocal(command) || isAnswered(command)) return;
   // Services may give out an order only once: whoever has it answers.

@@ -339,6 +339,8 @@ it('asks nobody to sign an archive without files', async () => {
   await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED });
   const ErrorDescription = 'Archive with files for operations is empty';
   expect(service.heard.at(-1)).toMatchObject({ params: { status: 'Canceled', ErrorDescription } });
+  const notice = sent.findLast(({ type }) => type === 'commonPush');
+  expect(JSON.stringify(notice)).toContain('В архиве веб-сервиса нет ни одного файла');
 });
 
 it('tells a service that its user does not want it, also while a file of it keeps silent', async () => {

@@ -1,4 +1,4 @@
-import { told, type Order } from './readOrder';
+import { explained, type Order } from './readOrder';
 
 /** Nobody else can listen on the user's own computer. */
 const OWN_COMPUTER = /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1\])$/;
@@ -14,7 +14,7 @@ export function expectProtectedWays({ uploader, extra, files, archive }: Order):
   const addresses = [uploader, ...withToken.flatMap(({ url, urlDetached }) => [url, urlDetached])];
   const host = addresses.map(hostOnOpenWay).find(Boolean);
   if (!host) return;
-  throw told(
+  throw explained(
     `Веб-сервис просит передавать данные на ${host} без защиты, по http`,
     `Results and access tokens are not sent over plain http: ${host}`,
   );

@@ -13,7 +13,7 @@ import { report } from '../../../report';
 import { localPath } from '../../localPath';
 import { isLocal, type Command } from '../../runningCommands';
 import { pinFor } from '../../serviceTransport';
-import { told, type ApiFileRef, type Order } from './readOrder';
+import { explained, type ApiFileRef, type Order } from './readOrder';
 
 const LONGEST_FETCH_MS = 30 * 60_000;
 const SILENCE_MS = 60_000;
@@ -33,14 +33,17 @@ export async function getFiles(command: Command, order: Order, folder: string): 
   const [first] = fetched.files;
   if (!archive) {
     if (first) return fetched;
-    throw told('Не удалось получить ни одного файла', 'Files for operation are not loaded');
+    throw explained('Не удалось получить ни одного файла', 'Files for operation are not loaded');
   }
   if (!first) {
-    throw told('Архив с файлами для операций не загружен', 'Archive with files for operations is not loaded');
+    throw explained(
+      'Архив с файлами для операций не загружен',
+      'Archive with files for operations is not loaded',
+    );
   }
   const paths = await unzip(first.path, folder);
   if (paths.length === 0) {
-    throw told('В архиве веб-сервиса нет ни одного файла', 'Archive with files for operations is empty');
+    throw explained('В архиве веб-сервиса нет ни одного файла', 'Archive with files for operations is empty');
   }
   const files = paths.map(async (path) => ({ ...(await getFileInfo(path)), id: randomUUID() }));
   return { files: await Promise.all(files), missing: [] };

@@ -1,9 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { failure } from '../../../failure';
 import { cleanFileName } from '../../../files';
 import { ApiFailure } from '../../ApiFailure';
 import { asList, asRecord, asText, type Parameters } from '../../askParameters';
-import { tellUser } from '../../tellUser';
 
 export const PARAMETERS = 'signAndEncrypt.parameters';
 
@@ -41,17 +39,17 @@ export function readOrder({ result }: Parameters): Order {
   const isVerification = operations.includes('VERIFYSIGN');
   const props = asRecord(given);
   if (Object.keys(props).length === 0) {
-    throw told('Параметр "props" не должен быть пустым', 'Property "props" must not be empty');
+    throw explained('Параметр "props" не должен быть пустым', 'Property "props" must not be empty');
   }
   const files = asList(props.files).map(asFileRef);
   if (files.length === 0 && !props.archive) {
-    throw told(
+    throw explained(
       'Параметр "files" не должен быть пустым (файлы для операции не предоставляются)',
       'Property "files" must not be empty (Files for operation are not provided)',
     );
   }
   if (files.length === 0 && isVerification) {
-    throw told(
+    throw explained(
       'Обработка Архива ещё не реализована для обратных операций',
       'Archive processing is still not implemented for reverse operations',
     );
@@ -90,9 +88,6 @@ function validateOperations(operations: readonly unknown[]): void {
   }
 }
 
-/** The user is told in his own language what the service hears. */
-export function told(text: string, message: string): ApiFailure {
-  const operation = 'Проверка параметров операции';
-  tellUser(failure({ title: 'Неверные параметры операции', text }), { operation });
-  return refuse(message);
-}
+/** The user reads in his own language what the service hears. */
+export const explained = (explanation: string, message: string): ApiFailure =>
+  new ApiFailure(PARAMETERS, message, undefined, explanation);
