@@ -88,7 +88,12 @@ it.each([
   ['a document', { selectedFile: { name: 'а.sig', extname: '.sig' } }, 'Не удалось проверить подпись'],
   ['a letter', { selectedMessage: { verifyStatus: true } }, 'Электронная подпись недействительна'],
   ['a chain', { selectedCert: { ...certificate, chain: [] } }, 'Цепочка сертификации недействительна'],
-])('never calls %s valid of which nothing was checked', async (_, contents, line) => {
+  [
+    'a letter with a second signer',
+    { selectedMessage: { verifyStatus: true, certificate: { ...certificate, cosigners: [{ hash: 'b' }] } } },
+    'Электронная подпись недействительна',
+  ],
+])('never calls %s valid of which something was not checked', async (_, contents, line) => {
   expect(await linesOf(contents)).toContain(line);
 });
 
