@@ -71,10 +71,6 @@ function signatureStatus({ signProps }: ReverseNode, isAlwaysSigned: boolean): N
     case 'unknown':
       return { status: 'bad', text: 'Подпись не проверена', reason };
     default:
-      return {
-        status: 'bad',
-        text: first.isDetached === undefined ? 'Ошибка' : 'Подпись недействительна',
-        reason,
-      };
+      return { status: 'bad', text: 'Подпись недействительна', reason };
   }
 }

@@ -66,7 +66,7 @@ it.each<[string, Partial<ReverseNode>, string | undefined, boolean]>([
   ['a.SIG', { signProps: [{ verifyError: true }] }, 'Ошибка', false],
   ['a.p7s', { signProps: [{ isNotSigned: true }] }, 'Ошибка', false],
   ['a.bin', { signProps: [{ isNotSigned: true }] }, undefined, false],
-  ['a.xml', { signProps: [{ signFormat: 'XMLDsig', isValid: false }] }, 'Ошибка', false],
+  ['a.xml', { signProps: [{ signFormat: 'XMLDsig', isValid: false }] }, 'Подпись недействительна', false],
   ['a.xml', { signProps: [{ isOtherParams: true, isValid: false }] }, 'Подпись не проверена', false],
   ['a.enc', { encryptStatus: true }, 'Расшифрован', true],
   ['a.ENC', { encryptStatus: true, error: true }, 'Ошибка', true],
