@@ -62,6 +62,8 @@ export interface UnfinishedLetter {
 
 /** A letter to be sent or kept as a draft. */
 export interface SendMessageParams {
+  /** That of its tab; a letter that a service has ordered has that of the order. */
+  readonly key?: string;
   readonly message: MailMessage;
   readonly attaches?: readonly MessageAttachmentInput[];
   readonly sign: boolean;

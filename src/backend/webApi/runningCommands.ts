@@ -22,6 +22,8 @@ interface Running {
   isAnswering?: boolean;
   /** It may have heard that to the end: whatever follows, it is told nothing else. */
   isAnswered?: boolean;
+  /** Whether the letter that it has asked for goes out: the last try. */
+  letter?: Promise<boolean>;
   /** Nothing has come of it, and a repetition of it answers. */
   isLeft?: boolean;
 }
@@ -87,19 +89,30 @@ export function noteAnswered({ key }: Command): void {
 
 export const isAnswered = ({ key }: Command): boolean => running.get(key)?.isAnswered ?? false;
 
+/** The user sends a letter that a command may have asked for. */
+export function noteLetter(key: string, letter: Promise<boolean>): void {
+  const order = running.get(key);
+  if (order) order.letter = letter;
+}
+
+export const isLetterSent = async ({ key }: Command): Promise<boolean> =>
+  (await running.get(key)?.letter) ?? false;
+
 /** For the answers that are under way when the program ends. */
 const ANSWER_PATIENCE_MS = 3000;
 
 /**
- * Calls off what web services have ordered, and resolves when they know. An answer that is under way is left alone,
+ * Calls off what web services have ordered, and resolves when they know. An answer or a letter that is under way is left alone,
  * unless the program is ending and cannot wait for it any longer.
  */
 export async function callOffOrders(isEnding = false): Promise<void> {
   const orders = [...running.values()].filter(({ command }) => !isLocal(command));
   await Promise.all(
-    orders.map(async ({ end, hasEnded, isAnswering }) => {
-      if (isAnswering && !isEnding) return;
-      if (isAnswering) await atMostFor(ANSWER_PATIENCE_MS, hasEnded);
+    orders.map(async ({ command, end, hasEnded, isAnswering }) => {
+      const letter = isLetterSent(command);
+      const isDone = isAnswering || (await (isEnding ? atMostFor(ANSWER_PATIENCE_MS, letter) : letter));
+      if (isDone && !isEnding) return;
+      if (isDone) await atMostFor(ANSWER_PATIENCE_MS, hasEnded);
       end.abort(new Error(CLOSED));
       await hasEnded;
     }),

@@ -8,7 +8,7 @@ import { cancelQuestions } from '../channel/questions';
 import { openDataFolder } from '../dataFolder';
 import { dataBase } from '../singletons';
 import { parseCommandUrl } from './parseCommandUrl';
-import { callOffOrders } from './runningCommands';
+import { callOffOrders, noteLetter } from './runningCommands';
 import { questions, sent } from './sent.fixture';
 import { aServerCertificate, aService } from './service.fixture';
 import { ALLOWED, answerAs, open } from './test.fixture';
@@ -195,6 +195,21 @@ it('answers an order that is called off, unless its answer is on the way already
   });
   expect(answers).toHaveLength(3);
   expect(sent.filter(({ type }) => type === 'commonPush')).toEqual([]);
+});
+
+it.each([
+  ['closed', callOffOrders],
+  ['lost', cancelQuestions],
+])('tells of a letter that has gone out while the window was %s', async (_, leave) => {
+  const letter = { result: { props: { paramsData: { subject: 'Счёт' } } } };
+  const service = await aService(({ params }) => (params ? {} : letter));
+  const order = open(`quorvex://sendmail/${service.url}/?id=a42`, { access: ALLOWED });
+  const begun = await vi.waitUntil(() => questions().find(({ kind }) => kind === 'newLetter'), 60_000);
+  noteLetter(begun.parsedURL.key, Promise.resolve(true));
+  await leave();
+  answerAs(begun, { isCanceled: false });
+  await order;
+  expect(service.heard.filter(({ params }) => params)).toMatchObject([{ params: { status: 'success' } }]);
 });
 
 it('hears no endless answer to its end', async () => {

@@ -9,6 +9,7 @@ import { tellHandedOver } from '../../mail/sending/tellHandedOver';
 import { report, reportAll } from '../../report';
 import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
+import { noteLetter } from '../../webApi/runningCommands';
 
 const service = 'Почта';
 const SENDING = { service, operation: 'Отправление письма' };
@@ -62,11 +63,19 @@ async function send(params: SendMessageParams) {
   }
 }
 
+const hasGoneOut = (errors: readonly SendError[]): boolean => errors.some(({ sent }) => sent);
+
 export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
   sendMessage: async (params) => {
     const before = losses;
+    const sending = noted(send(params));
+    if (params.key)
+      noteLetter(
+        params.key,
+        sending.then(() => true, hasGoneOut),
+      );
     try {
-      const { result: data, logsInfo } = await noted(send(params));
+      const { result: data, logsInfo } = await sending;
       for (const line of logsInfo) logger.info({ ...SENDING, ...line });
       return { result: { data } };
     } catch (error) {

@@ -4,7 +4,7 @@ import { ApiFailure } from '../ApiFailure';
 import { answerService } from '../answerService';
 import { askParameters, asList, asRecord, asText, defaultDiagnostics } from '../askParameters';
 import { askUser } from '../askUser';
-import { isLocal, setMethod, type Command } from '../runningCommands';
+import { isLetterSent, isLocal, setMethod, type Command } from '../runningCommands';
 import { tellUser } from '../tellUser';
 import { waitForService } from '../waitForService';
 import { makeOrderFolder, removeOrderFolder } from './orderFolder';
@@ -27,7 +27,12 @@ export async function runSendMail(command: Command): Promise<void> {
     : waitForService(command.responseUrl, fetched));
   for (const { name } of missing) tellMissing(name);
 
-  const { isCanceled } = await askUser('newLetter', command, { ...letterOf(given), files });
+  const question = { ...letterOf(given), files };
+  const { isCanceled } = await askUser('newLetter', command, question).catch(async (error: unknown) => {
+    // The window was lost, but its letter may be on its way.
+    if (await isLetterSent(command)) return { isCanceled: false };
+    throw error;
+  });
   // Only now: a letter whose order is called off stays with the user.
   await removeOrderFolder(folder);
   // A call without a service comes from the user, who sees in the window how it has ended.

@@ -75,7 +75,10 @@ const send =
       // The last save has given it a new row.
       const { id, Message_ID } = dispatch(lastVersion(index, letter));
       const draft = { ...letter.draft, message: { ...letter.draft.message, id, Message_ID } };
-      const { data, errorMsgs = [] } = await sendMessage(await dispatch(toOrder({ ...letter, draft })));
+      const { data, errorMsgs = [] } = await sendMessage({
+        ...(await dispatch(toOrder({ ...letter, draft }))),
+        key: index,
+      });
       const isSent = Boolean(data?.status) || errorMsgs.some((error) => error.sent);
       if (errorMsgs.length > 0) dispatch(tellFailure(isSent ? MAIL_ROUTE : route, errorMsgs));
       if (!isSent) return false;
