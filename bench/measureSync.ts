@@ -64,7 +64,7 @@ export async function synchronize(
     const memory = Math.round(process.resourceUsage().maxRSS / 1024);
     return `${Math.round((letters / ms) * 1000)} a second, ${memory} MB`;
   });
-  if (isFar) return;
   await measure(`no news in ${FOLDERS} folders, a fast run`, run(true));
+  if (isFar) return;
   await measure('the same, a full run', run(false));
 }

@@ -16,6 +16,7 @@ import {
   gone,
   identify,
   listMessages,
+  listNumbers,
   move,
   remove,
   storeFlags,
@@ -27,6 +28,7 @@ import { decodeFolderPath, listedPath, nameFor, withName } from './folderPath';
 import type {
   FetchedLetter,
   FolderChanges,
+  FolderNumbers,
   FolderStatus,
   MessageIdentity,
   NewPlace,
@@ -141,6 +143,11 @@ export class IMAPSession {
         keptFlags: keptBits(folder.permanentFlags),
       };
     });
+  }
+
+  /** The state of all folders by their paths, as far as the server tells it without opening them. */
+  folderNumbersAsync(): Promise<ReadonlyMap<string, FolderNumbers>> {
+    return this.inTurn(listNumbers);
   }
 
   /** What has changed since a MODSEQ; only for folders that keep one on servers with QRESYNC. */

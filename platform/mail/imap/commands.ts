@@ -4,10 +4,17 @@ import type { FetchQueryObject, SearchObject } from 'imapflow';
 import { MailError } from '../connection/MailError';
 import { crlfPieces } from '../mime/crlf';
 import { messageIdOf } from '../mime/messageId';
-import type { ImapAnswer, ImapClient } from './connect';
+import type { ImapAnswer, ImapClient, ImapWord } from './connect';
 import { DELETED, keptBits, messageBits, messageFlags } from './flags';
-import { nameFor, withName } from './folderPath';
-import type { MessageIdentity, NewPlace, NewPlaces, ServerMessage, StoreFlagsKind } from './types';
+import { nameFor, pathOf, withName } from './folderPath';
+import type {
+  FolderNumbers,
+  MessageIdentity,
+  NewPlace,
+  NewPlaces,
+  ServerMessage,
+  StoreFlagsKind,
+} from './types';
 
 /** Commands on the folder that is open. */
 
@@ -27,6 +34,30 @@ export const fetchSized = async (client: ImapClient, uids: readonly number[], qu
   (await client.fetchAll(uids.join(), { ...query, uid: true, size: true }, BY_UID)).filter(
     (letter): letter is typeof letter & { readonly size: number } => letter.size !== undefined,
   );
+
+/** RFC 5819: what a server tells of all folders at once, by their paths. It may leave out some. */
+export async function listNumbers(client: ImapClient): Promise<ReadonlyMap<string, FolderNumbers>> {
+  const told = new Map<string, FolderNumbers>();
+  if (!client.capabilities.has('LIST-STATUS')) return told;
+  const note = async ({ attributes: [name, list] = [] }: ImapAnswer) => {
+    const words = (list as readonly ImapWord[]).map(({ value }) => value);
+    const pairs = words.flatMap((word, place) => (place % 2 ? [] : [[word, words[place + 1]]]));
+    const { UIDNEXT, UIDVALIDITY, HIGHESTMODSEQ = 0 } = Object.fromEntries(pairs) as Record<string, string>;
+    told.set(pathOf(client, name!.value!), {
+      uidNext: Number(UIDNEXT),
+      uidValidity: Number(UIDVALIDITY),
+      highestModSeqValue: BigInt(HIGHESTMODSEQ),
+    });
+  };
+  const items = [
+    'UIDNEXT',
+    'UIDVALIDITY',
+    ...(client.capabilities.has('CONDSTORE') ? ['HIGHESTMODSEQ'] : []),
+  ];
+  const returned = [atom('STATUS'), items.map(atom)];
+  (await client.exec('LIST', ['', '*', atom('RETURN'), returned], { untagged: { STATUS: note } })).next();
+  return told;
+}
 
 export async function listMessages(
   client: ImapClient,

@@ -4,9 +4,13 @@ import { brokenConnection, isBusyText, MailError } from '../connection/MailError
 import { tlsOptions, type MailPatience, type MailServer } from '../connection/MailServer';
 import { openZodeStream } from '../connection/openZodeStream';
 
+export interface ImapWord {
+  readonly value?: string;
+}
+
 /** A server's answer as the library has parsed it. */
 export interface ImapAnswer {
-  readonly attributes?: readonly { readonly section?: readonly { readonly value?: string }[] }[];
+  readonly attributes?: readonly (ImapWord & { readonly section?: readonly ImapWord[] })[];
 }
 
 /** Commands that the library has no method for, or whose refusal its methods keep to themselves. */

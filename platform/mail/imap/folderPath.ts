@@ -24,6 +24,10 @@ const speaksUtf8 = ({ enabled, capabilities }: ImapClient): boolean =>
 export const nameFor = (client: ImapClient, path: string): string =>
   speaksUtf8(client) ? decodeFolderPath(path) : path;
 
+/** The path of a folder that the server names in another answer than its list. */
+export const pathOf = (client: ImapClient, name: string): string =>
+  speaksUtf8(client) ? encodeFolderPath(name) : name;
+
 /** The path of a folder that the server has listed. */
 export const listedPath = (client: ImapClient, listed: { path: string; pathAsListed: string }): string => {
   if (speaksUtf8(client)) return encodeFolderPath(listed.path);

@@ -7,11 +7,15 @@ export interface ServerFolder {
   readonly flags: number;
 }
 
-export interface FolderStatus {
+/** Tells whether letters have come, and where a MODSEQ is kept, whether anything has changed. */
+export interface FolderNumbers {
   readonly uidNext: number;
   readonly uidValidity: number;
   /** 0 when the server keeps none for the folder. */
   readonly highestModSeqValue: bigint;
+}
+
+export interface FolderStatus extends FolderNumbers {
   /** The flags of letters that the folder keeps; others it forgets without a word. */
   readonly keptFlags: number;
 }

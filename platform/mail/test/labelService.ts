@@ -163,7 +163,7 @@ export class LabelService {
     switch (`${uidOr}${verb}`) {
       case 'CAPABILITY':
         say(
-          `* CAPABILITY IMAP4rev1 UIDPLUS MOVE SPECIAL-USE${this.habits.utf8 ? ' ENABLE UTF8=ACCEPT' : ''}`,
+          `* CAPABILITY IMAP4rev1 UIDPLUS MOVE SPECIAL-USE LIST-STATUS${this.habits.utf8 ? ' ENABLE UTF8=ACCEPT' : ''}`,
         );
         break;
       case 'LOGIN':

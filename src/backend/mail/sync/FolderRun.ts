@@ -47,11 +47,6 @@ export class FolderRun {
     this.oldest = syncPeriod ? new Date(Date.now() - syncPeriod * 1000).toISOString() : '';
   }
 
-  /** The server tells what has happened since a moment, letters that have gone included. */
-  get isToldChanges(): boolean {
-    return this.task.session.isQResyncEnabled && this.task.status.highestModSeqValue > 0n;
-  }
-
   result(): FolderResult {
     const { messagesRecieved, messagesChanged, messagesRemoved, uids, suberrors } = this;
     const hasChanges = Object.values(uids).some(({ length }) => length > 0);

@@ -12,12 +12,16 @@ import { settleAccount } from '../server/onLetter';
 import { openFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { CONNECTION_FAILED, countFailure, isActive, type LoginRejection } from './accountRun';
+import { isUnchanged } from './changes';
 import { fetchMailWithImap } from './fetchMailWithImap';
 import { completeCutOff } from './completeCutOff';
 import type { FolderResult, FolderTask } from './FolderRun';
 import { newsOf, type Arrival } from './newsOf';
 import { passedOn } from './passedOn';
 import { threadLetters } from './threadLetters';
+
+/** A server may say nothing until it has looked into all folders, and the session waits only so long. */
+const MOST_TOLD = 200;
 
 export type ListedFolder = Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>;
 
@@ -64,15 +68,23 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   const news: Arrival[] = [];
   // Folders that only hold other folders cannot be opened.
   const folders = task.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
+  // Full runs open all folders, whatever the server tells of them.
+  const isTold = task.fastSync && folders.length > 1 && folders.length <= MOST_TOLD;
+  const numbers = await (isTold ? session.folderNumbersAsync() : undefined)?.catch((error: unknown) => {
+    // A server that only refuses to tell them has its folders opened.
+    if (session.isDisconnected) fail('Не удалось получить статус папок')(error);
+  });
   for (const [index, { id, name, decodedName }] of folders.entries()) {
     if (!isConnected() || !isActive(accountId) || suberrors.some(isDiskFull)) break;
+    const folder = { id, accountId, name: name ?? '' };
+    const told = numbers?.get(folder.name);
+    if (told && isUnchanged({ session, folder, status: told })) continue;
     progress.tell({
       curFolder: index + 1,
       foldersTotal: folders.length,
       folderName: decodedName ?? '',
       messagesTotal: 0,
     });
-    const folder = { id, accountId, name: name ?? '' };
     const path = decodeFolderPath(folder.name);
     const status = await openFolder(session, folder).catch(fail(`Не удалось получить статус папки ${path}`));
     if (!status) continue;

@@ -3,6 +3,7 @@ import { asErrorMsg } from '../../failure';
 import { inTurn } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { shownFolderName } from '../shownFolderName';
+import { isToldChanges, modSeqOf } from './changes';
 import { fetchMissing } from './fetchMissing';
 import { FolderRun, type FolderResult, type FolderTask } from './FolderRun';
 import { passedOn } from './passedOn';
@@ -14,7 +15,7 @@ export async function fetchMailWithImap(task: FolderTask): Promise<FolderResult>
   try {
     const run = new FolderRun(task);
     // Unless the server tells changes, only fast runs look for new letters.
-    if (task.fastSync || run.isToldChanges)
+    if (task.fastSync || isToldChanges(task))
       // The first run through a large folder can take an hour.
       await task.session.stayingConnected(() => catchUpInTurn(run));
     if (!task.fastSync) await compareAll(run);
@@ -34,11 +35,10 @@ async function catchUp(run: FolderRun): Promise<void> {
   const { uidNext, highestModSeqValue } = run.task.status;
   const lastUid = dataBase.messageGetLastUpdatedMessageId(accountId, id);
   const modSeq = dataBase.messageGetModSeq(accountId, id);
-  // Where changes are not told, it only says that the folder was caught up with: an empty one has no last letter.
-  const current = run.isToldChanges ? highestModSeqValue : 1n;
+  const current = modSeqOf(run.task);
   if (modSeq === current && lastUid >= uidNext - 1) return;
   // A server that has rebuilt its indexes counts from the beginning again. Then full runs find what has changed.
-  if (run.isToldChanges && modSeq > 0n && modSeq <= highestModSeqValue) await takeChanges(run, modSeq);
+  if (isToldChanges(run.task) && modSeq > 0n && modSeq <= highestModSeqValue) await takeChanges(run, modSeq);
   run.hasNews = modSeq > 0n || lastUid > 0;
   await takeNew(run, lastUid);
   run.hasNews = false;

@@ -51,6 +51,17 @@ it('fetches what was refused with the next fast run, and tells of it then', asyn
   expect(rows('second')).toHaveLength(2);
 });
 
+it('fetches letters also when the service does not tell in which folders they are', async () => {
+  const { service, run, rows } = await anAccount();
+  await run();
+  for (const answer of [undefined, 'BAD unknown']) {
+    service.habits.refuse = (line) => (line.includes('STATUS') ? answer : undefined);
+    service.add(letter(`${answer}`), 'INBOX');
+    expect(await run()).toMatchObject({ messagesRecieved: 2, suberrors: [] });
+    expect(rows(`${answer}`)).toHaveLength(2);
+  }
+});
+
 it('tells of a letter that the service shows without a body, and gets the others', async () => {
   const { service, run, rows } = await anAccount({ bodiless: 'empty' });
   for (const subject of ['one', 'empty', 'two']) service.add(letter(subject), 'INBOX');

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { PATIENCE } from '../../../../platform/mail/connection/MailServer';
-import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
 import { FolderFlag } from '../../../constants';
 import { causeInWords } from '../../../shared/causeInWords';
@@ -196,6 +196,24 @@ it('gets new letters also from a server that has rebuilt its indexes', async () 
   await append({ ...anna, session: await server.sessions.of(anna.accountId) }, 'INBOX', 1);
   const [fast, again] = await synchronize(anna, 'fast', 'fast');
   expect([fast!.messagesRecieved, again!.messagesRecieved]).toEqual([1, 0]);
+});
+
+it('opens only folders in which something has happened', async () => {
+  const anna = await anAccount('quiet@x');
+  await anna.session.createSpecialFolder('&BCEERwQ1BEIEMA-', 0);
+  await append(anna, '&BCEERwQ1BEIEMA-', 1);
+  await append(anna, 'INBOX', 2);
+  await synchronize(anna, 'fast');
+  const opened = vi.spyOn(IMAPSession.prototype, 'folderStatusAsync');
+  await synchronize(anna, 'fast');
+  expect(opened).not.toHaveBeenCalled();
+  await anna.session.storeFlagsByUIDAsync('INBOX', 1, 'StoreFlagsKindAdd', 1);
+  await append(anna, 'Archive', 1);
+  await synchronize(anna, 'fast');
+  expect(opened.mock.calls.flat().sort()).toEqual(['Archive', 'INBOX']);
+  opened.mockRestore();
+  const flags = rowsOf(anna).map(({ id }) => dataBase.getPreviewFlags(id));
+  expect(flags.sort()).toEqual([0, 0, 0, 1]);
 });
 
 it('tells the user of unread letters that have just come, and of no others', async () => {
