@@ -345,6 +345,15 @@ it('tells of many letters that fail in one way once, and goes on with the other 
   expect(reports.map(({ isViewed }) => isViewed)).toEqual([1, 1, 1]);
 });
 
+it('tells once of letters that fail in one way, though they come one after another', async () => {
+  setRules(anna, { moveTo: true, moveToFolderId: 998 });
+  for (const subject of ['1', '2', '3']) {
+    await write(['anna@office.ru'], subject);
+    await synchronizeAllMailAccounts(true);
+  }
+  expect(failuresIn('routeErrors')).toHaveLength(1);
+});
+
 it('finishes what a killed process has left, answers nobody twice, and saves each file once', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'rules-'));
   setRules(anna, {

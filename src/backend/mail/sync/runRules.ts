@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { ONE_MINUTE } from '../../../constants';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
@@ -64,7 +65,16 @@ const about = { service: 'Почта', operation: 'Обработка входя
 const tellingFailures = (work: () => Promise<void>): Promise<void> =>
   work().catch((error: unknown) => tell([asErrorMsg(error, 'processMessagesWithRules', about)]));
 
+/** What has gone wrong within the last minute, by its text. Thousands of letters may fail in one way, a few at a time. */
+const complaints = new Map<string, NodeJS.Timeout>();
+
 function tell(errors: readonly ErrorMsg[]): void {
-  if (errors.length > 0)
-    sendMessageToRenderer('routeErrors', { route: '/mail', errors: reportAll(errors, about) });
+  const news = errors.filter(({ text = '' }) => {
+    const known = complaints.get(text);
+    clearTimeout(known);
+    complaints.set(text, setTimeout(() => complaints.delete(text), ONE_MINUTE).unref());
+    return !known;
+  });
+  if (news.length > 0)
+    sendMessageToRenderer('routeErrors', { route: '/mail', errors: reportAll(news, about) });
 }
