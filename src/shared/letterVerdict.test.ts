@@ -43,7 +43,7 @@ it.each([
     'warning',
     ['Текст письма подписан в другой день: 5 марта 2026 г.'],
   ],
-  [{ verifyStatus: true }, 'bad', ['Сертификат не указан']],
+  [{ verifyStatus: false }, 'bad', ['Сертификат не указан']],
   [
     { ...right, certificate: { status: false, reason: 'Сертификат отозван' } },
     'bad',

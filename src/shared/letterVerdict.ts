@@ -56,7 +56,8 @@ export function letterVerdict(letter: Signed, isProviderMissing = false): Letter
   const stranger = otherAddress(From, certificate);
   const warning = stranger ?? otherDay(letter);
   const reasons = [
-    ...(verifyStatus ? [] : ['Письмо было изменено или подпись не соответствует письму']),
+    // Without the certificate nobody can say that.
+    ...(verifyStatus || !certificate ? [] : ['Письмо было изменено или подпись не соответствует письму']),
     ...(isAlone ? [] : [`Подписано: ${names.join(', ')}`]),
     ...(certificate ? certificateTroubles(doubted ?? certificate, isAlone) : ['Сертификат не указан']),
     ...(warning ? [warning] : []),

@@ -107,7 +107,7 @@ export function SignDetailsPanel() {
 function LetterSections({ letter }: { readonly letter: MailMessage }) {
   const { Subject, From, Date, signingTime, verifyTime, verifyStatus, isBeingChecked, checkFailure } = letter;
   const verdict = letterVerdict(letter, useAppSelector(selectIsProviderMissing));
-  const isKnown = !isBeingChecked && checkFailure === undefined;
+  const isKnown = !isBeingChecked && checkFailure === undefined && letter.certificate !== undefined;
   return (
     <>
       <PanelSection title="Письмо">

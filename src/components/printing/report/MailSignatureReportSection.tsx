@@ -20,7 +20,9 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
           ? `Электронная подпись ${verdict(isValid, 'действительна')}`
           : 'Не удалось проверить подпись'}
       </StatusLine>
-      {isChecked && !verifyStatus && <Text>Письмо было изменено или подпись не соответствует письму</Text>}
+      {isChecked && signer && !verifyStatus && (
+        <Text>Письмо было изменено или подпись не соответствует письму</Text>
+      )}
       {doubted && <Text>Сертификат недействителен</Text>}
       {isChecked && !certificate && <Text>Сертификат не указан</Text>}
       {doubted?.reason && <Line label="">{doubted.reason}</Line>}
