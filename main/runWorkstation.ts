@@ -1,6 +1,7 @@
 import { startShell, type DesktopShell, type Instance, type Start } from '../platform/shell';
 import { PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
 import { offerWaysToOpen } from './offerWaysToOpen';
+import { onEndSignal } from './onEndSignal';
 import { shellOptions } from './shellOptions';
 import { WAY_TO_SEE } from './wayToSee';
 import { openPages } from './windows/openPages';
@@ -20,6 +21,13 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
   });
   const tellUpgrade = () => void preloader.then((window) => window.send('showUpgrade', true)).catch(() => {});
   shell.then(tellIfUnseen).catch(() => {});
+  let ending: Promise<void> | undefined;
+  const offSignal = onEndSignal(() => {
+    ending ??= shell.then(
+      (own) => endWithout(own, instance, 0),
+      () => {},
+    );
+  });
   const { openDataFolder } = await import('../src/backend/dataFolder');
   for (;;) {
     try {
@@ -33,15 +41,18 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
     }
   }
   const { startApplication } = await import('./startApplication');
-  await startApplication({ shell: await shell, instance, start, later, windows: await windows });
+  const parts = { shell: await shell, windows: await windows };
+  if (ending) return ending;
+  offSignal();
+  await startApplication({ ...parts, instance, start, later });
 }
 
 function tellIfUnseen({ isHeadless }: DesktopShell): void {
   if (isHeadless) console.log(`Экран не найден: программа работает без окна. ${WAY_TO_SEE}`);
 }
 
-async function endWithout(shell: DesktopShell, instance: Instance): Promise<void> {
+async function endWithout(shell: DesktopShell, instance: Instance, exitCode = 1): Promise<void> {
   await shell.quit();
   await instance.release();
-  process.exit(1);
+  process.exit(exitCode);
 }

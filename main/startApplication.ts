@@ -22,6 +22,7 @@ import { endWithoutWindow } from './endWithoutWindow';
 import { readAttachmentsBy } from './findResource';
 import { handOver } from './handOver';
 import { isMainRequest, runMainRequest } from './mainRequests';
+import { onEndSignal } from './onEndSignal';
 import { PendingOperations } from './PendingOperations';
 import { quitApp } from './quitApp';
 import { StartQueue } from './StartQueue';
@@ -98,7 +99,7 @@ export async function startApplication({ shell, instance, start, later, windows 
     app.mustEnd = true;
     void quitApp(app, true);
   };
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, endInOrder);
+  onEndSignal(endInOrder);
   if (shell.isHeadless) instance.giveWay(endInOrder);
   shell.onFailure((error) => void endWithoutWindow(app, error));
   if (start.args.some((word) => word.toLowerCase() === '--logcrypto')) startCryptoLogs(app);

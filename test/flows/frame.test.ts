@@ -82,6 +82,14 @@ describe('a start that meets an obstacle', () => {
     expect(next.exitCode).toBeNull();
   });
 
+  it('ends in order when it is told to before its windows are there', async () => {
+    station.process = station.launch();
+    const ended = new Promise((resolve) => station.process.once('exit', resolve));
+    await waitFor(() => station.browserId(), 'the browser');
+    station.process.kill('SIGTERM');
+    expect(await ended).toBe(0);
+  });
+
   it('says why when the data folder cannot be made', async () => {
     writeFileSync(join(station.home, '.Ostrel'), '');
     const program = station.launch();
