@@ -45,8 +45,11 @@ const QUIET = { checks: { bundlerTimings: false } };
 /** The browser reads files side by side, each on a processor of its own, but one long file from its beginning to its end. */
 const PAGE_PARTS = [
   { name: 'react', test: /node_modules.(react|react-dom|scheduler)[\\/]/, priority: 3 },
-  { name: 'dates', test: /node_modules.(@mui.x-date-pickers|dayjs)[\\/]/, priority: 2 },
+  { name: 'controls', test: /node_modules.@mui[\\/]/, priority: 2 },
   { name: 'libraries', test: /node_modules/, priority: 1 },
+  // The preloader asks, too, and needs no more than this.
+  { name: 'requests', test: /src.*(requestMain|uuidv4|envelopes)\./, priority: 1 },
+  { name: 'store', test: /src.(store|shared|constants|types)[\\/]|package\.json|preload-helper/ },
 ].map((part) => ({ ...part, tags: ['$initial'] }));
 
 const isNewer = (file, than) => !existsSync(than) || statSync(file).mtimeMs > statSync(than).mtimeMs;

@@ -12,11 +12,9 @@ import { selectCurrentRoute, selectIsProviderMissing } from '../../store/user/se
 import { userActions } from '../../store/user/userSlice';
 import { CertificatePickerPanel } from '../certificateViews/picker/CertificatePickerPanel';
 import type { Area } from '../shell/area';
+import { later } from '../shell/later';
 import { CertificatesRefreshButton } from './CertificatesRefreshButton';
-import { CertificatesScreen } from './CertificatesScreen';
 import { CertificateImportDialog } from './import/CertificateImportDialog';
-import { KeyContainersPage } from './containers/KeyContainersPage';
-import { CertificateRequestPage } from './request/CertificateRequestPage';
 
 const openSection: AppThunk = (dispatch, getState) =>
   dispatch(
@@ -34,7 +32,7 @@ const certificates: Area = {
     {
       path: '/settings',
       title: 'Сертификаты',
-      Component: CertificatesScreen,
+      Component: later('CertificatesScreen'),
       TitleExtras: CertificatesRefreshButton,
       isSection: true,
       hasDrawer: true,
@@ -43,9 +41,13 @@ const certificates: Area = {
     {
       path: '/containers/:index',
       title: 'Подключить с ключевого контейнера',
-      Component: KeyContainersPage,
+      Component: later('KeyContainersPage'),
     },
-    { path: '/certificateRequest/:index', title: 'Запрос на сертификат', Component: CertificateRequestPage },
+    {
+      path: '/certificateRequest/:index',
+      title: 'Запрос на сертификат',
+      Component: later('CertificateRequestPage'),
+    },
   ],
   dialogs: [CertificateImportDialog],
   panels: [

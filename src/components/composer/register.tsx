@@ -4,7 +4,7 @@ import { messagesActions } from '../../store/mail/messagesSlice';
 import { tabKey } from '../../store/user/routes';
 import { selectErrorRoute } from '../../store/user/selectors';
 import type { Area } from '../shell/area';
-import { MessageComposer } from './MessageComposer';
+import { later } from '../shell/later';
 
 const FAMILIES = ['message', 'messageDraft'];
 
@@ -16,8 +16,8 @@ const leaveField = (): void => {
 const composer: Area = {
   start: reopenUnfinished,
   screens: [
-    { path: '/message/:index', title: 'Новое сообщение', Component: MessageComposer },
-    { path: '/messageDraft/:index', title: 'Новое сообщение', Component: MessageComposer },
+    { path: '/message/:index', title: 'Новое сообщение', Component: later('MessageComposer') },
+    { path: '/messageDraft/:index', title: 'Новое сообщение', Component: later('MessageComposer') },
   ],
   documentTargets: {
     newMessage: {

@@ -10,18 +10,10 @@ import { loadTableLayout } from '../../store/contacts/tableLayout';
 import type { AppThunk } from '../../store/state';
 import { selectTabLabel } from '../../store/user/selectors';
 import type { Area } from '../shell/area';
-import { BindCertificatePanel } from './BindCertificatePanel';
-import { AddressBookSwitcher } from './books/AddressBookSwitcher';
-import { CardDavBookForm } from './books/CardDavBookForm';
-import { LdapAddressBookEditor } from './books/LdapAddressBookEditor';
+import { later } from '../shell/later';
 import { VCardImportDialog } from './books/VCardImportDialog';
 import { certificateActions } from './certificateActions';
 import { certificateOwners } from './certificateOwners';
-import { ContactsScreen } from './ContactsScreen';
-import { ContactViewScreen } from './ContactViewScreen';
-import { DuplicateContactsScreen } from './duplicates/DuplicateContactsScreen';
-import { ContactEditorScreen } from './editor/ContactEditorScreen';
-import { EncryptionCertificatePicker } from './tree/EncryptionCertificatePicker';
 
 const start = (): AppThunk<Promise<void>> => async (dispatch) => {
   void dispatch(loadTableLayout());
@@ -41,7 +33,7 @@ const contacts: Area = {
     {
       path: CONTACTS_ROUTE,
       title: 'Контакты',
-      Component: ContactsScreen,
+      Component: later('ContactsScreen'),
       isSection: true,
       hasDrawer: true,
       search: {},
@@ -52,39 +44,47 @@ const contacts: Area = {
         const { name, surname, middleName } = selectContact(state, key) ?? {};
         return inOneLine(name, surname, middleName) || 'Просмотр контакта';
       },
-      Component: ContactViewScreen,
+      Component: later('ContactViewScreen'),
     },
-    { path: '/newContact/:index', title: 'Новый контакт', Component: ContactEditorScreen },
+    { path: '/newContact/:index', title: 'Новый контакт', Component: later('ContactEditorScreen') },
     {
       path: '/editContact/:index',
       title: ({ contacts: { drafts } }, key) => {
         const { name, middleName, surname } = drafts[key]?.contact ?? {};
         return inOneLine(name, middleName, surname) || 'Редактирование контакта';
       },
-      Component: ContactEditorScreen,
+      Component: later('ContactEditorScreen'),
     },
-    { path: '/addLdapAdressBook/:index', title: 'Адресная книга LDAP', Component: LdapAddressBookEditor },
+    {
+      path: '/addLdapAdressBook/:index',
+      title: 'Адресная книга LDAP',
+      Component: later('LdapAddressBookEditor'),
+    },
     {
       path: EDIT_LDAP,
       title: (state, key) => `Настройки ${selectTabLabel(state, EDIT_LDAP, key)}`,
-      Component: LdapAddressBookEditor,
+      Component: later('LdapAddressBookEditor'),
     },
-    { path: '/addCardDavAdressBook/:index', title: 'Адресная книга CardDav', Component: CardDavBookForm },
+    {
+      path: '/addCardDavAdressBook/:index',
+      title: 'Адресная книга CardDav',
+      Component: later('CardDavBookForm'),
+    },
     {
       path: EDIT_CARD_DAV,
       title: (state, key) => `Настройки ${selectTabLabel(state, EDIT_CARD_DAV, key)}`,
-      Component: CardDavBookForm,
+      Component: later('CardDavBookForm'),
     },
-    { path: '/searchDuplicates', title: 'Поиск дубликатов', Component: DuplicateContactsScreen },
+    { path: '/searchDuplicates', title: 'Поиск дубликатов', Component: later('DuplicateContactsScreen') },
   ],
   menu: [{ label: 'Контакты', route: CONTACTS_ROUTE, icon: BookUser, order: 30 }],
   panels: [
     {
       routes: ['contacts', 'viewContact', 'searchDuplicates'],
       order: 30,
-      Component: AddressBookSwitcher,
+      Component: later('AddressBookSwitcher'),
     },
-    { routes: ['settings'], order: 30, Component: BindCertificatePanel },
+    { routes: ['settings'], order: 30, Component: later('BindCertificatePanel') },
   ],
   dialogs: [VCardImportDialog],
   pushes: { autoSyncCardDav: hearAccounts, autoSyncLdap: hearDirectories },
@@ -131,7 +131,7 @@ const contacts: Area = {
   },
   certificateOwners,
   certificateActions,
-  ContactChoice: EncryptionCertificatePicker,
+  ContactChoice: later('EncryptionCertificatePicker'),
   start,
 };
 

@@ -11,14 +11,10 @@ import { signProfilesSlice } from '../../store/signProfiles/signProfilesSlice';
 import type { AppThunk } from '../../store/state';
 import { telling } from '../../store/user/telling';
 import type { Area } from '../shell/area';
-import { AddDocumentsPanel } from './add/AddDocumentsPanel';
+import { later } from '../shell/later';
 import { documentTargets } from './add/documentTargets';
-import { DocumentsScreen } from './archive/DocumentsScreen';
 import { certificateOwners } from './certificateOwners';
 import { KeepTempFolders } from './KeepTempFolders';
-import { ProcessingResultScreen } from './result/ProcessingResultScreen';
-import { SignAndEncryptScreen } from './sign/SignAndEncryptScreen';
-import { VerifyScreen } from './verify/VerifyScreen';
 
 const readProfiles = () => telling('/documents', (dispatch) => dispatch(readSignProfiles()));
 
@@ -33,28 +29,36 @@ const documents: Area = {
     {
       path: '/documents',
       title: 'Документы',
-      Component: DocumentsScreen,
+      Component: later('DocumentsScreen'),
       isSection: true,
       hasDrawer: true,
       search: {},
     },
-    { path: '/processFileTab/:index', title: 'Подпись и шифрование', Component: SignAndEncryptScreen },
+    {
+      path: '/processFileTab/:index',
+      title: 'Подпись и шифрование',
+      Component: later('SignAndEncryptScreen'),
+    },
     {
       path: '/processResult/:index',
       title: 'Результат подписи',
-      Component: ProcessingResultScreen,
+      Component: later('ProcessingResultScreen'),
       progress: selectRunProgress,
     },
     {
       path: '/reverseProcessTab/:index',
       title: 'Проверка и расшифрование',
-      Component: VerifyScreen,
+      Component: later('VerifyScreen'),
       outcome: selectOutcome,
     },
   ],
   menu: [{ label: 'Документы', route: '/documents', icon: Files, order: 20 }],
   panels: [
-    { routes: ['processFileTab', 'reverseProcessTab', 'message'], order: 35, Component: AddDocumentsPanel },
+    {
+      routes: ['processFileTab', 'reverseProcessTab', 'message'],
+      order: 35,
+      Component: later('AddDocumentsPanel'),
+    },
   ],
   channels: {
     filesOpened: openFromOutside,

@@ -1,9 +1,8 @@
 import { MousePointerClick, ScrollText } from 'lucide-react';
 import { journalSlice } from '../../store/journal/journalSlice';
 import type { Area } from '../shell/area';
-import { JournalFilterPanel } from './JournalFilterPanel';
+import { later } from '../shell/later';
 import { JournalRefreshButton } from './JournalRefreshButton';
-import { JournalScreen } from './JournalScreen';
 
 const TITLE = 'Журнал событий';
 
@@ -13,11 +12,11 @@ const journal: Area = {
     {
       path: '/journal/:index',
       title: ({ logJournal }, key) => (key !== '0' && logJournal.journal[key]?.journalName) || TITLE,
-      Component: JournalScreen,
+      Component: later('JournalScreen'),
       isSection: true,
       TitleExtras: JournalRefreshButton,
       search: {
-        Filter: JournalFilterPanel,
+        Filter: later('JournalFilterPanel'),
         isFiltered: ({ logJournal }, key) => key in logJournal.searchParams,
       },
     },

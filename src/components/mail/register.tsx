@@ -7,13 +7,12 @@ import { MAIL_ROUTE } from '../../store/mail/messagesState';
 import { selectTabLabel } from '../../store/user/selectors';
 import { addMailAccount } from '../mailAccounts/addMailAccount';
 import type { Area } from '../shell/area';
+import { later } from '../shell/later';
 import { selectFilterChips } from './filter/filterChips';
-import { MailFilterForm } from './filter/MailFilterForm';
 import { MoveLettersPanel } from './folders/MoveToFolderPanel';
 import { selectHasMail } from './hasMail';
 import { MailScreen } from './MailScreen';
 import { ManualSyncButton } from './ManualSyncButton';
-import { MessageViewScreen } from './reading/MessageViewScreen';
 
 const LETTER = '/viewMessage/:index';
 
@@ -31,14 +30,14 @@ const mail: Area = {
         isShown: selectHasMail,
         text: ({ messages }) => messages.filter.containWords,
         chips: selectFilterChips,
-        Filter: MailFilterForm,
+        Filter: later('MailFilterForm'),
         isFiltered: ({ messages }) => messages.isFilterActive,
       },
     },
     {
       path: LETTER,
       title: (state, key) => selectTabLabel(state, LETTER, key),
-      Component: MessageViewScreen,
+      Component: later('MessageViewScreen'),
     },
   ],
   menu: [{ label: 'Почта', route: MAIL_ROUTE, icon: Mail, order: 10 }],

@@ -1,20 +1,19 @@
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { saveMailAccountSettings } from '../../store/mail/accounts/saveMailAccountSettings';
 import type { Area } from '../shell/area';
-import { AccountSettingsScreen } from './AccountSettingsScreen';
+import { later } from '../shell/later';
 import { MailAccountsPanel } from './switcher/MailAccountsPanel';
 import { showFailedRule } from './rules/showFailedRule';
 import { releaseSignatures } from './signatures/signatures';
-import { MailAccountWizard } from './wizard/MailAccountWizard';
 
 const mailAccounts: Area = {
   screens: [
-    { path: '/addMailAccount/:index', title: 'Добавить аккаунт', Component: MailAccountWizard },
+    { path: '/addMailAccount/:index', title: 'Добавить аккаунт', Component: later('MailAccountWizard') },
     {
       path: '/editMailAccount/:index',
       title: (state, key) =>
         `Настройки ${selectAccount(state, Number(key))?.mailAccountConnectionParams.mail ?? 'почты'}`,
-      Component: AccountSettingsScreen,
+      Component: later('AccountSettingsScreen'),
     },
   ],
   panels: [{ routes: ['mail', 'message', 'messageDraft'], order: 30, Component: MailAccountsPanel }],

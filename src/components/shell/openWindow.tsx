@@ -9,6 +9,7 @@ import { AppRoot } from './AppRoot';
 import type { Area } from './area';
 import { dispatchReaction } from './dispatchReaction';
 import { type Areas, joinAreas } from './joinAreas';
+import { isForLater, loadParts } from './later';
 import { subscribeMainProcessEvents } from './subscribeMainProcessEvents';
 import { watchClosedTabs } from './watchClosedTabs';
 
@@ -24,11 +25,13 @@ async function loadHomeTab(): Promise<UserTab | undefined> {
 }
 
 /** The window begins with the home tab; without one that this build can show, with the start page. */
-async function makeStore({ list, menu, canBeHome }: Areas): Promise<AppStore> {
+async function makeStore({ list, menu, canBeHome, findScreen }: Areas): Promise<AppStore> {
   const [chosen, columnWidths] = await Promise.all([loadHomeTab(), loadColumnWidths()]);
   const homeTab = [chosen, DEFAULT_HOME_TAB, ...menu.map(({ route, label }) => ({ route, label }))].find(
     (tab) => tab && canBeHome(tab.route),
   );
+  // The window does not come up without its first screen.
+  if (homeTab && isForLater(findScreen(homeTab.route)?.Component)) await loadParts();
   return createAppStore(
     list.flatMap(({ slices = [] }) => slices),
     {

@@ -2,10 +2,7 @@ import { FileCog } from 'lucide-react';
 import { nameOfProfile } from '../../store/signProfiles/nameOfProfile';
 import { addProfile } from '../../store/signProfiles/profileTabs';
 import type { Area } from '../shell/area';
-import { SignProfileSettingsScreen } from './editor/SignProfileSettingsScreen';
-import { SignProfilesPanel } from './panel/SignProfilesPanel';
-import { MchdPanel } from './powerOfAttorney/MchdPanel';
-import { MarkedAreaSettingsPanel } from './stamp/MarkedAreaSettingsPanel';
+import { later } from '../shell/later';
 
 const TABS_WITH_SETTINGS = ['processFileTab', 'signProfileSettings'];
 const WITH_PROFILE = [
@@ -22,7 +19,7 @@ const signProfiles: Area = {
       path: '/signProfileSettings/:index',
       title: ({ settings: { settingsProfile: known } }, key) =>
         known[key] ? nameOfProfile(key, known[key]) : 'Новый профиль',
-      Component: SignProfileSettingsScreen,
+      Component: later('SignProfileSettingsScreen'),
     },
   ],
   certificateActions: [
@@ -35,9 +32,9 @@ const signProfiles: Area = {
     },
   ],
   panels: [
-    { routes: WITH_PROFILE, order: 20, Component: SignProfilesPanel },
-    { routes: TABS_WITH_SETTINGS, order: 30, Component: MarkedAreaSettingsPanel },
-    { routes: TABS_WITH_SETTINGS, order: 31, Component: MchdPanel },
+    { routes: WITH_PROFILE, order: 20, Component: later('SignProfilesPanel') },
+    { routes: TABS_WITH_SETTINGS, order: 30, Component: later('MarkedAreaSettingsPanel') },
+    { routes: TABS_WITH_SETTINGS, order: 31, Component: later('MchdPanel') },
   ],
 };
 export default signProfiles;

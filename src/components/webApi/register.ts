@@ -11,17 +11,12 @@ import { receiveFiles } from '../../store/webApi/documentCommands';
 import { endCommand, receiveQuestion, showCommand } from '../../store/webApi/questions';
 import { webApiActions, webApiSlice } from '../../store/webApi/webApiSlice';
 import type { Area } from '../shell/area';
+import { later } from '../shell/later';
 import { ApiAccessConsentDialog } from './ApiAccessConsentDialog';
-import {
-  ApiCertificateExportScreen,
-  ApiCertificateImportScreen,
-  ApiCertificateInfoScreen,
-} from './CertificateScreens';
 import { cleanOrder } from './cleanOrder';
 import { DiagnosticsConsentDialog } from './DiagnosticsConsentDialog';
 import { LocalApiApprovalDialog } from './LocalApiApprovalDialog';
 import { MissingFilesDialog } from './MissingFilesDialog';
-import { TrustedServiceEditForm } from './TrustedServiceEditForm';
 
 const { changeTrustedServiceDraft } = webApiActions;
 
@@ -31,22 +26,22 @@ const webApi: Area = {
     {
       path: '/trustedServiceSettings/:index',
       title: (_, key) => readableNames(key),
-      Component: TrustedServiceEditForm,
+      Component: later('TrustedServiceEditForm'),
     },
     {
       path: '/APIImportCertificate/:index',
       title: 'Импорт сертификата',
-      Component: ApiCertificateImportScreen,
+      Component: later('ApiCertificateImportScreen'),
     },
     {
       path: '/APIExportCertificate/:index',
       title: 'Экспорт сертификата',
-      Component: ApiCertificateExportScreen,
+      Component: later('ApiCertificateExportScreen'),
     },
     {
       path: '/APICertificateInformation/:index',
       title: 'Информация о сертификате',
-      Component: ApiCertificateInfoScreen,
+      Component: later('ApiCertificateInfoScreen'),
     },
   ],
   certificateOwners: {
