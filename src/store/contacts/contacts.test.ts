@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { AddressBookType, SyncOrder } from '../../constants/addressBooks';
-import type { CardDavAccount, LocalContact } from '../../types/contacts';
+import { AddressBookType } from '../../constants/addressBooks';
+import type { LocalContact } from '../../types/contacts';
 import { applySearch } from '../searchActions';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { userActions } from '../user/userSlice';
@@ -9,7 +9,6 @@ import { DEFAULT_COLUMNS, readColumns, swapColumns, widthsOf, withWidths } from 
 import { isWritable, selectChosenContacts, selectContact, selectSortedContacts } from './contactLists';
 import { contactsActions, contactsSlice } from './contactsSlice';
 import { toEntry } from './loadContacts';
-import { saveEditedContact } from './saveContact';
 import { treeRows } from './treeRows';
 
 /** A server that deletes one of two contacts. */
@@ -19,9 +18,7 @@ vi.mock('../requests/invokeBackend', () => ({
 vi.mock('../requests/contacts', async (original) => ({
   ...(await original<object>()),
   loadCardDavContacts: () => Promise.resolve([{ id: 1, name: 'Майя', adressBookId: '1' }]),
-  saveLocalContactsToDb: () => Promise.resolve({ changes: 1, lastInsertRowid: 9 }),
 }));
-vi.mock('../requests/addressBooks', () => ({ requestPutContactIntoGroup: () => Promise.resolve() }));
 
 const { local, LDAP, cardDav } = AddressBookType;
 const aGroup = (id: number, parentId: number, name = `Группа ${id}`) => ({ id, parentId, name, UID: '' });
@@ -249,14 +246,4 @@ it('keeps the columns as the user has arranged them, and none that the table cou
     { dataKey: 'number', order: 3 },
   ]);
   for (const damaged of [undefined, '[]', '{', '[null]']) expect(readColumns(damaged)).toBeUndefined();
-});
-
-it('saves a new contact to the accounts that want it, too, and waits for none of them', async () => {
-  const account = { id: 3, name: 'Телефон', syncOrder: SyncOrder.bothWays, copyHereNewLocalContacts: 1 };
-  store.dispatch(contactsActions.saveCardDavAdressBooks([account as CardDavAccount]));
-  store.dispatch(contactsActions.changeContactDraft({ index: '0' }));
-  const whole = { name: 'Олег' };
-  expect(await store.dispatch(saveEditedContact('/newContact/:0', { whole, changes: whole }))).toBe(true);
-  expect(selectContact(store.getState(), '9.local')?.name).toBe('Олег');
-  await vi.waitUntil(() => JSON.stringify(store.getState().user.errors).includes('Сервер отказал'));
 });

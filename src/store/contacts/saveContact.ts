@@ -10,7 +10,6 @@ import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { tabKey } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
 import { changeContactsBasketState } from './changeContacts';
 import { CONTACTS_ROUTE, selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
@@ -55,17 +54,6 @@ const saveCardDavContact = storing(AddressBookType.cardDav, (contact) =>
     editMode: contact.id !== undefined,
   }),
 );
-
-/** Accounts may want whoever is new in the address books of this computer, too. Nobody waits for their servers. */
-const copyToAccounts =
-  (contact: Partial<LocalContact>): AppThunk =>
-  (dispatch, getState) => {
-    for (const { id, copyHereNewLocalContacts } of getState().contacts.cardDavAdressBooks) {
-      if (!copyHereNewLocalContacts || !selectWritableAccount(getState(), id)) continue;
-      const copy = saveCardDavContact({ ...contact, adressBookId: String(id) });
-      void dispatch(telling(CONTACTS_ROUTE, copy));
-    }
-  };
 
 /** What a tab has added and taken away, done to the certificates that the contact has by now. */
 function changedCertificates(
@@ -139,7 +127,6 @@ export const saveEditedContact =
         return true;
       }
       id ??= (await dispatch(saveLocalContact(fresh)))!;
-      if (known === undefined) dispatch(copyToAccounts(fresh));
       // Should the next step fail, another try changes this contact and makes no second one.
       dispatch(contactsActions.changeContactDraft({ index, contact: { ...contact, id, UID, certificates } }));
       await requestPutContactIntoGroup(id, groupId);
