@@ -1,3 +1,4 @@
+import { ONE_HOUR } from '../../constants';
 import { quoted, TABLES, type TableName } from './schema';
 import type { Store, Value, Values } from './Store';
 
@@ -31,6 +32,9 @@ export const paramsToUpdateString = (table: TableName, params: object): string =
 
 /** A list of any length, bound as one JSON text: the statement stays the same and is prepared once. */
 export const LISTED = 'IN (SELECT value FROM json_each(?))';
+
+/** For what is put off by some minutes. When it seems to be longer, the clock has been set back since. */
+export const IS_DUE = `coalesce(notBefore, 0) NOT BETWEEN @now + 1 AND @now + ${ONE_HOUR}`;
 
 /** Whether the query finds a row. A failure is thrown: "none" could be a wrong answer. */
 export const hasRow = (store: Store, query: string, ...values: (Value | Values)[]): boolean =>

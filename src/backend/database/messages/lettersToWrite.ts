@@ -1,3 +1,4 @@
+import { IS_DUE } from '../statements';
 import type { Store } from '../Store';
 
 /** A letter that a rule is still to answer or to pass on: a server did not take that. */
@@ -29,7 +30,8 @@ export const getLettersToWrite = (
   accountId: number,
 ): (LetterToWrite & { readonly since: number })[] =>
   store.rows(
-    'SELECT previewId, accountId, idRule, since FROM LetterToWrite WHERE accountId = @accountId AND notBefore <= @now',
+    `SELECT previewId, accountId, idRule, since FROM LetterToWrite
+     WHERE accountId = @accountId AND ${IS_DUE}`,
     { accountId, now: Date.now() },
   );
 

@@ -1,4 +1,4 @@
-import { hasRow } from '../statements';
+import { hasRow, IS_DUE } from '../statements';
 import type { Store } from '../Store';
 
 /** Letters written on this device that their server has still to get: drafts, and copies of what was sent. */
@@ -35,8 +35,7 @@ export const getUnfiledMessages = (store: Store, accountId: number): number[] =>
   store
     .rows<{ id: number }>(
       `SELECT letter.id FROM UnfiledPreview AS mark CROSS JOIN Preview AS letter ON letter.id = mark.previewId
-       WHERE letter.accountId = ? AND coalesce(mark.notBefore, 0) <= ? ORDER BY letter.id`,
-      accountId,
-      Date.now(),
+       WHERE letter.accountId = @accountId AND ${IS_DUE} ORDER BY letter.id`,
+      { accountId, now: Date.now() },
     )
     .map(({ id }) => id);

@@ -6,6 +6,7 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import { parseMessage } from '../../../../platform/mail/parseMessage';
 import { POPSession } from '../../../../platform/mail/pop3/POPSession';
+import { ONE_DAY } from '../../../constants';
 import type { MailProcessingRule, RuleAction, RuleCondition } from '../../../types/mailRules';
 import type { CommonPushes } from '../../../types/messages';
 import { mailRuleFunctions } from '../../backendDriver/functions/mailRules';
@@ -139,7 +140,8 @@ describe('letters that rules write', () => {
     expect(sent()).toEqual([]);
     const { id } = (await inFolder(anna, 'INBOX')).stored.find(({ subject }) => subject === 'Отпуск')!;
     const { accountId } = anna;
-    dataBase.writeLater({ previewId: id, accountId, idRule: `rule ${numbers - 1}` }, 0);
+    // As noted by a clock that was a day ahead.
+    dataBase.writeLater({ previewId: id, accountId, idRule: `rule ${numbers - 1}` }, ONE_DAY);
     await synchronize();
     expect(sent()).toEqual(['anna@office.ru > karl@office.ru']);
   });

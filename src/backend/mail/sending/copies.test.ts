@@ -48,13 +48,14 @@ it('waits a moment for the copy of a service that is slow to file it, and has on
   await sendingFunctions.sendMessage(order(aLetter(anna)));
   await sentCopies();
   // However long the steps of this test take, the moment lasts.
-  dataBase.run('UPDATE UnfiledPreview SET notBefore = notBefore + 1e9');
+  dataBase.run('UPDATE UnfiledPreview SET notBefore = notBefore + 3e6');
   await synchronizeAllMailAccounts(true);
   const here = { onServer: [], stored: [{ localMessage: 1, UID: 0 }] };
   expect(await inFolder(anna, 'Sent')).toMatchObject(here);
   const { source } = service.smtp.letters.at(-1)!;
   await anna.session.appendMessageAsync('Sent', { content: source }, 1);
-  dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
+  // As after a clock that was a day ahead.
+  dataBase.run('UPDATE UnfiledPreview SET notBefore = notBefore + 864e5');
   await synchronizeAllMailAccounts(true);
   const filed = { onServer: [source], stored: [{ localMessage: 0, UID: 1 }] };
   expect(await inFolder(anna, 'Sent')).toMatchObject(filed);
