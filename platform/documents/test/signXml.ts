@@ -19,6 +19,8 @@ export interface XmlSigning {
   readonly form?: keyof typeof FORMS;
   /** What is signed when it is not the whole document: each text stands in the document under its id. */
   readonly parts?: readonly { readonly id: string; readonly xml: string }[];
+  /** Names the whole document by its root's id. */
+  readonly rootId?: string;
   /** Bits of key and hash. */
   readonly size?: 256 | 512;
   /** Namespace declarations in scope where the signature stands. */
@@ -50,7 +52,7 @@ export function signXml(document: string | Uint8Array, signer: Holder, signing: 
       <ds:DigestValue>${base64(digest(canonical(form, xml)))}</ds:DigestValue>
     </ds:Reference>`;
   const references = parts?.map(({ id, xml }) => reference(`#${id}`, xml)) ?? [
-    reference('', document, enveloped),
+    reference(signing.rootId ? `#${signing.rootId}` : '', document, enveloped),
   ];
   const signedInfo = `<ds:SignedInfo xmlns:ds="${DS}"${scope}>
     <ds:CanonicalizationMethod Algorithm="${FORMS[form]}"/>

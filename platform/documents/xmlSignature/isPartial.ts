@@ -29,6 +29,9 @@ function* pathUpwards(element: XmlElement | null): Generator<XmlElement> {
   for (let at = element; at; at = at.parent) yield at;
 }
 
+const isSignature = ({ name, namespaceUri }: XmlElement): boolean =>
+  name === 'Signature' && namespaceUri === NAMESPACES.ds;
+
 const includes = (elements: readonly XmlElement[], element: XmlElement): boolean =>
   elements.some((one) => one.isSameNode(element));
 
@@ -41,9 +44,20 @@ export function isPartial(
   signature: XmlElement,
   references: readonly Reference[],
 ): boolean {
-  const parts = references.flatMap(({ id }) => (id === '' ? [] : (elementById(document, id) ?? [])));
+  const covered = references.flatMap(({ id, leftOut }) => {
+    const part = id === '' ? null : elementById(document, id);
+    return part ? { part, leftOut } : [];
+  });
+  const parts = covered.map(({ part }) => part);
+  /** Stands in a part, and in no signature that is left out of it. */
   const isSigned = (element: XmlElement): boolean =>
-    [...pathUpwards(element)].some((one) => includes(parts, one));
+    covered.some(({ part, leftOut }) => {
+      const isEnd = (one: XmlElement): boolean =>
+        one.isSameNode(part) ||
+        (leftOut === 'own' && one.isSameNode(signature)) ||
+        (leftOut === 'all' && isSignature(one));
+      return [...pathUpwards(element)].find(isEnd)?.isSameNode(part) ?? false;
+    });
 
   /** A signature is left out of what it covers, so whatever else stands in it is signed by nobody. */
   const holdsMore = (one: XmlElement): boolean =>

@@ -152,6 +152,14 @@ describe('a forged document', () => {
     ]) {
       expect(outcome(signed(signing)), JSON.stringify(signing)).toBe('partial');
     }
+    const root = '<Договор Id="a"><Цена>100</Цена></Договор>';
+    const hiding = `<ds:Signature xmlns:ds="http://www.w3.org/2000/09/xmldsig#">${forged}</ds:Signature>`;
+    for (const withoutAll of [false, true]) {
+      const file = enclose(root, signXml(root, world.ivan, { withoutAll, rootId: 'a' }));
+      expect(outcome(file)).toBe('signed');
+      expect(outcome(file.replace('</ds:Signature>', `${forged}</ds:Signature>`))).toBe('partial');
+      expect(outcome(enclose(file, hiding))).toBe(withoutAll ? 'partial' : 'changed');
+    }
   });
 
   it('does not let signed parts change places', () => {
