@@ -1,5 +1,5 @@
 import { isKeyLost } from '../src/backend/dataFolder';
-import { tellHandedOver } from '../src/backend/mail/sending/tellHandedOver';
+import { tellCutOff } from '../src/backend/mail/sending/tellCutOff';
 import { reportEverywhere } from '../src/backend/report';
 import { PATH_TO_SECRET_KEY } from '../src/constants/paths';
 import { APP_WITH_MAIL } from '../src/constants/build';
@@ -18,7 +18,7 @@ export function tellAtStart({ router }: Application): void {
     reportEverywhere(router.pushToPage, { title, text }, about);
   }
   try {
-    if (APP_WITH_MAIL) tellHandedOver(router.pushToPage);
+    if (APP_WITH_MAIL) tellCutOff(router.pushToPage, true);
   } catch (error) {
     reportEverywhere(router.pushToPage, error, about);
   }

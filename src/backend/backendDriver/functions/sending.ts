@@ -5,7 +5,7 @@ import { logger } from '../../journal';
 import { buildAndSaveMessage } from '../../mail/sending/buildAndSaveMessage';
 import { buildAndSendMessage } from '../../mail/sending/buildAndSendMessage';
 import { copiesStored, finishSending } from '../../mail/sending/keepCopy';
-import { tellHandedOver } from '../../mail/sending/tellHandedOver';
+import { tellCutOff } from '../../mail/sending/tellCutOff';
 import { report, reportAll } from '../../report';
 import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
@@ -50,16 +50,17 @@ function tryTo(mark: () => void): void {
   }
 }
 
-/** The letter's draft is marked for as long as nobody knows whether it goes out. */
+/** The letter's draft is marked for as long as it is being sent. */
 async function send(params: SendMessageParams) {
   const { id } = params.message;
   const begin = () => tryTo(() => dataBase.markAsHandedOver(id));
   onTheirWay.add(id);
+  tryTo(() => dataBase.beginSending(id));
   try {
     return await buildAndSendMessage(params, undefined, false, begin);
   } finally {
     onTheirWay.delete(id);
-    tryTo(() => dataBase.endHandingOver(id));
+    tryTo(() => dataBase.endSending(id));
   }
 }
 
@@ -95,7 +96,11 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
 
   finishSending: (message) => {
     const isSent = finishSending(message);
-    if (!isSent) tellHandedOver(sendMessageToRenderer);
+    if (!isSent) {
+      tellCutOff(sendMessageToRenderer);
+      // Whoever asks tells the user himself that it is not sent.
+      dataBase.endSending(message.id);
+    }
     return { result: isSent };
   },
 

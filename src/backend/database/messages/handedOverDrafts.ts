@@ -2,26 +2,40 @@ import type { PreviewRow } from '../../../types/messagePreview';
 import type { Store } from '../Store';
 
 /**
- * Drafts whose letters a server has, but for their last line, and has not answered for yet. When the letter has gone out its draft
- * goes, and this mark with it. What a killed process has left here may have gone out.
+ * Drafts whose letters are being sent. `isHandedOver` says that a server has the letter, but for its last line, and has not answered
+ * for it yet. When the letter has gone out its draft goes, and this mark with it. Of what a killed process has left here, only that
+ * may have gone out.
  */
-export function markAsHandedOver(store: Store, previewId: number): void {
-  store.run(
-    'INSERT INTO HandedOverDraft (previewId) SELECT id FROM Preview WHERE id = ? ON CONFLICT DO NOTHING',
-    previewId,
+const mark = (store: Store, previewId: number, isHandedOver: number): void =>
+  void store.run(
+    `INSERT INTO HandedOverDraft (previewId, isHandedOver) SELECT id, @isHandedOver FROM Preview WHERE id = @previewId
+     ON CONFLICT DO UPDATE SET isHandedOver = @isHandedOver`,
+    { previewId, isHandedOver },
   );
-}
 
-export const endHandingOver = (store: Store, previewId: number): void =>
+export const beginSending = (store: Store, previewId: number): void => mark(store, previewId, 0);
+
+export const markAsHandedOver = (store: Store, previewId: number): void => mark(store, previewId, 1);
+
+export const endSending = (store: Store, previewId: number): void =>
   void store.run('DELETE FROM HandedOverDraft WHERE previewId = ?', previewId);
 
-/** Gives them to whoever tells the user, and forgets them. */
-export const takeHandedOver = (store: Store): Pick<PreviewRow, 'subject' | 'to'>[] =>
+export interface CutOffLetter extends Pick<PreviewRow, 'subject' | 'to'> {
+  readonly isHandedOver: number;
+}
+
+/**
+ * Gives them to whoever tells the user, and forgets them. Before the start of the program has ended nothing is being sent:
+ * `isStart` gives also those that no server has got.
+ */
+export const takeCutOff = (store: Store, isStart = false): CutOffLetter[] =>
   store.transaction(() => {
-    const letters = store.rows<Pick<PreviewRow, 'subject' | 'to'>>(
-      `SELECT letter.subject, letter."to" FROM HandedOverDraft AS mark
-       CROSS JOIN Preview AS letter ON letter.id = mark.previewId ORDER BY letter.id`,
+    const from = isStart ? 0 : 1;
+    const letters = store.rows<CutOffLetter>(
+      `SELECT letter.subject, letter."to", mark.isHandedOver FROM HandedOverDraft AS mark
+       CROSS JOIN Preview AS letter ON letter.id = mark.previewId WHERE isHandedOver >= ? ORDER BY letter.id`,
+      from,
     );
-    store.run('DELETE FROM HandedOverDraft');
+    store.run('DELETE FROM HandedOverDraft WHERE isHandedOver >= ?', from);
     return letters;
   });

@@ -29,7 +29,7 @@ export { forgetAttachmentsToSave, getAttachmentsToSave, noteAttachmentsToSave } 
 export { beginRuleLetter, forgetRuleLetter } from './ruleLetters';
 export { forgetLetterToWrite, getLettersToWrite, writeLater } from './lettersToWrite';
 export { addLettersForRules, beginRules, endRules, getLettersForRules } from './lettersForRules';
-export { endHandingOver, markAsHandedOver, takeHandedOver } from './handedOverDrafts';
+export { beginSending, endSending, markAsHandedOver, takeCutOff } from './handedOverDrafts';
 export { messageSave, saveMessages } from './messageSave';
 export { moveMessage, moveMessages } from './moveMessage';
 export {

@@ -195,9 +195,12 @@ export const MAIL_TABLES = {
       messageId: 'TEXT NOT NULL',
     },
   },
-  /** Drafts whose letters may have gone out: see `messages/handedOverDrafts.ts`. */
+  /** Drafts whose letters are being sent: see `messages/handedOverDrafts.ts`. */
   HandedOverDraft: {
-    columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE' },
+    columns: {
+      previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE',
+      isHandedOver: 'INTEGER NOT NULL DEFAULT 1',
+    },
   },
   /** Letters on which the rules of their account are still to run: see `messages/lettersForRules.ts`. */
   PreviewForRules: {

@@ -12,6 +12,7 @@ import { serverFolder } from '../server/serverFolders';
 import { fetchAndSaveImapMessages } from '../sync/fetchAndSave';
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
 import { sentCopies } from './keepCopy';
+import { tellCutOff } from './tellCutOff';
 import { aLetter, changeAccount, inFolder, order, saveDraft, send, useSenders } from './senders.fixture';
 
 const { server, service, aSender } = useSenders();
@@ -264,6 +265,7 @@ describe('a process that is killed', () => {
   );
 
   it.each([
+    'beginSending',
     'markAsHandedOver',
     'sendMessageOperation',
     'messageSave',
@@ -275,7 +277,7 @@ describe('a process that is killed', () => {
     async (step) => {
       const { anna, changed } = await cutOff(step, false);
       const [drafts, sent] = [await inFolder(anna, 'Drafts'), await inFolder(anna, 'Sent')];
-      const isUnknown = ['markAsHandedOver', 'sendMessageOperation'].includes(step);
+      const isUnknown = ['beginSending', 'markAsHandedOver', 'sendMessageOperation'].includes(step);
       if (isUnknown) expect(drafts.stored).toMatchObject([{ htmlBody: 'Новое' }]);
       else expect(sent.stored).toMatchObject([{ htmlBody: 'Новое' }]);
       expect(sent.onServer.length).toBe(sent.stored.filter(({ localMessage }) => !localMessage).length);
@@ -286,7 +288,7 @@ describe('a process that is killed', () => {
       else {
         const { result: isSent } = await sendingFunctions.finishSending(changed);
         expect(isSent).toBe(!isUnknown);
-        expect(dataBase.takeHandedOver()).toEqual([]);
+        expect(dataBase.takeCutOff(true)).toEqual([]);
         if (!isSent) return;
         await sentCopies();
       }
@@ -294,4 +296,11 @@ describe('a process that is killed', () => {
       expect(await inFolder(anna, 'Sent')).toMatchObject({ onServer: [{}], stored: [{ localMessage: 0 }] });
     },
   );
+
+  it('before a server has the letter is told at the next start', async () => {
+    await cutOff('getMailAccount', false);
+    const told: unknown[] = [];
+    tellCutOff((_, { errors }) => told.push(...errors), true);
+    expect(told).toMatchObject([{ title: expect.stringMatching(/^Письмо .* не отправлено/) as string }]);
+  });
 });
