@@ -120,10 +120,11 @@ it.each<[string, string, string[]]>([
   [
     'texts that are files, although they are to be shown at once',
     mixed(
-      part('text/plain; name=letter') +
+      part('application/pdf; name=план.pdf') +
+        part('text/plain; name=letter') +
         part('text/plain; name=акт.txt', 'x', 'Content-Disposition: inline\n'),
     ),
-    ['акт.txt'],
+    ['план.pdf', 'акт.txt'],
   ],
   ['a name with control signs', mixed(part('text/x; name="=?utf-8?B?YQ0KAGIudHh0?="')), ['ab.txt']],
   ['multiparts within one another without end', `Subject: Важно\n${nested(20_000)}`, ['letter.eml']],

@@ -92,7 +92,6 @@ export async function readMessage(
 interface Part {
   disposition: string | false;
   readonly filename: string | false;
-  readonly partNr: readonly (number | string)[] | false;
   readonly parentNode: { readonly multipart: string | false } | false;
 }
 
@@ -100,14 +99,17 @@ interface Part {
 const inner = MailParser.prototype as unknown as { createNode(part: Part): unknown };
 
 class Parser extends MailParser {
+  declare private readonly hasText: boolean;
+  declare private readonly hasHtml: boolean;
+
   /** Its own takes longer than all the rest of it: every Cyrillic letter would become a reference. */
   override textToHtml = textToHtml;
 
   /** Its own takes a text for a paragraph of the letter, although it is a file that is only to be shown with it. */
   createNode(part: Part): unknown {
-    const isFile = part.filename && part.partNr && Number(part.partNr.at(-1)) > 1;
     const isAmongFiles = part.parentNode && part.parentNode.multipart === 'mixed';
-    if (isFile && isAmongFiles) part.disposition = 'attachment';
+    // The first text is the letter itself, whatever stands before it.
+    if (part.filename && isAmongFiles && (this.hasText || this.hasHtml)) part.disposition = 'attachment';
     return inner.createNode.call(this, part);
   }
 }
