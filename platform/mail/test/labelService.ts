@@ -14,7 +14,7 @@ interface Letter {
 interface Habits {
   /** Offers names in UTF-8, and speaks them once they are enabled. */
   utf8?: boolean;
-  /** Gives the answer to a command that is refused, such as "NO [UNAVAILABLE] later". */
+  /** Gives the answer to a command that is refused, such as "NO [UNAVAILABLE] later"; "END" breaks the connection off. */
   refuse?: (command: string) => string | undefined;
   /** More connections at once are refused with the login. */
   mostSessions?: number;
@@ -140,6 +140,7 @@ export class LabelService {
         const line = words.join(' ');
         this.heard.push(line);
         const refusal = this.habits.refuse?.(line);
+        if (refusal === 'END') return void socket.destroy();
         say(`${tag} ${refusal ?? this.answer(line, state, say, literals.splice(0))}`);
         if (line === 'LOGOUT') socket.end();
       }

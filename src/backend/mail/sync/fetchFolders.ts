@@ -22,6 +22,8 @@ import { threadLetters } from './threadLetters';
 
 /** A server may say nothing until it has looked into all folders, and the session waits only so long. */
 const MOST_TOLD = 200;
+/** Accounts whose connection has broken over that question: from then on their folders are opened, as on any other server. */
+const unasked = new Set<number>();
 
 export type ListedFolder = Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>;
 
@@ -69,10 +71,13 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   // Folders that only hold other folders cannot be opened.
   const folders = task.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
   // Full runs open all folders, whatever the server tells of them.
-  const isTold = task.fastSync && folders.length > 1 && folders.length <= MOST_TOLD;
+  const isTold =
+    task.fastSync && folders.length > 1 && folders.length <= MOST_TOLD && !unasked.has(accountId);
   const numbers = await (isTold ? session.folderNumbersAsync() : undefined)?.catch((error: unknown) => {
     // A server that only refuses to tell them has its folders opened.
-    if (session.isDisconnected) fail('Не удалось получить статус папок')(error);
+    if (!session.isDisconnected) return;
+    unasked.add(accountId);
+    fail('Не удалось получить статус папок')(error);
   });
   for (const [index, { id, name, decodedName }] of folders.entries()) {
     if (!isConnected() || !isActive(accountId) || suberrors.some(isDiskFull)) break;

@@ -62,6 +62,14 @@ it('fetches letters also when the service does not tell in which folders they ar
   }
 });
 
+it('asks a service no more in which folders letters are that breaks off over it', async () => {
+  const { service, run } = await anAccount();
+  service.add(letter('new'), 'INBOX');
+  service.habits.refuse = (line) => (line.includes('STATUS') ? 'END' : undefined);
+  expect(await run()).toMatchObject({ status: false });
+  expect(await run()).toMatchObject({ messagesRecieved: 2, suberrors: [] });
+});
+
 it('tells of a letter that the service shows without a body, and gets the others', async () => {
   const { service, run, rows } = await anAccount({ bodiless: 'empty' });
   for (const subject of ['one', 'empty', 'two']) service.add(letter(subject), 'INBOX');
