@@ -79,10 +79,15 @@ function readSignature(
 function readCertificateDigests(signature: XmlElement): XmlSignature['certificateDigests'] {
   const path =
     './/*[local-name()="SigningCertificate" or local-name()="SigningCertificateV2"]/*[local-name()="Cert"][1]/*[local-name()="CertDigest"]';
-  return elementsOf(signature, path).map((node) => ({
-    hashOid: DIGESTS.get(node.get('ds:DigestMethod/@Algorithm', NAMESPACES)?.content ?? '') ?? '',
-    digest: Buffer.from(node.get('ds:DigestValue', NAMESPACES)?.content ?? '', 'base64'),
-  }));
+  // A countersignature inside names another signer.
+  const isOwn = (node: XmlElement) =>
+    node.get('ancestor::ds:Signature[1]', NAMESPACES)?.isSameNode(signature);
+  return elementsOf(signature, path)
+    .filter(isOwn)
+    .map((node) => ({
+      hashOid: DIGESTS.get(node.get('ds:DigestMethod/@Algorithm', NAMESPACES)?.content ?? '') ?? '',
+      digest: Buffer.from(node.get('ds:DigestValue', NAMESPACES)?.content ?? '', 'base64'),
+    }));
 }
 
 /**

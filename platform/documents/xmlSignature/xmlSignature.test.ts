@@ -106,14 +106,17 @@ describe('a forged document', () => {
   it('does not pass for signed by another certificate of the same key', () => {
     const ownKey = ['req', '-new', '-key', world.ivan.keyFile, '-subj', '/CN=Director'];
     const other = { certificate: world.issuer.issueOn(openssl(ownKey)) };
-    const digest = openssl(['dgst', '-sha256', '-binary'], { input: world.ivan.certificate }).toString(
-      'base64',
-    );
-    const objects = `<ds:Object><q:QualifyingProperties xmlns:q="http://uri.etsi.org/01903/v1.3.2#">
+    const naming = ({ certificate }: Holder, more = '') => {
+      const digest = openssl(['dgst', '-sha256', '-binary'], { input: certificate }).toString('base64');
+      return `<ds:Object><q:QualifyingProperties xmlns:q="http://uri.etsi.org/01903/v1.3.2#">
       <q:SigningCertificate><q:Cert><q:CertDigest>
         <ds:DigestMethod Algorithm="http://www.w3.org/2001/04/xmlenc#sha256"/>
-        <ds:DigestValue>${digest}</ds:DigestValue></q:CertDigest></q:Cert></q:SigningCertificate>
+        <ds:DigestValue>${digest}</ds:DigestValue></q:CertDigest></q:Cert></q:SigningCertificate>${more}
       </q:QualifyingProperties></ds:Object>`;
+    };
+    const objects = naming(world.ivan);
+    const counter = `<q:CounterSignature><ds:Signature>${naming(world.rsa)}</ds:Signature></q:CounterSignature>`;
+    expect(outcome(signed({ objects: naming(world.ivan, counter) }))).toBe('signed');
     expect(outcome(signed({ objects }))).toBe('signed');
     expect(outcome(signed(), other)).toBe('signed');
     expect(outcome(signed({ objects }), other)).toBe('another key');
