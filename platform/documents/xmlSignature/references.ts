@@ -5,9 +5,12 @@ import { DIGESTS, ENVELOPED, NAMESPACES, XPATH_FILTER } from './algorithms';
 import { canonicalBytes, DEFAULT_FORM, readCanonicalization, type Canonicalization } from './canonicalForm';
 import { XmlSignatureError } from './XmlSignatureError';
 
+/** ETSI TS 101 903, 7.2.4. Other documents may call the frame of the second party so. */
+const COUNTERSIGNATURE =
+  '*[local-name()="CounterSignature" and starts-with(namespace-uri(), "http://uri.etsi.org/01903/")]';
+
 /** Wherever they stand. Empty frames wait for somebody to sign, and countersignatures are about signatures only. */
-export const SIGNATURES_OF_DOCUMENT =
-  '//ds:Signature[ds:SignedInfo and ds:SignatureValue and not(ancestor::*[local-name()="CounterSignature"])]';
+export const SIGNATURES_OF_DOCUMENT = `//ds:Signature[ds:SignedInfo and ds:SignatureValue and not(ancestor::${COUNTERSIGNATURE})]`;
 
 /** The place of one of them, as long as nothing was removed. */
 export const signaturePath = (index: number): string => `(${SIGNATURES_OF_DOCUMENT})[${index + 1}]`;

@@ -363,6 +363,7 @@ describe('an XML document', () => {
       [`${ivan!}${anna!}`, [true, true]],
       [`${unsigned}<Продавец>${ivan!}</Продавец>${ofAnna}`, [true, true]],
       [`<Продавец>${ivan!}</Продавец><Покупатель>${broken}</Покупатель>`, [true, false]],
+      [`<Signature>${ivan!}</Signature><CounterSignature>${broken}</CounterSignature>`, [true, false]],
       [`<Продавец>${ivan!.replace('URI="#a"', 'URI="http://x"')}</Продавец>${ofAnna}`, [false, true]],
     ] as const) {
       const found = await check(aFile('часть.xml', `<Договор>${part.xml}${signatures}</Договор>`));
