@@ -7,8 +7,8 @@ import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { messagesActions } from '../messagesSlice';
 
-/** Letters that are being checked now, each with the check that was wanted since: the answer may be older than that question. */
-const underWay = new Map<number, (() => Promise<void>) | undefined>();
+/** Letters that are being checked now, each with how to tell of a later check: the answer may be older than that question. */
+const underWay = new Map<number, (later: () => Promise<void>) => void>();
 
 /** Opened letters are checked once; what the store says of them is of another day. */
 export const needsCheck = ({
@@ -67,22 +67,27 @@ export const verifyOrDecryptMessage =
     const { id } = letter;
     const isNew = isAsked || isShownAnew(getState(), id);
     dispatch(note(id, { isBeingChecked: true }));
-    if (underWay.has(id)) {
-      if (isNew) underWay.set(id, () => dispatch(verifyOrDecryptMessage(route, letter, { isAsked })));
+    const tell = underWay.get(id);
+    if (tell) {
+      if (isNew) tell(() => dispatch(verifyOrDecryptMessage(route, letter, { isAsked })));
       return;
     }
-    underWay.set(id, undefined);
+    let again: (() => Promise<void>) | undefined;
+    const isOutdated = new Promise<undefined>((resolve) => {
+      underWay.set(id, (later) => {
+        again = later;
+        resolve(undefined);
+      });
+    });
     let found: Partial<MailMessage>;
     let isUnanswered = false;
     try {
       let { data, errorMsgs } = await invokeBackend('verifyDecryptSmimeMessage', { ...letter, isAsked });
-      while (data?.isPreliminary && !underWay.get(id)) {
+      while (data?.isPreliminary && !again) {
         // The text can be read meanwhile.
         dispatch(note(id, contentChanges(letter, data)));
-        ({ data, errorMsgs } = await invokeBackend('verifyDecryptSmimeMessage', {
-          ...letter,
-          isPatient: true,
-        }));
+        const settled = invokeBackend('verifyDecryptSmimeMessage', { ...letter, isPatient: true });
+        ({ data, errorMsgs } = (await Promise.race([settled, isOutdated])) ?? {});
       }
       if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
       isUnanswered = data?.signer?.isUnanswered ?? false;
@@ -94,7 +99,6 @@ export const verifyOrDecryptMessage =
       found = { verifyStatus: false, checkFailure: '' };
       dispatch(tellFailure(route, error));
     }
-    const again = underWay.get(id);
     underWay.delete(id);
     if (again) return again();
     const done = { isBeingChecked: false, reVerifyed: true, reDecrypted: true, checkFailure: undefined };

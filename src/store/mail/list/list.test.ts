@@ -222,3 +222,17 @@ it('checks a letter anew that is opened again while its last check is under way'
   await Promise.all(checks);
   expect(opened()).toMatchObject([{ isBeingChecked: false, verifyStatus: false }]);
 });
+
+it('shows the text of a letter that is opened again while an authority is silent', async () => {
+  const opened = () => store.getState().messages.messagesToView[0]!;
+  const open = () => {
+    store.dispatch(messagesActions.changeMessagesToView({ key: 0, preview: [aRow(1)] as never }));
+    void store.dispatch(verifyOrDecryptMessage('/mail', opened()[0]!));
+  };
+  const data = { isSigned: true, isPreliminary: true, decryptResult: true, contentHtml: 'Тайна' };
+  ask.mockImplementation((_, { isPatient }) => (isPatient ? new Promise(() => undefined) : { data }));
+  for (const _ of ['first', 'again']) {
+    open();
+    await vi.waitFor(() => expect(opened()).toMatchObject([{ isBeingChecked: true, content: 'Тайна' }]));
+  }
+});
