@@ -33,6 +33,15 @@ export async function waitFor<T>(
   }
 }
 
+/** Most screens come a moment after the first one. Nobody is so quick as to type into them before that, but a test is. */
+const partsAreThere = async (page: Page): Promise<void> => {
+  const entry = await page.waitForFunction(
+    () => performance.getEntriesByType('resource').find(({ name }) => name.includes('/laterParts-'))?.name,
+  );
+  // As text: the test runner would replace the import by one of its own.
+  await page.evaluate(`import(${JSON.stringify(await entry.jsonValue())}).then(() => {})`);
+};
+
 /** The whole program as a user starts it, on folders of its own. */
 export class Workstation {
   readonly home = mkdtempSync(join(tmpdir(), 'workstation-'));
@@ -146,7 +155,10 @@ export class Workstation {
     this.browser ??= await connectToPages(this.data);
     const page = await waitFor(() => this.pages().find((one) => one.url().includes(name)), name);
     // The main window's page loads while the program is still starting, and draws what that has told it.
-    if (name === 'index.html') await page.locator('#root > *').first().waitFor({ state: 'attached' });
+    if (name === 'index.html') {
+      await page.locator('#root > *').first().waitFor({ state: 'attached' });
+      await partsAreThere(page);
+    }
     return page;
   }
 
