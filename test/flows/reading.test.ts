@@ -176,7 +176,7 @@ it('gives no verdict on a signature before a late authority has answered', async
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const list = `crlDistributionPoints = URI:http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
   const revoked = issuer.issue({ subject: '/CN=Anna', extensions: [...PERSON, list] });
-  await put('Late', sign(revoked, text('Оплатите счёт')));
+  for (const subject of ['Unopened', 'Late']) await put(subject, sign(revoked, text('Оплатите счёт')));
   await press('Получить письма');
   await open('Late');
   await panel().frameLocator('iframe').getByText('Оплатите счёт').waitFor();
@@ -184,5 +184,6 @@ it('gives no verdict on a signature before a late authority has answered', async
   await expect(verdict('Подпись действительна').waitFor({ timeout: 5000 })).rejects.toThrow('Timeout');
   answer();
   await verdict('Подпись недействительна').waitFor();
+  await row('Unopened').getByRole('img', { name: 'Подпись недействительна' }).waitFor();
   server.close();
 });

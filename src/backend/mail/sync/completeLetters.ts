@@ -9,6 +9,7 @@ import { saveAttachmentsOfMany, type LetterAttachments } from '../letters/saveMe
 import { saveSigner, signerOf, type Signers } from '../letters/signer';
 import { markAsComplete, takeEarlierReports, type StoredLetter } from './completeSimple';
 import { processReport } from './reports';
+import { tellSoon } from './tellSoon';
 
 /** Letters whose turn has come to nothing, because the store was busy for instance: the next pass begins with them. */
 export const leftUndone = new Set<number>();
@@ -54,7 +55,7 @@ async function complete(
   for (const { previewId, letter, confirmations } of letters) {
     const { signer, later } = await signers.get(keyOf(letter))!;
     const errorMsgs = keepSigner(previewId, signer);
-    void later?.then((known) => keepSigner(previewId, known));
+    later?.then((known) => correctSigner(previewId, known)).catch(console.error);
     for (const confirmation of confirmations ?? [])
       errorMsgs.push(...processReport(account.id, { ...confirmation, previewId }));
     others.push(errorMsgs);
@@ -88,6 +89,12 @@ function keepSigner(previewId: number, signer: LetterSigner | undefined): ErrorM
   if (saveSigner(previewId, signer)) return [];
   const title = 'Не удалось сохранить сертификат из сообщения';
   return [failure({ title, text: 'fetchAndSaveMessageByUid: saveSignerCert: false' })];
+}
+
+function correctSigner(previewId: number, signer: LetterSigner | undefined): void {
+  keepSigner(previewId, signer);
+  const row = dataBase.getPreviewById(previewId);
+  if (row?.accountId) tellSoon(row.accountId, row.folderId);
 }
 
 function tryToTakeEarlierReports(letters: readonly StoredLetter[]): ErrorMsg[][] {
