@@ -46,8 +46,12 @@ async function makeStore({ list, menu, canBeHome, findScreen }: Areas): Promise<
   );
 }
 
-/** Draws the interface into the page and tells the main process that it is ready. */
-export async function openWindow(list: readonly Area[], element: HTMLElement): Promise<void> {
+/** Draws the interface into the page and tells the main process that it is ready, once the rest of its code is there, too. */
+export async function openWindow(
+  list: readonly Area[],
+  element: HTMLElement,
+  rest?: Promise<unknown>,
+): Promise<void> {
   const areas = joinAreas(list);
   const opening = Promise.all([makeStore(areas), learnDataPaths()]).then(([store]) => store);
   // Before anything is waited for: what nobody hears until the page has loaded is given up.
@@ -56,5 +60,7 @@ export async function openWindow(list: readonly Area[], element: HTMLElement): P
   watchClosedTabs(store, list);
   createRoot(element).render(<AppRoot {...{ store, areas }} />);
   for (const { start } of list) dispatchReaction(store, () => start?.());
+  // What the program was started with may open any screen.
+  await rest;
   await requestMain('pageReady');
 }
