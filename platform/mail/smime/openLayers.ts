@@ -127,15 +127,15 @@ async function check(signedData: cms.SignedData): Promise<Partial<Protection>> {
   const signers = membersOf(signedData.signers()).sort((a, b) => signedAt(a) - signedAt(b));
   if (signers.length > MAX_SIGNERS) throw new Error('Too many have signed');
   const [first] = signers;
-  const [signerCertificate, ...cosignerCertificates] = signers.map((signer) => {
-    const certificate = signer.findCertificate();
-    return certificate && pemOf(certificate);
-  });
+  const certificates = signers.flatMap((signer) => signer.findCertificate() ?? []);
+  // When one is missing nobody can tell whether the letter is still as they have signed it.
+  const isComplete = certificates.length === signers.length;
+  const [signerCertificate, ...cosignerCertificates] = isComplete ? certificates.map(pemOf) : [];
   return {
     isSigned: true,
     verifyResult: (await tryTo(() => settled<boolean>((done) => signedData.verifyAsync(done)))) ?? false,
     signerCertificate,
-    cosignerCertificates: cosignerCertificates.filter((one) => one !== undefined),
+    cosignerCertificates,
     signerIssuers: authoritiesIn(first!.certificateValues),
     signingTime: first!.signingTime,
   };

@@ -177,12 +177,12 @@ it('knows of a letter that nobody has opened what a late authority has said', as
 
 it('forgets nobody who has signed a letter with others', async () => {
   const egor = await anAccount('egor@x');
-  const signBoth = (content: string) => {
+  const signBoth = (content: string, more: readonly string[] = []) => {
     const keys = [world.revoked, world.ivan].flatMap((one) => [
       ...['-signer', one.certificateFile],
       ...['-inkey', one.keyFile],
     ]);
-    return openssl(['cms', '-sign', ...keys, '-in', testFile('content.txt', content)]).toString();
+    return openssl(['cms', '-sign', ...keys, ...more, '-in', testFile('content.txt', content)]).toString();
   };
   const id = await receive(egor, 'both@x', signBoth(CONTENT));
   const [stored] = previewToMail([dataBase.getPreviewById(id)!]);
@@ -198,6 +198,11 @@ it('forgets nobody who has signed a letter with others', async () => {
     );
   }
   expect(letterVerdict(stored!)).toMatchObject({ status: 'bad' });
+
+  const onlyOne = ['-nocerts', '-certfile', world.ivan.certificateFile];
+  const missing = await receive(egor, 'one@x', signBoth(CONTENT, onlyOne));
+  const [letter] = previewToMail([dataBase.getPreviewById(missing)!]);
+  expect(letterVerdict(letter!)).toMatchObject({ status: 'bad', reasons: ['Сертификат не указан'] });
 });
 
 it('fetches again what the store has lost, but never another letter in its place', async () => {
