@@ -5,7 +5,7 @@ import { logger } from '../../journal';
 import { buildAndSaveMessage } from '../../mail/sending/buildAndSaveMessage';
 import { buildAndSendMessage } from '../../mail/sending/buildAndSendMessage';
 import { copiesStored, finishSending } from '../../mail/sending/keepCopy';
-import { tellCutOff } from '../../mail/sending/tellCutOff';
+import { tellCutOff, tellUnsent } from '../../mail/sending/tellCutOff';
 import { report, reportAll } from '../../report';
 import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
@@ -23,11 +23,18 @@ const underWay = new Set<Promise<unknown>>();
 /** Letters that are being sent, by the rows of their drafts. */
 const onTheirWay = new Set<number>();
 
+/** Drafts that were stored just now so that the page can have them sent. */
+const awaited = new Set<number>();
+
 /** How often the page was lost. */
 let losses = 0;
 
 /** The page that has asked for letters to be sent is gone. The next one hears which of them have failed. */
-export const tellNextPage = (): void => void losses++;
+export function tellNextPage(): void {
+  losses++;
+  tryTo(() => tellUnsent(sendMessageToRenderer, [...awaited]));
+  awaited.clear();
+}
 
 /** For the end of the process: letters that are just being stored, or taken by servers. */
 export const lettersDone = async (): Promise<void> => void (await Promise.allSettled(underWay));
@@ -41,10 +48,10 @@ async function noted<Result>(work: Promise<Result>): Promise<Result> {
   }
 }
 
-/** What becomes of the letter does not hang on its mark. */
-function tryTo(mark: () => void): void {
+/** What becomes of the letter does not hang on its marks and notices. */
+function tryTo(work: () => void): void {
   try {
-    mark();
+    work();
   } catch (error) {
     console.error(error);
   }
@@ -54,6 +61,7 @@ function tryTo(mark: () => void): void {
 async function send(params: SendMessageParams) {
   const { id } = params.message;
   const begin = () => tryTo(() => dataBase.markAsHandedOver(id));
+  awaited.delete(id);
   onTheirWay.add(id);
   tryTo(() => dataBase.beginSending(id));
   try {
@@ -105,8 +113,14 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
   },
 
   saveMessageDraft: async (params) => {
+    const before = losses;
     try {
       const data = await noted(buildAndSaveMessage(params));
+      const { msgId } = data;
+      if (params.isBeingSent && msgId) {
+        if (losses === before) awaited.add(msgId);
+        else tryTo(() => tellUnsent(sendMessageToRenderer, [msgId]));
+      }
       return { result: { data, errorMsgs: reportAll(data.suberrors, DRAFT) } };
     } catch (error) {
       const record = report(error, DRAFT);

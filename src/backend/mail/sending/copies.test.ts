@@ -5,7 +5,10 @@ import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import { bundled } from '../../../../test/bundled';
+import type { CommonPushes } from '../../../types/messages';
+import { pageFunctions } from '../../backendDriver/functions/page';
 import { sendingFunctions } from '../../backendDriver/functions/sending';
+import * as workerMessages from '../../channel/workerMessages';
 import { dataBase } from '../../singletons';
 import { settleAccount } from '../server/onLetter';
 import { serverFolder } from '../server/serverFolders';
@@ -227,6 +230,24 @@ it('takes a draft from the server as soon as it is to be encrypted, and keeps it
   expect(errorMsgs).toEqual([]);
   for (const fastSync of [true, false]) await synchronizeAllMailAccounts(fastSync);
   expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [], stored: [{ htmlBody: 'Тайна' }] });
+});
+
+it('tells of letters whose page was lost before it could have them sent', async () => {
+  const anna = await aSender('pageless@x');
+  const store = (Subject: string) => saveDraft(aLetter(anna, { Subject }), { isBeingSent: true });
+  const { data } = await store('Ушло');
+  await send(order(aLetter(anna, { id: data!.msgId! })));
+  const told = vi.spyOn(workerMessages, 'sendMessageToRenderer');
+  await store('Счёт');
+  const storing = store('Акт');
+  void pageFunctions.pageIsNew(undefined);
+  await storing;
+  const titles = told.mock.calls.flatMap(([name, heard]) =>
+    name === 'routeErrors' ? (heard as CommonPushes['routeErrors']).errors.map(({ title }) => title) : [],
+  );
+  told.mockRestore();
+  const reason = 'не отправлено: окно программы закрылось из-за сбоя';
+  expect(titles).toEqual([`Письмо "Счёт" ${reason}`, `Письмо "Акт" ${reason}`]);
 });
 
 describe('a process that is killed', () => {

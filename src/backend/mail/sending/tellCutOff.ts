@@ -1,3 +1,4 @@
+import type { ErrorMsg } from '../../../types/errors';
 import type { CommonPushes } from '../../../types/messages';
 import { failure } from '../../failure';
 import { reportAll } from '../../report';
@@ -5,22 +6,37 @@ import { dataBase } from '../../singletons';
 
 type Push = (name: 'routeErrors', data: CommonPushes['routeErrors']) => void;
 
+const named = (subject: string | null): string => `Письмо "${subject || 'Без темы'}"`;
+
+const notSent = (subject: string | null, reason: string): ErrorMsg =>
+  failure({
+    title: `${named(subject)} не отправлено: ${reason}`,
+    text: 'Письмо лежит в черновиках. Откройте его и отправьте ещё раз',
+  });
+
 /** Tells of letters that a killed process was sending, so that nobody sends them twice unawares, or believes that they are sent. */
 export function tellCutOff(push: Push, isStart = false): void {
-  const records = dataBase.takeCutOff(isStart).map(({ subject, to, isHandedOver }) => {
-    const letter = `Письмо "${subject || 'Без темы'}"`;
-    return failure(
-      isHandedOver
-        ? {
-            title: `${letter} могло уйти: программа прервалась, когда его принимал сервер`,
-            text: `Письмо лежит в черновиках. Прежде чем отправлять его снова, уточните, пришло ли оно: ${to ?? ''}`,
-          }
-        : {
-            title: `${letter} не отправлено: программа закрылась раньше, чем его принял сервер`,
-            text: 'Письмо лежит в черновиках. Откройте его и отправьте ещё раз',
-          },
-    );
-  });
+  const records = dataBase.takeCutOff(isStart).map(({ subject, to, isHandedOver }) =>
+    isHandedOver
+      ? failure({
+          title: `${named(subject)} могло уйти: программа прервалась, когда его принимал сервер`,
+          text: `Письмо лежит в черновиках. Прежде чем отправлять его снова, уточните, пришло ли оно: ${to ?? ''}`,
+        })
+      : notSent(subject, 'программа закрылась раньше, чем его принял сервер'),
+  );
+  tell(push, records);
+}
+
+/** The same of drafts whose page was lost before it could have them sent. */
+export function tellUnsent(push: Push, drafts: readonly number[]): void {
+  const letters = drafts.flatMap((id) => dataBase.getPreviewById(id) ?? []);
+  tell(
+    push,
+    letters.map(({ subject }) => notSent(subject, 'окно программы закрылось из-за сбоя')),
+  );
+}
+
+function tell(push: Push, records: readonly ErrorMsg[]): void {
   if (records.length === 0) return;
   const errors = reportAll(records, { service: 'Почта', operation: 'Отправление письма' });
   push('routeErrors', { route: '/mail', errors });
