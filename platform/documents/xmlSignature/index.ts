@@ -26,8 +26,12 @@ export interface XmlSignature {
   readonly isPartial: boolean;
   /** Digests by which the signer named the own certificate, if at all. */
   readonly certificateDigests: readonly { readonly hashOid: string; readonly digest: Buffer }[];
+  /** A certificate in the document may be the signer's: it does not stand in somebody else's signature. */
+  readonly hasCertificate: boolean;
   readonly keyInfo: XmlKeyInfo;
 }
+
+const CERTIFICATE = '*[local-name()="X509Certificate"]';
 
 /** More than any contract has; each one costs a pass over the document. */
 const MAX_SIGNERS = 20;
@@ -72,6 +76,9 @@ function readSignature(
     isUnchanged: areUnchanged(references, text, path),
     isPartial: isPartial(document, signature, references),
     certificateDigests: readCertificateDigests(signature),
+    hasCertificate:
+      (signature.get(`.//${CERTIFICATE}`) ??
+        document.get(`//${CERTIFICATE}[not(ancestor::ds:Signature)]`, NAMESPACES)) !== null,
   };
 }
 

@@ -352,6 +352,12 @@ describe('an XML document', () => {
       { isValid: false, isOtherParams: true, reason: reason('Ссылка подписи не поддерживается') },
     ]);
 
+    const unnamed = second!.replace(/<ds:X509Data>.*<.ds:X509Data>/, '<ds:KeyName>Анна</ds:KeyName>');
+    expect(await checkBoth(unnamed)).toMatchObject([
+      { isValid: true },
+      { isValid: false, isOtherParams: true, reason: reason('кто подписал') },
+    ]);
+
     const part = { id: 'a', xml: '<Цена Id="a">100</Цена>' };
     const [ivan, anna] = [world.ivan, world.anna512].map((signer, index) =>
       signXml('', signer, { parts: [part], size: index === 0 ? 256 : 512 }),

@@ -30,7 +30,14 @@ export async function getXmlSignProps(
 
 /** The signer is the one whose key made the signature, whatever else the document names. */
 async function describeSigner(
-  { verifyStatus, verificationCert: signer, verificationKey, isPartial, keyInfo }: XmlVerifyInfo,
+  {
+    verifyStatus,
+    verificationCert: signer,
+    verificationKey,
+    isPartial,
+    hasCertificate,
+    keyInfo,
+  }: XmlVerifyInfo,
   filePath: string,
   verifyingTime: number,
 ): Promise<SignerProps> {
@@ -66,7 +73,7 @@ async function describeSigner(
     });
   }
   // With certificates that do not fit it is known to be broken, else nobody can tell.
-  const isOtherParams = verificationKey !== undefined || certificates.length === 0;
+  const isOtherParams = verificationKey !== undefined || !hasCertificate;
   const missing = issuersSerials.filter((one) => getCertForXmlParams([one]).length === 0);
   const named = missing.map(serialOf).find(Boolean);
   const reason = `Неизвестно, кто подписал документ: ${

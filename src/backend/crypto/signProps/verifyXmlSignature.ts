@@ -23,6 +23,8 @@ export interface XmlVerifyInfo {
   readonly verificationKey?: string | XmlKeyParams;
   /** The document holds more than the signature covers. */
   readonly isPartial: boolean;
+  /** The document brings a certificate that may be the signer's. */
+  readonly hasCertificate: boolean;
   readonly keyInfo: XmlKeyInfo;
 }
 
@@ -46,7 +48,7 @@ export async function verifyXmlSignature(xmlPath: string): Promise<(XmlVerifyInf
 }
 
 function verify(signature: XmlSignature): XmlVerifyInfo {
-  const { keyInfo, isUnchanged, isPartial } = signature;
+  const { keyInfo, isUnchanged, isPartial, hasCertificate } = signature;
   const made = (certificate: pki.Certificate) => isSignedBy(signature, certificate);
   const verificationCert =
     readCertificates(keyInfo.certificates).find(made) ??
@@ -55,7 +57,7 @@ function verify(signature: XmlSignature): XmlVerifyInfo {
     ? undefined
     : [...keyInfo.keys, ...keyInfo.keysWithParams].find((key) => isSignedWithKey(signature, key));
   const verifyStatus = isUnchanged && (verificationCert ?? verificationKey) !== undefined;
-  return { verifyStatus, verificationCert, verificationKey, isPartial, keyInfo };
+  return { verifyStatus, verificationCert, verificationKey, isPartial, hasCertificate, keyInfo };
 }
 
 /** What cannot be read is nobody's certificate. The others help to find each other's issuers. */
