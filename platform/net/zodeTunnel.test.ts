@@ -20,21 +20,19 @@ const servers: ChildProcess[] = [];
 afterEach(closeServers);
 afterAll(() => servers.forEach((server) => server.kill()));
 
-let lastPort = 20_000 + (process.pid % 20_000);
-
 /** A server that knows the national suites and notes what it hears. */
 async function serveZode({ certificateFile, keyFile }: Holder) {
-  const port = ++lastPort;
-  const args = ['s_server', '-accept', String(port), '-HTTP', '-cert', certificateFile, '-key', keyFile];
+  const args = ['s_server', '-accept', '0', '-HTTP', '-cert', certificateFile, '-key', keyFile];
   const env = { ...process.env, OPENSSL_CONF: join(testFolder(), 'engine.cnf') };
   const server = spawn('openssl', args, { cwd: testFolder(), env, stdio: ['ignore', 'pipe', 'pipe'] });
   servers.push(server);
   let heard = '';
   server.stderr.on('data', (text) => (heard += text));
-  await new Promise<void>((resolve) =>
+  const port = await new Promise<number>((resolve) =>
     server.stdout.on('data', (text) => {
       heard += text;
-      if (heard.includes('ACCEPT')) resolve();
+      const [, own] = /ACCEPT .*:(\d+)\n/.exec(heard) ?? [];
+      if (own) resolve(Number(own));
     }),
   );
   return { port, heard: () => heard };
