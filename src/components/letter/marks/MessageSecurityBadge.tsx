@@ -91,8 +91,8 @@ function SecurityDetails({ letter, close }: SecurityDetailsProps) {
         ]}
       />
       {isDecrypted && !isSigned && <p>Для расшифрования используется сертификат:</p>}
-      {signersOf(certificate).map((signer) => (
-        <Fragment key={signer.hash}>
+      {signersOf(certificate).map((signer, index) => (
+        <Fragment key={index}>
           <div className="certificate">
             <CertificateCategoryIcon
               category={signer.category}

@@ -93,8 +93,8 @@ export function SignDetailsPanel() {
               />
               {signersOf(certificate)
                 .slice(1)
-                .map((cosigner) => (
-                  <SignerSections key={cosigner.hash} certificate={cosigner} />
+                .map((cosigner, index) => (
+                  <SignerSections key={index} certificate={cosigner} />
                 ))}
             </PanelBody>
           </>

@@ -8,10 +8,10 @@ import type { ReportedLetter } from './reportContents';
 export function MailSignatureReportSection({ letter }: { readonly letter: ReportedLetter }) {
   const { verifyStatus = false, certificate, checkFailure } = letter;
   const isChecked = checkFailure === undefined;
-  const [signer, ...cosigners] = signersOf(certificate);
-  const count = cosigners.length + 1;
-  const doubted = signersOf(certificate).find(({ status }) => !status);
-  const isValid = verifyStatus && signer !== undefined && !doubted;
+  const signers = signersOf(certificate);
+  const count = signers.length || 1;
+  const doubted = signers.find(({ status }) => !status);
+  const isValid = verifyStatus && certificate !== undefined && !doubted;
   const warning = otherAddress(letter.From, certificate) ?? otherDay(letter);
   return (
     <>
@@ -20,7 +20,7 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
           ? `Электронная подпись ${verdict(isValid, 'действительна')}`
           : 'Не удалось проверить подпись'}
       </StatusLine>
-      {isChecked && signer && !verifyStatus && (
+      {isChecked && certificate && !verifyStatus && (
         <Text>Письмо было изменено или подпись не соответствует письму</Text>
       )}
       {doubted && <Text>Сертификат недействителен</Text>}
@@ -41,9 +41,9 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
       )}
       <Line label="Стандарт ">CMS</Line>
       <Line label="Время подписи ">{signingTimeInWords(letter.signingTime, certificate) || NO_DATA}</Line>
-      <SignerCertificate certificate={signer} />
-      {cosigners.map((cosigner) => (
-        <SignerCertificate key={cosigner.hash} certificate={cosigner} />
+      <SignerCertificate certificate={certificate} />
+      {signers.slice(1).map((cosigner, index) => (
+        <SignerCertificate key={index} certificate={cosigner} />
       ))}
     </>
   );
