@@ -20,7 +20,7 @@ export const markAsHandedOver = (store: Store, previewId: number): void => mark(
 export const endSending = (store: Store, previewId: number): void =>
   void store.run('DELETE FROM HandedOverDraft WHERE previewId = ?', previewId);
 
-export interface CutOffLetter extends Pick<PreviewRow, 'subject' | 'to'> {
+interface CutOffLetter extends Pick<PreviewRow, 'subject' | 'to'> {
   readonly isHandedOver: number;
 }
 

@@ -33,8 +33,8 @@ import { MoveToFolderPanel } from '../folders/MoveToFolderPanel';
 import { allRecipients } from './people';
 
 /**
- * Each action by its name, nothing for one that the letter has no use for. Of a conversation they concern this letter alone.
- * `shown` is all that the letter's own tab shows.
+ * Each action by its name, nothing for one that the letter has no use for. Of a conversation they concern this letter alone, but
+ * for `keep` in the letter's own tab: it takes all that is `shown` there.
  */
 export function useLetterActions(letter: MailMessage, shown?: readonly MailMessage[]) {
   const dispatch = useAppDispatch();
