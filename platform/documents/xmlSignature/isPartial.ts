@@ -17,6 +17,12 @@ const VOCABULARY = [
 const isOfSignatures = ({ namespaceUri }: XmlElement): boolean =>
   VOCABULARY.some((uri) => namespaceUri.startsWith(uri));
 
+const CONTAINERS = 'Signature KeyInfo KeyValue X509Data Object Manifest SignatureProperties SignatureProperty'
+  .split(' ')
+  .map((name) => `self::ds:${name}`);
+/** Elements that say something between the elements they are there for. */
+const WITH_FREE_TEXT = `descendant-or-self::*[* or ${CONTAINERS.join(' or ')}][text()[normalize-space()]]`;
+
 /** Holds a document inside the signature. */
 const isObject = ({ name, namespaceUri }: XmlElement): boolean =>
   name === 'Object' && namespaceUri === NAMESPACES.ds;
@@ -31,6 +37,10 @@ function* pathUpwards(element: XmlElement | null): Generator<XmlElement> {
 
 const isSignature = ({ name, namespaceUri }: XmlElement): boolean =>
   name === 'Signature' && namespaceUri === NAMESPACES.ds;
+
+/** Brings a signature along with its certificate and time. */
+const isSecurityHeader = ({ name, namespaceUri }: XmlElement): boolean =>
+  name === 'Security' && namespaceUri.startsWith('http://docs.oasis-open.org/wss/');
 
 const includes = (elements: readonly XmlElement[], element: XmlElement): boolean =>
   elements.some((one) => one.isSameNode(element));
@@ -62,9 +72,7 @@ export function isPartial(
   /** A signature is left out of what it covers, so whatever else stands in it is signed by nobody. */
   const holdsMore = (one: XmlElement): boolean =>
     elementsOf(one, './/*').some((element) => !isOfSignatures(element) && !isSigned(element)) ||
-    elementsOf(one, 'descendant-or-self::*[self::ds:Signature or self::ds:Object]').some(
-      (element) => !isSigned(element) && hasText(element),
-    );
+    elementsOf(one, WITH_FREE_TEXT).some((element) => !isSigned(element));
 
   const signatures = elementsOf(document.root, '//ds:Signature');
   const leavesOutAll = references.some(({ leftOut }) => leftOut === 'all');
@@ -84,8 +92,9 @@ export function isPartial(
     if (node instanceof XmlText || node instanceof XmlCData) return node.content.trim() !== '';
     if (!(node instanceof XmlElement)) return true;
     if (includes(parts, node)) return false;
-    if (isOfSignatures(node)) return holdsMore(node);
+    if (isSignature(node)) return holdsMore(node);
     if (!includes(frames, node)) return true;
+    if (isSecurityHeader(node)) return holdsMore(node);
     return (
       node.attrs.some(({ namespaceUri }) => namespaceUri !== SCHEMA_HINTS) ||
       [...childrenOf(node)].some(isUnsigned)
@@ -93,11 +102,6 @@ export function isPartial(
   };
   return topNodes(document.root).some(isUnsigned);
 }
-
-const hasText = (element: XmlElement): boolean =>
-  [...childrenOf(element)].some(
-    (node) => (node instanceof XmlText || node instanceof XmlCData) && node.content.trim() !== '',
-  );
 
 /** The root and what stands beside it, such as an instruction that names a style sheet. */
 function topNodes(root: XmlElement): XmlNode[] {

@@ -138,7 +138,9 @@ describe('a forged document', () => {
       expect(outcome(`<Документ>${frame}<Тело>${part.xml}</Тело></Документ>`)).toBe('signed');
       expect(outcome(`<Документ>${frame}<Тело><a/>${part.xml}</Тело></Документ>`)).toBe('partial');
     }
-    expect(outcome(document('и 900'))).toBe('partial');
+    const keyInfo = '<ds:KeyInfo xmlns:ds="http://www.w3.org/2000/09/xmldsig#">Цена 900</ds:KeyInfo>';
+    const loose = `<Security ${security}><BinarySecurityToken>Цена 900</BinarySecurityToken></Security>`;
+    for (const more of ['и 900', keyInfo, loose]) expect(outcome(document(more))).toBe('partial');
     expect(outcome(document('').replace('<Документ>', '<Документ отменён="да">'))).toBe('partial');
     expect(outcome(`<?xml-stylesheet href="x"?>${document('')}`)).toBe('partial');
     expect(() => outcome(document('<Оплата id="оплата">900</Оплата>'))).toThrow('несколько элементов');
@@ -152,6 +154,7 @@ describe('a forged document', () => {
       { objects: '<ds:Object>Цена: 900</ds:Object>' },
       { objects: forged },
       { keyInfo: x509(world.ivan) + forged },
+      { keyInfo: `${x509(world.ivan)}Цена: 900` },
     ]) {
       expect(outcome(signed(signing)), JSON.stringify(signing)).toBe('partial');
     }
