@@ -85,6 +85,11 @@ describe('chains', () => {
       'nameNotAllowed',
     ],
     ['an excluded name', () => below(mail('excluded;email:mail.example.ru'), withMail), 'nameNotAllowed'],
+    [
+      'a name beside the excluded ones',
+      () => below(mail('excluded;email:example.com, excluded;IP:0.0.0.0/0.0.0.0'), withMail),
+      undefined,
+    ],
     ['limits that are not marked critical', () => below(lax, withMail), 'nameNotAllowed'],
     [
       'a second address in the name',

@@ -17,12 +17,12 @@ function namesOf({ subject, subjectAltNames }: CertificateData): GeneralName[] {
 export function allowsNames({ permitted, excluded }: NameConstraints, certificate: CertificateData): boolean {
   return namesOf(certificate).every((name) => {
     const isAlike = (rule: GeneralName): boolean => rule.kind === name.kind;
-    const allowed = permitted.filter(isAlike);
+    const [allowed, forbidden] = [permitted.filter(isAlike), excluded.filter(isAlike)];
     // Names of unusual kinds cannot be compared; a rule about them then counts as broken.
-    if (name.kind === 'other') return allowed.length === 0 && !excluded.some(isAlike);
+    if (name.kind === 'other') return allowed.length === 0 && forbidden.length === 0;
     return (
       (allowed.length === 0 || allowed.some((rule) => isWithin(name, rule, false))) &&
-      !excluded.some((rule) => isWithin(name, rule, true))
+      !forbidden.some((rule) => isWithin(name, rule, true))
     );
   });
 }
