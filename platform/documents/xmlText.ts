@@ -22,7 +22,8 @@ function namedEncoding(bytes: Uint8Array): string {
   if (startsWith(bytes, 0xff, 0xfe) || startsWith(bytes, 0x3c, 0)) return 'utf-16le';
   if (startsWith(bytes, 0xfe, 0xff) || startsWith(bytes, 0, 0x3c)) return 'utf-16be';
   if (startsWith(bytes, 0xef, 0xbb, 0xbf)) return 'utf-8';
-  const [declaration = ''] = DECLARATION.exec(Buffer.from(bytes.subarray(0, 1024)).toString('latin1')) ?? [];
+  const beginning = Buffer.from(bytes.subarray(0, bytes.indexOf(0x3e) + 1)).toString('latin1');
+  const [declaration = ''] = DECLARATION.exec(beginning) ?? [];
   const name = /\sencoding\s*=\s*["']([\w.:-]+)["']/.exec(declaration)?.[1] ?? 'utf-8';
   // Some programs leave "utf-16" there and save as UTF-8: in real UTF-16 it could not have been read here.
   return /^utf-?16/i.test(name) ? 'utf-8' : name;
@@ -37,8 +38,9 @@ export function transcodingXml(bytes: Uint8Array): string {
   for (const name of [() => namedEncoding(bytes), () => detect(bytes)]) {
     try {
       return new TextDecoder(name() ?? '', { fatal: true }).decode(bytes);
-    } catch {
-      // Another encoding than it says, or one that is not known.
+    } catch (error) {
+      // Unknown here, but others may know it and read another text: in UTF-7 a comment can end earlier.
+      if (error instanceof RangeError) break;
     }
   }
   throw new XmlEncodingError('Не удалось определить кодировку документа XML');

@@ -60,11 +60,15 @@ it('finds out how a file is encoded', () => {
     [' encoding="utf-16"', 'utf8'],
     [" standalone='no' encoding='cp866'", 'cp866'],
     [' encoding="koi8-r"', 'koi8-r'],
+    [`${' '.repeat(2000)}encoding="cp866"`, 'cp866'],
   ];
   for (const [declaration, encoding] of files) {
     const bytes = encode(text(declaration), encoding);
     expect(transcodingXml(bytes), `${encoding}${declaration}`).toBe(text(declaration));
   }
+  const endingEarlier =
+    '<?xml version="1.0" encoding="utf-7"?><a><!-- +AC0ALQA+-900 +ADwAIQAtAC0- -->100</a>';
+  expect(() => transcodingXml(Buffer.from(endingEarlier))).toThrow('кодировку');
   expect(() => transcodingXml(Buffer.alloc(0x1000_0000))).toThrow('слишком велик');
 });
 
