@@ -76,7 +76,7 @@ export function isPartial(
 
   const signatures = elementsOf(document.root, '//ds:Signature');
   const leavesOutAll = references.some(({ leftOut }) => leftOut === 'all');
-  if ((leavesOutAll ? signatures : [signature]).some(holdsMore)) return true;
+  if ((leavesOutAll ? signatures : [signature]).some((one) => holdsMore(one) || splitsText(one))) return true;
   if (references.some(({ id }) => id === '')) return false;
 
   // Two signed parts could change places without a trace.
@@ -102,6 +102,12 @@ export function isPartial(
   };
   return topNodes(document.root).some(isUnsigned);
 }
+
+/** Left out, it would join "10" and "0", which readers see far apart. */
+const splitsText = (signature: XmlElement): boolean =>
+  signature.get(
+    'self::*[preceding-sibling::text()[normalize-space()]][following-sibling::text()[normalize-space()]]',
+  ) !== null;
 
 /** The root and what stands beside it, such as an instruction that names a style sheet. */
 function topNodes(root: XmlElement): XmlNode[] {

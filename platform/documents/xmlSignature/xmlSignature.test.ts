@@ -162,6 +162,9 @@ describe('a forged document', () => {
     ]) {
       expect(outcome(signed(signing)), JSON.stringify(signing)).toBe('partial');
     }
+    const signature = signXml(contract(), world.ivan, { scope: SCOPE });
+    expect(outcome(contract().replace('100', `100${signature}`))).toBe('signed');
+    expect(outcome(contract().replace('100', `10${signature}0`))).toBe('partial');
     const root = '<Договор Id="a"><Цена>100</Цена></Договор>';
     const hiding = `<ds:Signature xmlns:ds="http://www.w3.org/2000/09/xmldsig#">${forged}</ds:Signature>`;
     for (const withoutAll of [false, true]) {
