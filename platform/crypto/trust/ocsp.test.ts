@@ -110,7 +110,7 @@ describe('OCSP answers', () => {
   });
 
   it('do not count from a revoked responder, unless its certificate is not to be looked up', () => {
-    const [plain, exempt] = [[], ['noCheck = ignored']].map((more) => {
+    const [plain, exempt] = [[], ['noCheck = critical, ignored']].map((more) => {
       const holder = responder(['extendedKeyUsage = OCSPSigning', ...more]);
       issuer.revoke(holder);
       return answerOf({ responder: holder });

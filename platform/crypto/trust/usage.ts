@@ -51,6 +51,7 @@ const UNDERSTOOD = new Set<string>([
   ExtensionOid.identificationKind,
   ExtensionOid.subjectSignTool,
   ExtensionOid.issuerSignTool,
+  OCSP_NO_CHECK,
   // Policies bind only where one is demanded: by policyConstraints, which is not understood.
   ExtensionOid.certificatePolicies,
   '2.5.29.33',
