@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { cms, DataFormat, membersOf, pki } from '../../crypto';
 import { crlfPieces } from '../mime/crlf';
-import { splitEntity, structuredField, type Entity } from '../mime/fields';
+import { isContentField, splitEntity, structuredField, type Entity } from '../mime/fields';
 import { gather, piecesOf, wholeOf, type LetterSource, type Stretch } from '../mime/LetterSource';
 import { protectionOf } from './protectionOf';
 import { settled, signedContent } from './settled';
@@ -53,9 +53,18 @@ export async function openLayers(
     protection = { ...protection, ...layer.found };
     if (wasWrong) protection = { ...protection, verifyResult: false };
     if (!layer.inside) break;
-    inside = await splitEntity(layer.inside);
+    inside = await contentOf(layer.inside);
   }
   return { inside, protection };
+}
+
+/**
+ * Any signed file can be sent as a letter. One that does not tell its type is a plain text as a whole: taken for a header,
+ * its first paragraph would go unseen, and the signature would still be right.
+ */
+async function contentOf(content: Stretch): Promise<Entity> {
+  const entity = await splitEntity(content);
+  return entity.fields.some(isContentField) ? entity : { fields: [], body: content };
 }
 
 async function openLayer(entity: Entity, folder: string): Promise<Layer | undefined> {

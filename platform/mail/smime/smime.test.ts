@@ -150,6 +150,19 @@ it('takes no signature for right that was made for another text', async () => {
   expect(message).toMatchObject({ isSigned: true, verifyResult: false, PlainTextRendering: /^Договор/ });
 });
 
+it('leaves nothing out of a signed text that was no letter', async () => {
+  for (const refusal of ['Я не согласен с этим:', 'PS: no.']) {
+    const text = `${refusal}\r\n\r\nЦена 900\r\n`;
+    for (const form of [[], ['-nodetach']]) {
+      const message = await parseMessage(
+        { content: Buffer.concat([Buffer.from(OUTER), sign(form, text)]) },
+        folder,
+      );
+      expect(message).toMatchObject({ verifyResult: true, PlainTextRendering: `${refusal}\n\nЦена 900\n` });
+    }
+  }
+});
+
 it('stops opening layers that go on for ever', async () => {
   let content = CONTENT;
   for (let layer = 0; layer < 6; layer++) content = sign(['-nodetach', '-binary'], content).toString();
