@@ -23,6 +23,9 @@ const CONTAINERS = 'Signature KeyInfo KeyValue X509Data Object Manifest Signatur
 /** Elements that say something between the elements they are there for. */
 const WITH_FREE_TEXT = `descendant-or-self::*[* or ${CONTAINERS.join(' or ')}][text()[normalize-space()]]`;
 
+/** No signature covers comments: one between "10" and "0" makes people and programs read 10. */
+const VALUE_SPLIT_BY_COMMENT = '//*[comment() and not(*) and count(text()[normalize-space()]) > 1]';
+
 /** Holds a document inside the signature. */
 const isObject = ({ name, namespaceUri }: XmlElement): boolean =>
   name === 'Object' && namespaceUri === NAMESPACES.ds;
@@ -74,6 +77,7 @@ export function isPartial(
     elementsOf(one, './/*').some((element) => !isOfSignatures(element) && !isSigned(element)) ||
     elementsOf(one, WITH_FREE_TEXT).some((element) => !isSigned(element));
 
+  if (document.get(VALUE_SPLIT_BY_COMMENT)) return true;
   const signatures = elementsOf(document.root, '//ds:Signature');
   const leavesOutAll = references.some(({ leftOut }) => leftOut === 'all');
   if ((leavesOutAll ? signatures : [signature]).some((one) => holdsMore(one) || splitsText(one))) return true;

@@ -162,9 +162,6 @@ describe('a forged document', () => {
     ]) {
       expect(outcome(signed(signing)), JSON.stringify(signing)).toBe('partial');
     }
-    const signature = signXml(contract(), world.ivan, { scope: SCOPE });
-    expect(outcome(contract().replace('100', `100${signature}`))).toBe('signed');
-    expect(outcome(contract().replace('100', `10${signature}0`))).toBe('partial');
     const root = '<Договор Id="a"><Цена>100</Цена></Договор>';
     const hiding = `<ds:Signature xmlns:ds="http://www.w3.org/2000/09/xmldsig#">${forged}</ds:Signature>`;
     for (const withoutAll of [false, true]) {
@@ -173,6 +170,14 @@ describe('a forged document', () => {
       expect(outcome(file.replace('</ds:Signature>', `${forged}</ds:Signature>`))).toBe('partial');
       expect(outcome(enclose(file, hiding))).toBe(withoutAll ? 'partial' : 'changed');
     }
+  });
+
+  it('does not let a signed value be split', () => {
+    const signature = signXml(contract(), world.ivan, { scope: SCOPE });
+    expect(outcome(contract().replace('100', `100${signature}`))).toBe('signed');
+    expect(outcome(contract().replace('100', `10${signature}0`))).toBe('partial');
+    expect(outcome(signed().replace('100', '100<!-- руб. -->'))).toBe('signed');
+    expect(outcome(signed().replace('100', '10<!-- руб. -->0'))).toBe('partial');
   });
 
   it('does not let signed parts change places', () => {
