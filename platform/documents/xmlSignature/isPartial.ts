@@ -23,8 +23,9 @@ const CONTAINERS = 'Signature KeyInfo KeyValue X509Data Object Manifest Signatur
 /** Elements that say something between the elements they are there for. */
 const WITH_FREE_TEXT = `descendant-or-self::*[* or ${CONTAINERS.join(' or ')}][text()[normalize-space()]]`;
 
-/** No signature covers comments: one between "10" and "0" makes people and programs read 10. */
-const VALUE_SPLIT_BY_COMMENT = '//*[comment() and not(*) and count(text()[normalize-space()]) > 1]';
+/** Signatures cover neither themselves nor comments: one between "10" and "0" makes people and programs read 10. */
+const SPLIT_VALUE =
+  '//*[comment() or ds:Signature][count(*) = count(ds:Signature)][count(text()[normalize-space()]) > 1]';
 
 /** Holds a document inside the signature. */
 const isObject = ({ name, namespaceUri }: XmlElement): boolean =>
@@ -77,10 +78,10 @@ export function isPartial(
     elementsOf(one, './/*').some((element) => !isOfSignatures(element) && !isSigned(element)) ||
     elementsOf(one, WITH_FREE_TEXT).some((element) => !isSigned(element));
 
-  if (document.get(VALUE_SPLIT_BY_COMMENT)) return true;
+  if (document.get(SPLIT_VALUE, NAMESPACES)) return true;
   const signatures = elementsOf(document.root, '//ds:Signature');
   const leavesOutAll = references.some(({ leftOut }) => leftOut === 'all');
-  if ((leavesOutAll ? signatures : [signature]).some((one) => holdsMore(one) || splitsText(one))) return true;
+  if ((leavesOutAll ? signatures : [signature]).some(holdsMore)) return true;
   if (references.some(({ id }) => id === '')) return false;
 
   // Two signed parts could change places without a trace.
@@ -106,12 +107,6 @@ export function isPartial(
   };
   return topNodes(document.root).some(isUnsigned);
 }
-
-/** Left out, it would join "10" and "0", which readers see far apart. */
-const splitsText = (signature: XmlElement): boolean =>
-  signature.get(
-    'self::*[preceding-sibling::text()[normalize-space()]][following-sibling::text()[normalize-space()]]',
-  ) !== null;
 
 /** The root and what stands beside it, such as an instruction that names a style sheet. */
 function topNodes(root: XmlElement): XmlNode[] {
