@@ -1,6 +1,5 @@
 import Button from '@mui/material/Button';
 import { styled, useTheme } from '@mui/material/styles';
-import useMediaQuery from '@mui/material/useMediaQuery';
 import type { Editor } from '@tiptap/core';
 import { useEditorState } from '@tiptap/react';
 import {
@@ -27,6 +26,7 @@ import { AppIconButton } from '../common/AppIconButton';
 import { AppTooltip } from '../common/AppTooltip';
 import { MoreActionsMenu } from '../common/MoreActionsMenu';
 import { oneStop } from '../common/oneStop';
+import { useIsNarrowWindow } from '../common/useIsNarrowWindow';
 import type { TextEditor } from './editorOf';
 import { InsertImageDialog, type PictureOwner } from './InsertImageDialog';
 import { InsertLinkDialog } from './InsertLinkDialog';
@@ -46,8 +46,6 @@ const COLORS = {
   Синий: '#164888',
   Фиолетовый: '#6B3FA0',
 };
-
-const NARROW_WINDOW = '(max-width: 1199px)';
 
 const Bar = styled('div')(({ theme: { look } }) => ({
   display: 'flex',
@@ -139,7 +137,7 @@ function Tools({
   const now = useEditorState({ editor, selector: ({ editor: watchedEditor }) => watched(watchedEditor) });
   const { look, palette } = useTheme();
   const icon = { size: look.iconSize.toolbar };
-  const isNarrow = useMediaQuery(NARROW_WINDOW);
+  const isNarrow = useIsNarrowWindow();
   const run = () => editor.chain().focus();
   const isLetter = kind === 'letter';
 
