@@ -125,7 +125,11 @@ describe('a start that meets an obstacle', () => {
     const ask = async (name: string) => {
       const page = await station.page('trouble.html');
       await page.getByText('База данных повреждена').waitFor();
-      await page.getByRole('button', { name }).click();
+      // Its page may be gone before the click has been acknowledged.
+      await page
+        .getByRole('button', { name })
+        .click()
+        .catch(() => {});
       await waitFor(() => page.isClosed(), 'the next try');
     };
     await ask('Повторить');
