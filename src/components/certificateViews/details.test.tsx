@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { ThemeProvider } from '@mui/material/styles';
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { Provider } from 'react-redux';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { certificatesActions, certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../store/createAppStore';
 import type { PkiItem } from '../../types/pkiItem';
@@ -40,7 +40,6 @@ beforeEach(() => {
   store = createAppStore([certificatesSlice]);
   store.dispatch(certificatesActions.saveUserCerts([own, other]));
 });
-afterEach(cleanup);
 
 it('tells lists at once what the check of the chain has found out, and shows issuers until another is selected', async () => {
   ask.mockImplementation((_, asked) =>

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
+import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { Provider } from 'react-redux';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../store/createAppStore';
 import { documentsActions, documentsSlice } from '../../store/documents/documentsSlice';
@@ -37,7 +37,6 @@ beforeEach(() => {
   store = createAppStore([documentsSlice, signProfilesSlice, certificatesSlice]);
   store.dispatch(signProfilesActions.saveAllProfiles({ 1: { id: 1, profileName: 'Первый' } }));
 });
-afterEach(cleanup);
 
 function draw(): void {
   render(

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import { Provider } from 'react-redux';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { certificateRemoved } from '../../store/certificateRemoved';
 import { certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../store/createAppStore';
@@ -69,7 +69,6 @@ beforeEach(() => {
     </Provider>,
   );
 });
-afterEach(cleanup);
 
 it('asks one question after the other, and gives each command one answer', () => {
   ask('localApproval', 'a', {}, 'sendmail');

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
-import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { certificatesActions, certificatesSlice } from '../../../store/certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../../store/createAppStore';
 import { initialUserState } from '../../../store/user/userState';
@@ -80,7 +80,6 @@ beforeEach(() => {
   store.dispatch(certificatesActions.saveUserCerts([anna, boris, vera]));
   render(<AppRoot store={store} areas={joinAreas([form, certificates])} />);
 });
-afterEach(cleanup);
 
 it('tells whoever has opened it of each tick at once, and keeps one certificate where one is wanted', () => {
   const place = { route: '/editContact/:7', key: '7' };

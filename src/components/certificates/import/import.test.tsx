@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { ThemeProvider } from '@mui/material/styles';
-import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { Provider } from 'react-redux';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { certificatesSlice } from '../../../store/certificates/certificatesSlice';
 import { importCertificate } from '../../../store/certificates/importCertificate';
 import { type AppStore, createAppStore } from '../../../store/createAppStore';
@@ -38,7 +38,6 @@ beforeEach(() => {
     </ThemeProvider>,
   );
 });
-afterEach(cleanup);
 
 it('asks for the password until it is right, and keeps the file', async () => {
   const locked = { success: false, path: '/ключ.pfx' } as const;

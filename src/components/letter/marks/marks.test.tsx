@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { fireEvent, render, screen } from '@testing-library/react';
 import { Provider } from 'react-redux';
-import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { contactsSlice } from '../../../store/contacts/contactsSlice';
 import { createAppStore } from '../../../store/createAppStore';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -10,7 +10,6 @@ import { ReportStatusPopover } from './ReportStatusPopover';
 
 beforeAll(() => void (process.env.TZ = 'UTC'));
 afterAll(() => void delete process.env.TZ);
-afterEach(cleanup);
 
 const [anna, boris, vera] = ['"Белова, Анна" <Anna@b.ru>', 'boris@b.ru', '<vera@b.ru>'];
 const reports = (...names: string[]) =>

@@ -1,11 +1,9 @@
 // @vitest-environment jsdom
-import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { fireEvent, render, screen } from '@testing-library/react';
 import { useLayoutEffect, useState } from 'react';
-import { afterEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { AppTheme } from '../../theme/AppTheme';
 import { TopBarDrawer } from './TopBarDrawer';
-
-afterEach(cleanup);
 
 function Panel({ isOpen, close, isOfThisTab }: { isOpen: boolean; close: () => void; isOfThisTab: boolean }) {
   useLayoutEffect(() => {
