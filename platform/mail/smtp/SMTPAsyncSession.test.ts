@@ -37,6 +37,22 @@ it('sends to all recipients or to none', async () => {
   await smtp.stop();
 });
 
+it.each([
+  ['also takes it for somebody', ['boris@x', 'later@x', 'nobody@x', 'gone@x']],
+  ['takes it for nobody', ['nobody@x', 'later@x', 'gone@x']],
+])('names all recipients that a server refuses for good or for now when it %s', async (_, recipients) => {
+  const { server } = await serveScript('smtp', {
+    'RCPT TO:<later@x>': '452 4.2.2 mailbox full',
+    'RCPT TO:<nobody@x>': '550 5.1.1 no such user',
+    'RCPT TO:<gone@x>': '550 5.1.6 has moved',
+  });
+  const sent = new SMTPAsyncSession(server).sendMessageOperation('anna@x', recipients, { content }, false);
+  await expect(sent).rejects.toMatchObject({
+    failure: 'notSent',
+    message: expect.stringMatching(/(?=.*later@x: 452)(?=.*nobody@x: 550)(?=.*gone@x: 550 5.1.6 has moved)/),
+  });
+});
+
 it.each<[string, Script, number]>([
   ['does not greet', { GREETING: 'SILENCE' }, 1],
   ['does not answer a login', { AUTH: 'SILENCE' }, 1],

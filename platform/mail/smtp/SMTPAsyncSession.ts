@@ -129,8 +129,8 @@ async function* bodyFor(
   letter: LetterSource,
   onEnd: () => void,
 ): AsyncGenerator<Uint8Array> {
-  const [refusal] = inner(connection)._envelope.rejectedErrors;
-  if (refusal) throw refusal;
+  const { rejectedErrors } = inner(connection)._envelope;
+  if (rejectedErrors.length > 0) throw Object.assign(new Error('Refused recipients'), { rejectedErrors });
   if ('file' in letter) yield* createReadStream(letter.file) as AsyncIterable<Buffer>;
   else yield letter.content;
   onEnd();

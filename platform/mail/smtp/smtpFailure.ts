@@ -8,6 +8,8 @@ export interface SmtpFailure extends Partial<NodeJS.ErrnoException> {
   readonly recipient?: string;
   /** What Node.js called it. */
   readonly originalCode?: string;
+  /** One for each recipient that the server refuses. */
+  readonly rejectedErrors?: readonly SmtpFailure[];
 }
 
 /** RFC 3463: the last two numbers tell what the server does not like. */
@@ -42,13 +44,18 @@ function kindOf({
 export function smtpFailure(error: unknown, host: string): MailError {
   if (error instanceof MailError) return error;
   const failure = error as SmtpFailure;
-  const { code, originalCode, response, responseCode, recipient } = failure;
+  const { code, originalCode, response, responseCode, rejectedErrors = [] } = failure;
+  if (rejectedErrors.length > 0) {
+    // Nobody gets the letter while one of them never does, however soon the server would take it for the others.
+    const kind = rejectedErrors.map(kindOf).find((one) => one !== 'later') ?? 'later';
+    const reasons = rejectedErrors.map((one) => `${one.recipient}: ${one.response}`);
+    return new MailError(kind, `${host}: ${reasons.join('; ')}`, { cause: error });
+  }
   if (code === 'ESTREAM' && !responseCode)
     return new MailError('unreadable', (error as Error).message, { cause: error });
   const isRefusal = responseCode || code === 'EENVELOPE' || code === 'EMESSAGE' || code === 'EAUTH';
   if (!isRefusal) {
     return brokenConnection({ code: originalCode ?? code, message: (error as Error).message }, host);
   }
-  const reason = [recipient, response ?? (error as Error).message].filter(Boolean).join(': ');
-  return new MailError(kindOf(failure), `${host}: ${reason}`, { cause: error });
+  return new MailError(kindOf(failure), `${host}: ${response ?? (error as Error).message}`, { cause: error });
 }

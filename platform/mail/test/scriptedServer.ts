@@ -4,7 +4,7 @@ import type { MailServer } from '../connection/MailServer';
 /** What a server says to a command: lines, nothing at all, or the end of the connection. */
 type Reply = string | 'SILENCE' | 'END';
 
-/** Replies by the first word of a command, "GREETING" before the first one; the rest gets what is usual. */
+/** Replies by the first word of a command, or by all of it; "GREETING" before the first one. The rest gets what is usual. */
 export type Script = Readonly<Record<string, Reply>>;
 
 const USUAL: Readonly<Record<'imap' | 'pop3' | 'smtp', Script>> = {
@@ -86,7 +86,7 @@ export async function serveScript(
 }
 
 const plainReply = (line: string, replies: Script): Reply =>
-  replies[line.split(' ')[0]!.toUpperCase()] ?? replies['']!;
+  replies[line] ?? replies[line.split(' ')[0]!.toUpperCase()] ?? replies['']!;
 
 /** A reply that begins with NO or BAD ends the command; other lines come before its OK. */
 function imapReply(line: string, replies: Script): Reply {
