@@ -78,3 +78,21 @@ it('signs a file and checks the signature by keyboard alone, and says how it wen
   await press('Control+W');
   await expect.poll(focused).toBe('Добавить в');
 });
+
+it('leads from a panel back to what was chosen there, in the place of the button that had opened it', async () => {
+  for (const name of [
+    'Меню',
+    'Документы',
+    'Подпись и шифрование',
+    'Профиль #1',
+    'Добавить профиль подписи',
+  ]) {
+    await page.getByRole('button', { name, exact: true }).click();
+  }
+  await page.getByRole('checkbox', { name: 'Подпись', exact: true }).click();
+  await go('Tab', 'Выбрать сертификат');
+  await press('Enter');
+  await go('Tab', 'Сертификаты');
+  await press('ArrowDown', 'Space', 'Escape');
+  await expect.poll(focused).toBe('Редактировать');
+});

@@ -94,18 +94,25 @@ function returnTo(page: HTMLElement): void {
 
 const isFree = (): boolean => document.activeElement?.matches(HOLDERS) ?? true;
 
+/** Drawn by then: whoever wants the focus has taken it. */
+const mendSoon = (): number => requestAnimationFrame(() => requestAnimationFrame(mend));
+
 /** While a form saves or a button works, it cannot have the focus; it gets it back, unless the user has gone on. */
 function waitFor(place: Place): void {
   const { element } = place;
   const page = element.closest('main');
   if (page && isUsable(page)) holdIn(page);
   const observer = new MutationObserver(() => {
-    if (!isUsable(element)) return;
+    const hasGone = !page && !element.isConnected;
+    if (!hasGone && !isUsable(element)) return;
     stopWaiting();
-    if (isFree()) giveBack(element);
+    // It was in a panel that has slid away.
+    if (hasGone) mendSoon();
+    else if (isFree()) giveBack(element);
   });
   const blocker = element.closest('[inert]') ?? element;
   observer.observe(blocker, { attributeFilter: ['inert', 'disabled'] });
+  observer.observe(document.body, { childList: true });
   const timer = setTimeout(() => {
     if (blocker === element && isFree()) controlAt(place)?.focus();
   }, SHORT_WORK_MS);
@@ -154,8 +161,7 @@ export function keepFocus(): void {
       if (relatedTarget || !isByKeys) return;
       // It may be the last moment in which its neighbours are known.
       if ((target as Element).isConnected) remember(target as HTMLElement);
-      // Drawn by then: whoever wants the focus has taken it.
-      requestAnimationFrame(() => requestAnimationFrame(mend));
+      mendSoon();
     },
     listen,
   );
