@@ -59,11 +59,20 @@ export class MailingRun {
   async run(): Promise<void> {
     await this.attempt('0', () => this.finishInterrupted());
     await this.attempt('0', async () => {
+      let first: MailingSettings | undefined;
       for (const [accountId, mailings] of Object.entries(dataBase.getActiveMailingSettings()))
-        for (const mailing of mailings)
-          if (this.isWatchedBy(mailing))
-            await this.attempt(mailing.id, () => this.mailFiles(Number(accountId), mailing.id));
+        for (const mailing of mailings.filter((one) => this.isWatchedBy(one))) {
+          if (first) this.tellOfRival(mailing, first);
+          first ??= mailing;
+          await this.attempt(mailing.id, () => this.mailFiles(Number(accountId), mailing.id));
+        }
     });
+  }
+
+  /** Whichever sends a file takes it away: the recipients of the other never get it. */
+  private tellOfRival({ id, name }: MailingSettings, first: MailingSettings): void {
+    const text = `Каждый файл из папки ${this.folder} отправляет только одна из рассылок: "${first.name}" или "${name}". Чтобы его получали все, укажите всех получателей в одной рассылке`;
+    this.fail(id, 'Папка для сканирования указана в двух рассылках', text);
   }
 
   private isWatchedBy({ foldersPaths }: MailingSettings): boolean {

@@ -123,6 +123,19 @@ it('waits for a file until it is complete, and sends what has come in its place 
   expect(readdirSync(at('done')).sort()).toEqual(['complete', 'growing']);
 });
 
+it('says that a file goes out with one mailing alone when two watch its folder', async () => {
+  setMailings({}, { recipients: [{ email: 'vera@office.ru' }], foldersPaths: [{ value: at('new', '.') }] });
+  const mailer = aMailer();
+  for (const name of ['a', 'b']) {
+    put(name);
+    await mailer.performSync();
+  }
+  expect(service.smtp.letters).toHaveLength(2);
+  expect(failures()).toMatchObject([
+    { idMailing: 'mailing 1', text: expect.stringContaining(at('new')) as string },
+  ]);
+});
+
 it('sends nothing more once the user has stopped a mailing or changed whom it is for', async () => {
   for (const name of ['a', 'b', 'c']) put(name);
   service.deliver = async () =>
@@ -223,7 +236,7 @@ describe('a file whose letter has not gone out', () => {
       ...actions.map((errorFileActions, index) => ({
         recipients,
         errorFileActions,
-        foldersPaths: [{ value: at('gone') }, { value: at(folders[index]!) }],
+        foldersPaths: [{ value: at('gone', folders[index]!) }, { value: at(folders[index]!) }],
       })),
     );
     const mailer = aMailer();
