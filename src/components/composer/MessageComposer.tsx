@@ -48,8 +48,10 @@ const Paper = styled('div')(({ theme: { look } }) => ({
   '& > .quoted': { flexShrink: 0, padding: '16px 24px 0 60px' },
 }));
 
-/** As much as a sudden end of the program may take. */
+/** As much as a sudden end of the program may take from somebody who writes on and on. */
 const NOTED_EACH_MS = 3000;
+/** Whoever ends his session has stopped writing just before, and the end may take the browser first. */
+const NOTED_AFTER_MS = 500;
 
 type Question = Extract<Obstacle, { question: unknown }>['question'];
 
@@ -90,6 +92,10 @@ export function MessageComposer() {
       leave();
     };
   }, []);
+  useEffect(() => {
+    const timer = setTimeout(note, NOTED_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [draft]);
   if (!draft) return null;
 
   const close = (): void => void dispatch(userActions.closeTab(route));
