@@ -2,7 +2,7 @@ import { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { findEditor, keepEditor, type OpenEditor } from '../../store/richText/openEditors';
 import { letterExtensions } from './extensions';
-import { readPastedText, replaceEmptyParagraph } from './pasted';
+import { addLineBelowTable, readPastedText, replaceEmptyParagraph } from './pasted';
 import { toEditable } from './toEditable';
 import { toHtml } from './toHtml';
 import { toPlainText } from './toPlainText';
@@ -57,7 +57,7 @@ export class TextEditor implements OpenEditor {
         attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': label },
         transformPastedHTML: (pasted) => toEditable(pasted, true),
         clipboardTextParser: readPastedText,
-        transformPasted: replaceEmptyParagraph,
+        transformPasted: (pasted, view) => addLineBelowTable(replaceEmptyParagraph(pasted, view), view),
         // Files are attached by whoever stands around the editor.
         handleDrop: (_view, event) => event.dataTransfer?.types.includes('Files') ?? false,
         handleDOMEvents: {

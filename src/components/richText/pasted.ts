@@ -19,3 +19,12 @@ export function replaceEmptyParagraph(pasted: Slice, { state }: EditorView): Sli
   const isApart = parent.content.size === 0 && pasted.openStart === 1 && pasted.content.childCount > 1;
   return isApart ? new Slice(pasted.content, 0, pasted.openEnd) : pasted;
 }
+
+/** At the end of a text there is no line below a pasted table yet, and what is written next would go into its last cell. */
+export function addLineBelowTable(pasted: Slice, { state }: EditorView): Slice {
+  const { $to } = state.selection;
+  const isAtEnd = $to.pos + $to.depth === state.doc.content.size;
+  const { table, paragraph } = state.schema.nodes;
+  if (!isAtEnd || pasted.openEnd > 0 || pasted.content.lastChild?.type !== table) return pasted;
+  return new Slice(pasted.content.addToEnd(paragraph!.create()), pasted.openStart, 0);
+}

@@ -68,6 +68,22 @@ it('keeps words apart that were copied from beside paragraphs, and leaves out wh
   expect(toPlainText(text.editor.state.doc)).toBe('а\n\nб в\n\nд');
 });
 
+it('takes a pasted table with the height of its rows, and goes on writing below it', () => {
+  const text = write('<p>Счета:</p><p></p>');
+  const tell = vi.fn();
+  text.listen(tell);
+  const { editor } = text;
+  editor.commands.focus('end');
+  const copied = '<table><tr><td>2204</td><td> </td><td><p>7 руб.</p></td></tr></table>';
+  editor.view.pasteHTML(copied, new Event('paste') as ClipboardEvent);
+  editor.commands.insertContent('С уважением');
+  flushEditor('text');
+  const cells = ['<p style="margin: 0px;">2204</p>', '<p style="margin: 0px;"><br></p>', '<p>7 руб.</p>'];
+  const row = cells.map((cell) => `<td>${cell}</td>`).join('');
+  const html = `<p>Счета:</p><table><tbody><tr>${row}</tr></tbody></table><p>С уважением</p>`;
+  expect(tell).toHaveBeenCalledWith(expect.objectContaining({ html }));
+});
+
 it('takes over a text that has changed elsewhere, but not an older state of its own', () => {
   const text = write('<p>а</p>');
   const tell = vi.fn();

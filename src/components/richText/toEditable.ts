@@ -108,6 +108,18 @@ function wrapLooseTexts(container: Element): void {
   }
 }
 
+/** What stands in a cell without a paragraph has no gaps above and below it: rows would be twice as high. */
+function fillCells(root: HTMLElement): void {
+  for (const cell of root.querySelectorAll('td, th')) {
+    const nodes = [...cell.childNodes];
+    if (!nodes.every(isInline)) continue;
+    const line = document.createElement('p');
+    line.style.margin = '0';
+    line.append(...nodes);
+    cell.append(line);
+  }
+}
+
 /** Whether nothing but blanks follows in the same paragraph. */
 function isLast(node: Node): boolean {
   let next = node.nextSibling;
@@ -135,6 +147,7 @@ export function toEditable(html: string, isPasted = false): string {
     for (const container of [bodyOf(root), ...root.querySelectorAll(AROUND_BLOCKS)])
       wrapLooseTexts(container);
     moveStylesToTexts(root);
+    fillCells(root);
     dropLastBreaks(root);
   }
   return bodyOf(root).innerHTML;
