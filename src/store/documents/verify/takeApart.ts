@@ -13,7 +13,7 @@ import { routeFamily, tabKey } from '../../user/routes';
 import { selectIsOpen } from '../../user/selectors';
 import { tellFailure } from '../../user/tellFailure';
 import { listed } from '../archive';
-import { checkSignatures } from '../checkSignatures';
+import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import type { DocumentList } from '../documentsState';
 import { canExpandReverseNode } from './nodeStatus';
@@ -48,6 +48,8 @@ export const takeApart =
       dispatch(runSteps(fullRoute, archives, true)),
       dispatch(runSteps(fullRoute, others, false)),
     ]);
+    // What has come out may have been put into a signed file after its check.
+    await dispatch(checkChangedOutside(fullRoute, wanted));
   };
 
 const runSteps =

@@ -13,7 +13,7 @@ import { findDetail, openedEntries, stepBack } from '../tab/reportDetail';
 import { canExpandReverseNode, reverseNodeStatus } from './nodeStatus';
 import type { ReverseNode } from './reverseNode';
 import { selectCanBeRemoved } from './selectCanBeRemoved';
-import { takeApart } from './takeApart';
+import { addFileToReverseTab, takeApart } from './takeApart';
 import { tickBranches } from './tickBranches';
 
 const ask = vi.hoisted(() => vi.fn<(name: string, params: unknown) => Promise<unknown>>());
@@ -244,6 +244,20 @@ it('checks again what has changed outside the program, against the same document
     ['findChangedFiles', ['/e.sig', '/e', '/f.sig', '/f'].map((path) => ({ path, since: 5 }))],
     ['getSignProps', { filepath: '/e.sig', document: '/e' }],
   ]);
+});
+
+it('checks a signed file again that was changed before its document is taken out', async () => {
+  const file = aFile('/g.sig');
+  const shown = () => documents().uploadedForProcessFiles[R]!.at(-1)!;
+  const verdicts = [{ isValid: true, isDetached: false, verifyingTime: 5 }, { isValid: false }];
+  ask.mockImplementation((name) => {
+    if (name === 'findChangedFiles') return Promise.resolve(['/g.sig']);
+    return Promise.resolve(name === 'getSignProps' ? { data: [verdicts.shift()] } : undefined);
+  });
+  store.dispatch(addFileToReverseTab(R, [file]));
+  await vi.waitFor(() => expect(shown().signProps).toMatchObject([{ isValid: true }]));
+  await store.dispatch(takeApart(R, [shown()]));
+  expect(shown().signProps).toEqual([{ isValid: false }]);
 });
 
 it('asks again for a check that is five hours old, and for a document that was missing', () => {
