@@ -5,6 +5,7 @@ import Switch from '@mui/material/Switch';
 import Typography from '@mui/material/Typography';
 import { ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useState } from 'react';
+import { actOnce } from './actOnce';
 import { unlessDoubleClick } from './unlessDoubleClick';
 
 /** What can be done, as a button or as an entry of a menu. */
@@ -80,6 +81,7 @@ export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: 
               aria-checked={isOn}
               aria-haspopup={entry.entries && 'menu'}
               aria-expanded={entry.entries && inner?.text === text}
+              {...(!isSwitch && actOnce)}
               onClick={(event) => choose(entry, event)}
             >
               {icon}

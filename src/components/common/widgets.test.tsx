@@ -48,9 +48,10 @@ it('a question closes with its answer, unless whoever asked closes it', () => {
   expect([refuse, close].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
 });
 
-it('a menu leads into menus of its entries by keys, closes after a choice, and stays for switches', async () => {
+it('a menu leads into menus of its entries by keys, closes after a choice, which counts once, and stays for switches', async () => {
   const [save, sign] = [vi.fn(), vi.fn()];
   const list = [
+    { text: 'Открыть', action: save },
     { text: 'Подписать', isOn: false, action: sign },
     { text: 'Добавить в', entries: [{ text: 'Архив', action: save }] },
   ];
@@ -64,7 +65,9 @@ it('a menu leads into menus of its entries by keys, closes after a choice, and s
   fireEvent.click(outer);
   fireEvent.click(screen.getByText('Архив'));
   await waitFor(() => expect(screen.queryByRole('menu')).toBeNull());
-  expect([save, sign].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+  fireEvent.click(screen.getByRole('button', { name: 'Ещё' }));
+  for (const detail of [1, 2]) fireEvent.click(screen.getByText('Открыть'), { detail });
+  expect([save, sign].map(({ mock }) => mock.calls.length)).toEqual([2, 1]);
 });
 
 it('a tooltip waits until the pointer rests, also when asked not to, and goes with a click', () => {
