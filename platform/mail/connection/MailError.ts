@@ -29,6 +29,8 @@ const STATUSES = {
   notSent: 30,
   /** The server does not take the letter now; later it may. */
   later: 30,
+  /** It takes no letter for so many recipients at once. */
+  tooMany: 30,
   /** It takes no letter from this sender. */
   senderRefused: 30,
 } as const;

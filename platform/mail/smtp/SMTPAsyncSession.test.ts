@@ -53,6 +53,20 @@ it.each([
   });
 });
 
+it('says that there are too many recipients, not that the server takes the letter later', async () => {
+  const { server } = await serveScript('smtp', {
+    'RCPT TO:<a@x>': '452 4.2.2 mailbox full',
+    'RCPT TO:<b@x>': '452 4.5.3 Error: too many recipients',
+  });
+  const sent = new SMTPAsyncSession(server).sendMessageOperation(
+    'anna@x',
+    ['a@x', 'b@x'],
+    { content },
+    false,
+  );
+  await expect(sent).rejects.toMatchObject({ failure: 'tooMany' });
+});
+
 it.each<[string, Script, number]>([
   ['does not greet', { GREETING: 'SILENCE' }, 1],
   ['does not answer a login', { AUTH: 'SILENCE' }, 1],

@@ -18,6 +18,9 @@ const CONTENT_CODES = /^\d{3}[ -]\d\.(6\.\d|7\.0)\b/;
 /** RFC 3463: the mail system is full, closed or overloaded, or the sender has used up his letters for today. */
 const SYSTEM_CODES = /^\d{3}[ -]\d\.(3\.[12]|4\.5)\b/;
 
+/** RFC 5321, 4.5.3.1.10: it could be sent to the others by itself, and never to all. */
+const MANY_RECIPIENTS = /^452[ -](4\.5\.3\b|.*too many recipients)/i;
+
 /** RFC 4954: the server wants a login first, or a better one. */
 const LOGIN_CODES = [530, 534, 535, 538];
 
@@ -33,6 +36,7 @@ function kindOf({
   // It has turned away whoever wants to send, and has not heard of the letter yet.
   const isFinal = !responseCode || responseCode >= 500;
   if (code === 'EPROTOCOL' || (code === 'ECONNECTION' && isFinal)) return 'connection';
+  if (MANY_RECIPIENTS.test(response)) return 'tooMany';
   if (!isFinal || (command !== 'MAIL FROM' && SYSTEM_CODES.test(response))) return 'later';
   if (responseCode && LOGIN_CODES.includes(responseCode)) return 'login';
   if (code === 'EMESSAGE' && command === 'MAIL FROM') return 'tooLarge';
@@ -47,7 +51,9 @@ export function smtpFailure(error: unknown, host: string): MailError {
   const { code, originalCode, response, responseCode, rejectedErrors = [] } = failure;
   if (rejectedErrors.length > 0) {
     // Nobody gets the letter while one of them never does, however soon the server would take it for the others.
-    const kind = rejectedErrors.map(kindOf).find((one) => one !== 'later') ?? 'later';
+    const kinds = rejectedErrors.map(kindOf);
+    const mayPass = kinds.includes('tooMany') ? 'tooMany' : 'later';
+    const kind = kinds.find((one) => one !== 'later' && one !== 'tooMany') ?? mayPass;
     const reasons = rejectedErrors.map((one) => `${one.recipient}: ${one.response}`);
     return new MailError(kind, `${host}: ${reasons.join('; ')}`, { cause: error });
   }

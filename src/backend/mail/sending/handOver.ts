@@ -22,6 +22,7 @@ const TITLES: Readonly<Record<number, string>> = {
 const OWN_TITLES: { readonly [F in MailFailure]?: string } = {
   uncertain: 'Письмо могло уйти: связь прервалась до ответа сервера',
   later: 'Письмо не отправлено: сервер просит повторить позже',
+  tooMany: 'Письмо не отправлено: для сервера в нём слишком много получателей',
 };
 
 const ASK_FIRST = 'Прежде чем отправлять письмо снова, уточните у получателя, пришло ли оно';
@@ -32,6 +33,8 @@ const OBSTACLES: { readonly [F in MailFailure]?: SendObstacle } = {
   login: 'unreachable',
   senderRefused: 'unreachable',
   later: 'later',
+  // Some servers count the recipients of an hour, too: no file is given up for that.
+  tooMany: 'later',
   badContent: 'refused',
   notSent: 'refused',
   tooLarge: 'tooLarge',
