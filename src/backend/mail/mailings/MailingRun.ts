@@ -71,7 +71,7 @@ export class MailingRun {
 
   /** Whichever sends a file takes it away: the recipients of the other never get it. */
   private tellOfRival({ id, name }: MailingSettings, first: MailingSettings): void {
-    const text = `Каждый файл из папки ${this.folder} отправляет только одна из рассылок: "${first.name}" или "${name}". Чтобы его получали все, укажите всех получателей в одной рассылке`;
+    const text = `Каждый файл из папки ${this.folder} отправляет только одна из них – "${first.name}" или "${name}". Чтобы его получали все, укажите всех получателей в одной рассылке`;
     this.fail(id, 'Папка для сканирования указана в двух рассылках', text);
   }
 

@@ -15,6 +15,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
 import { bundled } from '../../../../test/bundled';
+import { causeInWords } from '../../../shared/causeInWords';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { MailingSettings } from '../../../types/mailRules';
 import type { CommonPushes } from '../../../types/messages';
@@ -247,6 +248,9 @@ describe('a file whose letter has not gone out', () => {
     const gone = 'Ошибка автоматической отправки';
     const titles = failures().map(({ title }) => title);
     expect(titles.sort()).toEqual([gone, gone, gone, refused, refused, refused]);
+    // The window says why.
+    for (const failure of failures().filter(({ title }) => title === refused))
+      expect(causeInWords(failure)).toMatch(/"a".*Ответ сервера.*nobody@x/s);
   });
 
   it('stays where it is when the store cannot remember that it is sent', async () => {

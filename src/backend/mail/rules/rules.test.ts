@@ -338,7 +338,7 @@ it('tells of many letters that fail in one way once, and goes on with the other 
   changeAccount(anna.accountId, { smtpPort });
   const texts = [
     /^Не удалось найти папку назначения/,
-    /попробует ещё раз. Ошибка соединения: .* Code error: 1$/,
+    /попробует ещё раз. Ошибка соединения\.\n.* Code error: 1$/,
     /^Путь для сохранения не определен/,
   ].map((text) => ({ text: expect.stringMatching(text) as string }));
   expect(failuresIn('ruleErrors')).toMatchObject([texts.map((text) => ({ ...text, idRule: rule.id }))]);

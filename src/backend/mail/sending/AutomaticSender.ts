@@ -78,9 +78,17 @@ export class AutomaticSender {
 export const obstacleIn = (errors: unknown): SendObstacle | undefined =>
   (errors as readonly SendError[]).find(({ sent, obstacle }) => !sent && obstacle)?.obstacle;
 
-/** Why something has failed, be it a letter, which is rejected with a list. */
+/** The functions that a failure has come through. */
+const WAY = /^([a-z]+[A-Z]\w*: )+/;
+
+/**
+ * Why something has failed, be it a letter, which is rejected with a list. No colon parts what has failed from its cause: the
+ * window would leave that to the journal.
+ */
 export const reasonsOf = (error: unknown): string =>
   [error]
     .flat()
-    .map((one) => (isErrorMsg(one) ? [one.title, one.text].filter(Boolean).join(': ') : messageOf(one)))
+    .map((one) =>
+      isErrorMsg(one) ? [one.title, one.text?.replace(WAY, '')].filter(Boolean).join('.\n') : messageOf(one),
+    )
     .join('\n');
