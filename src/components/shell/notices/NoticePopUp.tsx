@@ -32,6 +32,8 @@ const Card = styled(Paper)(({ theme: { look, palette, typography, zIndex } }) =>
   '& > .done': { color: look.status.done.text },
   '& .text': { flex: 1, minWidth: 0 },
   '& .lines': { display: '-webkit-box', overflow: 'hidden', WebkitLineClamp: 3, WebkitBoxOrient: 'vertical' },
+  // A server may have something to say of each of a hundred recipients.
+  '& .cause': { WebkitLineClamp: 9 },
   '& .more': { marginTop: 4, color: palette.text.secondary },
   '& .cross': { marginTop: -5 },
 }));
@@ -80,7 +82,7 @@ export const NoticePopUp = ({ count, isHidden, openLog }: NoticePopUpProps) => {
           <div className="lines">
             <NoticeText title={notice?.title} />
           </div>
-          {notice && <NoticeCause notice={notice} />}
+          <div className="lines cause">{notice && <NoticeCause notice={notice} />}</div>
           <NoticeActions title={notice?.title} close={close} />
           {count > 1 && (
             <div className="more">
