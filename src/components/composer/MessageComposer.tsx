@@ -11,7 +11,12 @@ import {
 } from '../../store/mail/drafts/checkBeforeSending';
 import { flushLetter } from '../../store/mail/drafts/letterEditors';
 import { readCertificatesOfRecipients } from '../../store/mail/drafts/recipients';
-import { noteWriting, rememberDraft, saveDraftOnLeaving } from '../../store/mail/drafts/saveDraft';
+import {
+  keepNoting,
+  noteWriting,
+  rememberDraft,
+  saveDraftOnLeaving,
+} from '../../store/mail/drafts/saveDraft';
 import { sendLetter } from '../../store/mail/drafts/sendLetter';
 import { signatureOf } from '../../store/mail/drafts/signature';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
@@ -48,8 +53,6 @@ const Paper = styled('div')(({ theme: { look } }) => ({
   '& > .quoted': { flexShrink: 0, padding: '16px 24px 0 60px' },
 }));
 
-/** As much as a sudden end of the program may take from somebody who writes on and on. */
-const NOTED_EACH_MS = 3000;
 /** Whoever ends his session has stopped writing just before, and the end may take the browser first. */
 const NOTED_AFTER_MS = 500;
 
@@ -81,16 +84,15 @@ export function MessageComposer() {
   const [isSending, setIsSending] = useState(false);
   const [isAnswer] = useState(() => Boolean(draft?.message.To?.some(Boolean)));
 
-  const begin = useEffectEvent(() => dispatch(rememberDraft(index)));
+  const begin = useEffectEvent(() => {
+    dispatch(rememberDraft(index));
+    dispatch(keepNoting(index));
+  });
   const leave = useEffectEvent(() => void dispatch(saveDraftOnLeaving(index, route)));
   const note = useEffectEvent(() => void dispatch(noteWriting(index)));
   useEffect(() => {
     begin();
-    const timer = setInterval(note, NOTED_EACH_MS);
-    return () => {
-      clearInterval(timer);
-      leave();
-    };
+    return leave;
   }, []);
   useEffect(() => {
     const timer = setTimeout(note, NOTED_AFTER_MS);

@@ -18,7 +18,14 @@ import { openNewLetter } from './openNewLetter';
 import { openStoredDraft } from './openStoredDraft';
 import { changeSender } from './changeSender';
 import { certificatesOf, readCertificatesOfRecipients } from './recipients';
-import { closeDraft, keepAllDrafts, rememberDraft, reopenUnfinished } from './saveDraft';
+import {
+  closeDraft,
+  keepAllDrafts,
+  keepNoting,
+  rememberDraft,
+  reopenUnfinished,
+  saveDraftOnLeaving,
+} from './saveDraft';
 import { sendLetter } from './sendLetter';
 
 /** What the worker and the service that waits have heard. */
@@ -105,6 +112,18 @@ it('a letter that could not be kept comes back behind what the user writes now',
   const { userTabs, currentTab } = store.getState().user;
   expect(userTabs.at(-1)).toMatchObject({ route: '/message/:first', hasNewError: true });
   expect(userTabs[currentTab]?.route).toBe('/message/:second');
+});
+
+it('notes a letter behind another tab, too, when it could not be kept', async () => {
+  vi.useFakeTimers();
+  heard.length = 0;
+  const store = aLetter('behind');
+  store.dispatch(keepNoting('behind'));
+  saves = [diskIsFull];
+  await store.dispatch(saveDraftOnLeaving('behind', '/message/:behind'));
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(heard).toEqual(['noteUnfinishedLetter']);
+  vi.useRealTimers();
 });
 
 it('puts a letter that a sudden end has cut off beside its draft when its files are gone', async () => {

@@ -46,6 +46,8 @@ interface Closed {
   readonly settling: Promise<void>;
 }
 const closing = new Map<string, Closed>();
+/** What notes each of them every few seconds. */
+const noting = new Map<string, ReturnType<typeof setInterval>>();
 /** Those that could not be kept when their tabs were closed. */
 const refused = new Map<string, string>();
 /** The same for the end of the program. */
@@ -115,7 +117,8 @@ const forget =
   (index: string): AppThunk =>
   (dispatch) => {
     dispatch(answerWithLetter(index, sent.has(index)));
-    for (const known of [kept, saving, sending, sent, refused, refusedAtEnd]) known.delete(index);
+    clearInterval(noting.get(index));
+    for (const known of [kept, saving, sending, sent, noting, refused, refusedAtEnd]) known.delete(index);
     forgetUnfinished(index);
     releaseLetter(index);
   };
@@ -219,7 +222,7 @@ export const keepBeforeSending =
     await savesOf(index);
   };
 
-/** To be called every few seconds while a letter is written: a sudden end of the program takes no more than that. */
+/** A sudden end of the program takes nothing of the letter that has been written before this. */
 export const noteWriting =
   (index: string): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -227,6 +230,20 @@ export const noteWriting =
     if (!now || sending.has(index)) return;
     if (isKept(index, now)) forgetUnfinished(index);
     else await noteUnfinished(index, now);
+  };
+
+/** As much as a sudden end of the program may take from somebody who writes on and on. */
+const NOTED_EACH_MS = 3000;
+
+/** As long as the letter is open, also behind another tab: when that was chosen, there may have been no room to store it. */
+export const keepNoting =
+  (index: string): AppThunk =>
+  (dispatch) => {
+    if (noting.has(index)) return;
+    noting.set(
+      index,
+      setInterval(() => void dispatch(noteWriting(index)), NOTED_EACH_MS),
+    );
   };
 
 /** Large files of other letters lie in a folder that no start finds again. */
