@@ -1,8 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import { Autosynchronizer } from '../../Autosynchronizer';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
-import { failure } from '../../failure';
-import { logger } from '../../journal';
 import { report } from '../../report';
 import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
@@ -23,7 +21,7 @@ export class Mailer extends Autosynchronizer {
   /** What is under way; a pass begins nothing of it anew. */
   private readonly runs = new Map<string, Promise<void>>();
   private readonly memory = new MailingMemory();
-  /** What the last run of each folder has failed with. */
+  /** What the newest run of each folder has failed with. */
   private readonly told = new Map<string, ReadonlySet<string>>();
 
   /** In milliseconds. */
@@ -52,9 +50,16 @@ export class Mailer extends Autosynchronizer {
   }
 
   private async mailFolder(folder: string, sender: AutomaticSender): Promise<void> {
-    const run = new MailingRun(folder, sender, this.settle, this.memory);
+    // A folder may be away for days: it is told once.
+    const [before, now] = [this.told.get(folder), new Set<string>()];
+    this.told.set(folder, now);
+    const fail = (record: MailingFailure) => {
+      now.add(keyOf(record));
+      if (!before?.has(keyOf(record))) tell(record);
+    };
+    const run = new MailingRun(folder, sender, this.settle, this.memory, fail);
     await run.run();
-    this.tell(folder, run);
+    if (run.results.length > 0) sendMessageToRenderer('autoSyncMail', { data: run.results });
   }
 
   override logCatchedError(error: unknown): void {
@@ -67,22 +72,10 @@ export class Mailer extends Autosynchronizer {
     this.memory.isStopped = true;
     await Promise.all([super.Shutdown(), ...this.runs.values()]);
   }
-
-  private tell(folder: string, { results, sent, failures }: MailingRun): void {
-    if (sent.length > 0)
-      logger.info(failure({ ...MAILING, title: 'Отправлены файлы', text: sent.map(lineOf).join('') }));
-    // A folder may be away for days: it is told once.
-    const news = failures.filter((record) => !this.told.get(folder)?.has(keyOf(record)));
-    this.told.set(folder, new Set(failures.map(keyOf)));
-    if (sent.length > 0 || news.length > 0) sendMessageToRenderer('autoSyncMail', { data: results });
-    if (news.length === 0) return;
-    const errors = news.map(({ idMailing: _, ...record }) => report(record, MAILING));
-    sendMessageToRenderer('routeErrors', { route: '/mail', errors });
-    sendMessageToRenderer('autoMailingErrors', news);
-  }
 }
 
-function lineOf({ name, recipients }: MailingRun['sent'][number]): string {
-  const addresses = recipients.map((address) => `\n - ${address}`).join('');
-  return `Файл "${name} отправлен${addresses && ` получателям:\n${addresses}`}\n\n`;
+function tell(record: MailingFailure): void {
+  const { idMailing: _, ...failed } = record;
+  sendMessageToRenderer('routeErrors', { route: '/mail', errors: [report(failed, MAILING)] });
+  sendMessageToRenderer('autoMailingErrors', [record]);
 }

@@ -6,6 +6,7 @@ import type { MailingSettings } from '../../../types/mailRules';
 import type { SendError } from '../../../types/messages';
 import type { MailingUnderWay } from '../../database/accounts/mailingsUnderWay';
 import { failure, isErrorMsg, messageOf } from '../../failure';
+import { logger } from '../../journal';
 import { dataBase } from '../../singletons';
 import { AutomaticSender, obstacleIn, reasonsOf } from '../sending/AutomaticSender';
 import { letterWithFile } from './letterWithFile';
@@ -43,17 +44,19 @@ export class MailingMemory {
 /** A server that puts off letters of strangers takes them the next time: that is not worth a word. */
 const DELAYS_UNTIL_TOLD = 2;
 
-/** Mails the files of one watched folder, for all mailings that it has. What fails is kept in `failures` and stops nothing else. */
+/**
+ * Mails the files of one watched folder, for all mailings that it has. There may be thousands: each is told of at once. What fails
+ * stops nothing else.
+ */
 export class MailingRun {
   readonly results: MailOperationResult[] = [];
-  readonly sent: { readonly name: string; readonly recipients: readonly string[] }[] = [];
-  readonly failures: MailingFailure[] = [];
   /** `settle` waits until somebody who writes a file has had the time to go on. */
   constructor(
     private readonly folder: string,
     private readonly sender: AutomaticSender,
     private readonly settle: () => Promise<unknown>,
     private readonly memory: MailingMemory,
+    private readonly tellFailure: (record: MailingFailure) => void,
   ) {}
 
   async run(): Promise<void> {
@@ -89,7 +92,7 @@ export class MailingRun {
   }
 
   private fail(idMailing: string, title: string, text: string): void {
-    this.failures.push({ idMailing, ...failure({ ...MAILING, title, text }) });
+    this.tellFailure({ idMailing, ...failure({ ...MAILING, title, text }) });
   }
 
   private async mailFiles(accountId: number, idMailing: string): Promise<void> {
@@ -177,7 +180,9 @@ export class MailingRun {
   private async finishSent(file: MailingUnderWay): Promise<void> {
     const { path, mailing } = file;
     this.memory.delays.delete(path);
-    this.sent.push({ name: basename(path), recipients: mailing.recipients.map(({ email }) => email) });
+    const addresses = mailing.recipients.map(({ email }) => `\n - ${email}`).join('');
+    const text = `Файл "${basename(path)} отправлен${addresses && ` получателям:\n${addresses}`}\n\n`;
+    logger.info(failure({ ...MAILING, title: 'Отправлены файлы', text }));
     await this.finish(file, { action: mailing.sentFileActions, folder: mailing.folderPathForProcessed });
   }
 

@@ -137,6 +137,15 @@ it('says that a file goes out with one mailing alone when two watch its folder',
   ]);
 });
 
+it('journals each file before it sends the next: a pass may take hours, and its process may be killed', async () => {
+  for (const name of ['a', 'b']) put(name);
+  const journal = vi.spyOn(logger, 'info').mockClear();
+  const linesBefore: number[] = [];
+  service.deliver = async () => void linesBefore.push(journal.mock.calls.length);
+  await aMailer().performSync();
+  expect(linesBefore).toEqual([0, 1]);
+});
+
 it('sends nothing more once the user has stopped a mailing or changed whom it is for', async () => {
   for (const name of ['a', 'b', 'c']) put(name);
   service.deliver = async () =>
