@@ -56,6 +56,8 @@ it('signs a file and checks the signature by keyboard alone, and says how it wen
   await go('Tab', 'Выбрать сертификаты');
   await press('ArrowDown', 'Enter');
   await expect.poll(focused).toBe('Мария Ёлкина');
+  await page.waitForTimeout(600);
+  expect(await page.getByRole('tooltip').count(), 'nothing covers the next line').toBe(0);
   await go('Tab', 'Загрузить с компьютера');
   await press('Enter');
   // The files have come with their toolbar, which is one stop: the list follows it.

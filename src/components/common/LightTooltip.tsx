@@ -1,9 +1,13 @@
 import Tooltip, { type TooltipProps } from '@mui/material/Tooltip';
-import { useState } from 'react';
+import { type SyntheticEvent, useState } from 'react';
 import { TOOLTIP_DELAY_MS } from './AppTooltip';
 
 /** Long enough to get from the chip into its card. */
 const LEAVE_MS = 200;
+
+/** The program has led the focus here, as after a choice in this place. */
+const cameByItself = ({ nativeEvent }: SyntheticEvent): boolean =>
+  nativeEvent instanceof FocusEvent && !nativeEvent.relatedTarget;
 
 /**
  * A card of facts and buttons, on white as everything that is read. It stays while the pointer or the focus is on it, and
@@ -24,7 +28,8 @@ export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'
       enterNextDelay={TOOLTIP_DELAY_MS}
       leaveDelay={LEAVE_MS}
       open={isOpen}
-      onOpen={() => setIsOpen(true)}
+      // It would cover the next line.
+      onOpen={(event) => setIsOpen(!cameByItself(event))}
       onClose={() => setIsOpen(false)}
       title={<div onClick={closeWhenUsed}>{title}</div>}
       slotProps={{
