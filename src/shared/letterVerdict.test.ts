@@ -49,6 +49,11 @@ it.each([
     'bad',
     ['Нет доверия к сертификату подписи.', 'Сертификат отозван'],
   ],
+  [
+    { ...right, certificate: { status: false, isUnproven: true } },
+    'warning',
+    ['Не удалось узнать, не отозван ли сертификат'],
+  ],
   // The store keeps no reasons.
   [
     { ...right, certificate: { status: false } },

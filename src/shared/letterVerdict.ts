@@ -33,6 +33,12 @@ export interface LetterVerdict {
 export const signersOf = (certificate: LetterSigner | undefined): readonly PkiItem[] =>
   certificate ? [certificate, ...(certificate.cosigners ?? [])] : [];
 
+/** One whose certificate cannot be relied on, whether anything speaks against it or nobody can tell. */
+export function doubtedSigner(certificate: LetterSigner | undefined): PkiItem | undefined {
+  const doubted = signersOf(certificate).filter(({ status }) => !status);
+  return doubted.find(({ isUnproven }) => !isUnproven) ?? doubted[0];
+}
+
 /** Who has signed, for whoever has to compare that with the sender himself. */
 export const signerInWords = ({ signer }: LetterVerdict): string | undefined =>
   signer && `Подписано: ${signer}`;
@@ -51,7 +57,7 @@ export function letterVerdict(letter: Signed, isProviderMissing = false): Letter
 
   const signers = signersOf(certificate);
   const names = [...new Set(signers.map(({ subjectFriendlyName }) => subjectFriendlyName))];
-  const doubted = signers.find(({ status }) => !status);
+  const doubted = doubtedSigner(certificate);
   const isAlone = names.length < 2;
   const stranger = otherAddress(From, certificate);
   const warning = stranger ?? otherDay(letter);
@@ -62,6 +68,8 @@ export function letterVerdict(letter: Signed, isProviderMissing = false): Letter
     ...(certificate ? certificateTroubles(doubted ?? certificate, isAlone) : ['Сертификат не указан']),
     ...(warning ? [warning] : []),
   ];
+  if (verifyStatus && doubted?.isUnproven)
+    return { status: 'warning', text: 'Не удалось проверить подпись', reasons };
   if (!verifyStatus || !certificate || doubted)
     return { status: 'bad', text: 'Подпись недействительна', reasons };
   return {
@@ -114,9 +122,10 @@ function isOwnerNamed(from: string | null | undefined, certificate: PkiItem): bo
 }
 
 function certificateTroubles(
-  { status, reason, notAfter, subjectFriendlyName }: PkiItem,
+  { status, reason, isUnproven, notAfter, subjectFriendlyName }: PkiItem,
   isAlone: boolean,
 ): readonly string[] {
+  if (isUnproven) return [reason ?? 'Не удалось узнать, не отозван ли сертификат'];
   const distrust = `Нет доверия к сертификату подписи${isAlone ? '.' : `: ${subjectFriendlyName}`}`;
   if (!status && reason) return [distrust, reason];
   return [

@@ -36,6 +36,8 @@ export interface PkiItem {
   readonly reason?: string;
   /** An authority was out of reach or is late: `status` may soon be another one, and is to be asked for again. Never stored, either. */
   readonly isUnanswered?: boolean;
+  /** Nobody can tell whether the certificate was revoked: `status` is false for that alone. */
+  readonly isUnproven?: boolean;
   readonly isSelfSigned?: boolean;
   readonly eku?: readonly string[];
   readonly verified?: boolean;

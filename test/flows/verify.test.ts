@@ -69,6 +69,7 @@ const choose = async (menu: string, entry: string): Promise<void> => {
 it('says what each signature is worth, and why one does not hold', async () => {
   const { ivan, anna512, revoked, expired } = testWorld();
   const stranger = new TestAuthority({ subject: '/CN=Чужой УЦ' });
+  const silent = new TestAuthority({ subject: '/CN=Молчаливый УЦ' }, testWorld().root);
   const contract = signedFile('договор.txt', [anna512], { isDetached: true });
   station.launch([
     contract,
@@ -76,6 +77,7 @@ it('says what each signature is worth, and why one does not hold', async () => {
     signedFile('отозван.txt', [revoked]),
     signedFile('просрочен.txt', [expired]),
     signedFile('чужой.txt', [stranger.issue({ subject: '/CN=Чужой' })], { issuer: stranger }),
+    signedFile('неизвестно.txt', [silent.issue({ subject: '/CN=Клиент' })], { issuer: silent }),
     signedFile('двое.txt', [ivan, revoked]),
     signedFile('ничей.txt', [ivan, stranger.issue({ subject: '/CN=Ничей' })]),
   ]);
@@ -99,6 +101,12 @@ it('says what each signature is worth, and why one does not hold', async () => {
       BROKEN,
       'Подпись документа недействительна',
       'Корневого сертификата «Чужой УЦ» нет среди доверенных',
+    ],
+    [
+      'неизвестно',
+      'Подпись не проверена',
+      'Не удалось проверить подпись',
+      /^Не удалось узнать, не отозван ли сертификат/,
     ],
     ['двое', BROKEN, 'Подпись документа недействительна', /^Действительна$/, /^Недействительна$/],
     [

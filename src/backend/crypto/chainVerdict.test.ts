@@ -50,4 +50,6 @@ it('says in one sentence why a member of a chain is not valid, and nothing about
   const unknown =
     'Не удалось узнать, не отозван ли сертификат: импортируйте список отзыва его издателя в раздел «Списки отзыва»';
   expect(await reasons(people.ivan.certificate)).toEqual([unknown, unknown, true]);
+  const ivan = pki.Certificate.import(people.ivan.certificate);
+  expect(describeChain(await verifyCertChainPromise(ivan))[0]).toMatchObject({ isUnproven: true });
 });

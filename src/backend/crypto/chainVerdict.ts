@@ -3,7 +3,8 @@ import { longDate } from '../../shared/dates';
 import type { PkiItem } from '../../types/pkiItem';
 
 /** Whether a certificate is valid, and in one sentence why not. */
-export type Verdict = Required<Pick<PkiItem, 'status'>> & Pick<PkiItem, 'reason' | 'isUnanswered'>;
+export type Verdict = Required<Pick<PkiItem, 'status'>> &
+  Pick<PkiItem, 'reason' | 'isUnproven' | 'isUnanswered'>;
 
 /** What one check of a chain tells about each of its members, in the order of the chain. */
 export const chainVerdict = ({ links }: ChainResult): Verdict[] =>
@@ -14,7 +15,10 @@ export const chainVerdict = ({ links }: ChainResult): Verdict[] =>
     return {
       status: false,
       reason: reasonOf(link, found.fault, found.at > member),
-      ...(found.fault === 'revocationUnknown' && hasAddresses(link) && { isUnanswered: true }),
+      ...(found.fault === 'revocationUnknown' && {
+        isUnproven: true,
+        ...(hasAddresses(link) && { isUnanswered: true }),
+      }),
     };
   });
 

@@ -76,6 +76,11 @@ it.each([
     'broken',
   ],
   ['one signer is unknown', [{ isValid: true }, { isValid: false, isOtherParams: true }], 'unknown'],
+  [
+    'nobody can tell whether a certificate was revoked',
+    [{ isValid: false, isValidSign: true, certs: [{ status: false, isUnproven: true }] }],
+    'unknown',
+  ],
   ['the check has failed', [{ verifyError: true }], 'failed'],
 ])('the verdict on a file when %s', (_, signProps, verdict) => {
   expect(signatureVerdict(signProps)).toBe(verdict);

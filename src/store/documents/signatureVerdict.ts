@@ -3,8 +3,8 @@ import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
 
 /**
  * "awaited": an authority has yet to say whether a certificate is revoked. "unverified": the signed document is not at hand,
- * so nobody can say. "unknown": neither can anybody without the signer's certificate. "failed": the check itself has not
- * come to an end.
+ * so nobody can say. "unknown": neither can anybody without the signer's certificate, or without knowing whether that was
+ * revoked. "failed": the check itself has not come to an end.
  */
 export type Verdict = 'valid' | 'broken' | 'awaited' | 'unverified' | 'unknown' | 'failed';
 
@@ -22,13 +22,17 @@ export const isUnanswered = ({ isValid, isValidSign, certs, timestamps = [] }: R
   !isValid &&
   [certs?.[0], ...timestamps.map(({ TSACertificate }) => TSACertificate)].some((one) => one?.isUnanswered);
 
+/** Whether nothing speaks against the signature, but nobody can tell whether a certificate was revoked. */
+const isUnproven = ({ isValidSign, isPartial, certs }: RowSignProps): boolean =>
+  isValidSign === true && !isPartial && certs?.[0]?.isUnproven === true;
+
 /** What a check has found out about one signer. */
 export function signerVerdict(signer: RowSignProps): Verdict {
   if (signer.verifyError) return 'failed';
   if (isVerdictAwaited(signer)) return 'awaited';
   if (signer.isValid) return 'valid';
   if (isDocumentMissing([signer])) return 'unverified';
-  return signer.isOtherParams ? 'unknown' : 'broken';
+  return signer.isOtherParams || isUnproven(signer) ? 'unknown' : 'broken';
 }
 
 /** The first of these that any signer has is that of all. */

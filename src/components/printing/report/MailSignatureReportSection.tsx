@@ -1,16 +1,17 @@
 import { Text } from '@react-pdf/renderer';
 import { getDeclination } from '../../../shared/format';
-import { otherAddress, otherDay, signersOf } from '../../../shared/letterVerdict';
+import { doubtedSigner, otherAddress, otherDay, signersOf } from '../../../shared/letterVerdict';
 import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { Line, NO_DATA, SignerCertificate, StatusLine, Subtitle, timeOf, verdict } from './reportLines';
 import type { ReportedLetter } from './reportContents';
 
 export function MailSignatureReportSection({ letter }: { readonly letter: ReportedLetter }) {
   const { verifyStatus = false, certificate, checkFailure } = letter;
-  const isChecked = checkFailure === undefined;
   const signers = signersOf(certificate);
   const count = signers.length || 1;
-  const doubted = signers.find(({ status }) => !status);
+  const doubted = doubtedSigner(certificate);
+  const isUnproven = verifyStatus && doubted?.isUnproven === true;
+  const isChecked = checkFailure === undefined && !isUnproven;
   const isValid = verifyStatus && certificate !== undefined && !doubted;
   const warning = otherAddress(letter.From, certificate) ?? otherDay(letter);
   return (
@@ -23,7 +24,7 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
       {isChecked && certificate && !verifyStatus && (
         <Text>Письмо было изменено или подпись не соответствует письму</Text>
       )}
-      {doubted && <Text>Сертификат недействителен</Text>}
+      {doubted && !isUnproven && <Text>Сертификат недействителен</Text>}
       {isChecked && !certificate && <Text>Сертификат не указан</Text>}
       {doubted?.reason && <Line label="">{doubted.reason}</Line>}
       {warning && <Text>{warning}</Text>}

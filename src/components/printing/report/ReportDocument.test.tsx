@@ -114,6 +114,17 @@ it.each([
     },
     [],
   ],
+  [
+    'whose certificate may have been revoked or not',
+    {
+      isValid: false,
+      isValidSign: true,
+      isCertChainValid: false,
+      certs: [{ ...certificate, status: false, isUnproven: true }],
+      reason: 'Не удалось узнать, не отозван ли сертификат',
+    },
+    ['Математическая корректность верна', 'Цепочка сертификатов не проверена'],
+  ],
 ])('never calls a signature broken %s', async (_, signer, more) => {
   const signProps = [aSigner({ isValidSign: false, ...signer })];
   const lines = await linesOf({ selectedFile: { name: 'а.sig', extname: '.sig', signProps } });

@@ -31,7 +31,7 @@ export function SignatureReportSection({ file }: { readonly file: ReportedFile }
       {signers.some((signer) => signerVerdict(signer) === 'broken' && !signer.isValidSign) && (
         <Text>Файл был изменен или одна из подписей не соответствует файлу</Text>
       )}
-      {signers.some(({ certs = [] }) => certs.some(({ status }) => !status)) && (
+      {signers.some(({ certs = [] }) => certs.some(({ status, isUnproven }) => !status && !isUnproven)) && (
         <Text>Один или несколько сертификатов недействительны</Text>
       )}
       <Subtitle>Проверяемые файлы</Subtitle>

@@ -42,7 +42,9 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
         {signer.isValidSign || isBroken ? verdict(signer.isValidSign, 'верна') : 'не проверена'}
       </Line>
       {!isCades && certs.length > 0 && (
-        <Line label="Цепочка сертификатов ">{verdict(isCertChainValid, 'действительна')}</Line>
+        <Line label="Цепочка сертификатов ">
+          {certs[0]?.isUnproven ? 'не проверена' : verdict(isCertChainValid, 'действительна')}
+        </Line>
       )}
       {certs.length > 0 && <SignerCertificate certificate={certs[0]} />}
     </>

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
-import { signatureVerdict } from '../../../store/documents/signatureVerdict';
+import { signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { CutText } from '../../common/CutText';
 import { FileTypeIcon } from '../../common/FileTypeIcon';
@@ -18,7 +18,8 @@ export function AttorneySign({ sign: { name, signProps }, children }: AttorneySi
   // A file with several signers shows one whose signature does not hold, if there is any.
   const signer = isKnown ? (signProps.find(({ isValid }) => !isValid) ?? signProps[0]) : undefined;
   const owner = signer?.certs?.[0]?.subjectFriendlyName ?? (signer && 'Сертификат не найден');
-  const verdict = signer?.isValid ? 'Действительна' : 'Недействительна';
+  const isBroken = signer && signerVerdict(signer) === 'broken';
+  const verdict = signer?.isValid ? 'Действительна' : isBroken ? 'Недействительна' : 'Не проверена';
   return (
     <ItemLine>
       <FileTypeIcon extension="sig" badge={signer && (signer.isValid && signer.certs ? 'good' : 'bad')} />
