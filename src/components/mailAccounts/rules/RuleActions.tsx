@@ -34,8 +34,10 @@ const Actions = styled('div')({
   display: 'flex',
   flexDirection: 'column',
   alignItems: 'flex-start',
+  // What is chosen gives way, not what it is for.
+  '& > .line .MuiFormControlLabel-root': { flexShrink: 0 },
   // The fields of an action stand close below its tick.
-  '& > div:not(.line)': { display: 'flex', flexDirection: 'column', gap: 8 },
+  '& > div:not(.line, .MuiFormControl-root)': { display: 'flex', flexDirection: 'column', gap: 8 },
   '& > div:not(.line), & > .MuiFormControl-root': {
     alignSelf: 'stretch',
     width: 'auto',
