@@ -22,9 +22,9 @@ export function useCertificateChain(certificate: PkiItem | undefined, route: str
     dispatch(tellFailure(route, failure));
     const [own] = chain;
     if (own?.hash && own.status !== undefined) {
-      const { hash, status, reason } = own;
+      const { hash, status, reason, isUnproven } = own;
       // Lists say the same as the chain, at the same time.
-      dispatch(certificatesActions.setUserCertsStatuses([{ hash, status, reason }]));
+      dispatch(certificatesActions.setUserCertsStatuses([{ hash, status, reason, isUnproven }]));
     }
     // Of the certificate itself more is known than its own text tells, such as whose it is.
     setLoaded({

@@ -19,9 +19,23 @@ function asOfNow(certificate: PkiItem): PkiItem {
   return known;
 }
 
+/** One record for each fault, for the same reason. */
+const faulty = new WeakMap<object, PkiItem>();
+
+function asKnownElsewhere({ faultsElsewhere }: RootState['certificate'], certificate: PkiItem): PkiItem {
+  const fault = faultsElsewhere[certificate.hash ?? ''];
+  if (!fault) return certificate;
+  const known = faulty.get(fault) ?? { ...certificate, ...fault };
+  faulty.set(fault, known);
+  return known;
+}
+
 /**
  * A certificate that was chosen earlier, with what is known of it now: profiles and contacts keep it as it was on the day
  * on which they were saved, and it may have expired since its last check.
  */
 export const asKnownNow = ({ certificate }: Pick<RootState, 'certificate'>, chosen: PkiItem): PkiItem =>
-  asOfNow(certificate.userCertsList.find((one) => isSameCertificate(one, chosen)) ?? chosen);
+  asOfNow(
+    certificate.userCertsList.find((one) => isSameCertificate(one, chosen)) ??
+      asKnownElsewhere(certificate, chosen),
+  );

@@ -18,7 +18,8 @@ const ROUTE = '/settings';
 const set = setterOf<CertificatesState>();
 
 /** What a check has found out about one certificate. */
-export type CheckedStatus = Required<Pick<PkiItem, 'hash' | 'status'>> & Pick<PkiItem, 'reason'>;
+export type CheckedStatus = Required<Pick<PkiItem, 'hash' | 'status'>> &
+  Pick<PkiItem, 'reason' | 'isUnproven'>;
 
 type Ticks = Record<string, readonly string[]>;
 
@@ -64,6 +65,11 @@ export const certificatesSlice = createSlice({
         if (!verdict || (verdict.status === item.status && verdict.reason === item.reason)) return;
         state.userCertsList[index] = { ...item, ...verdict };
       });
+      const listed = new Set(state.userCertsList.map(({ hash }) => hash));
+      for (const { hash, status, reason, isUnproven } of checked) {
+        if (status || isUnproven || listed.has(hash)) delete state.faultsElsewhere[hash];
+        else state.faultsElsewhere[hash] = { status, reason };
+      }
     }),
     removeUserCert: reducerOf(removeItem),
     changeMenuChoosed: set('menuChoosed'),

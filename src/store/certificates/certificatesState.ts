@@ -37,6 +37,8 @@ export interface CertificatesState {
   menuChoosed: CertificateSection;
   /** Certificates and revocation lists of all stores. */
   userCertsList: PkiItem[];
+  /** What speaks against certificates that no store holds, such as those of contacts; by thumbprint. */
+  faultsElsewhere: Record<string, Pick<PkiItem, 'status' | 'reason'>>;
   /** By section. */
   checkedCertsIds: Record<string, readonly string[]>;
   selectedCertId: Record<string, string>;
@@ -70,6 +72,7 @@ declare module '../state' {
 export const initialCertificatesState: CertificatesState = {
   menuChoosed: 'MyAll',
   userCertsList: [],
+  faultsElsewhere: {},
   checkedCertsIds: {},
   selectedCertId: {},
   settingsCertificatesPanel: {

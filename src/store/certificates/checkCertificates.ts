@@ -68,8 +68,8 @@ async function endsSoon(work: Promise<void>): Promise<boolean> {
 async function ask(certificate: PkiItem, isForSigning = false): Promise<Answer | undefined> {
   try {
     const question = isForSigning ? { ...certificate, isForSigning } : certificate;
-    const { data, reason, isUnanswered } = await invokeBackend('getCertStatus', question);
-    return data === undefined ? undefined : { hash: certificate.hash!, status: data, reason, isUnanswered };
+    const { data, ...why } = await invokeBackend('getCertStatus', question);
+    return data === undefined ? undefined : { ...why, hash: certificate.hash!, status: data };
   } catch {
     return undefined;
   }

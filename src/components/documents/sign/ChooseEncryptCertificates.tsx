@@ -1,14 +1,15 @@
 import Chip from '@mui/material/Chip';
 import ClickAwayListener from '@mui/material/ClickAwayListener';
 import { ChevronDown } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { asKnownNow } from '../../../store/certificates/asKnownNow';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { selectRecipients } from '../../../store/certificates/lists';
 import { documentsActions } from '../../../store/documents/documentsSlice';
-import { selectRecipientProblem } from '../../../store/documents/run/recipients';
+import { checkRecipients, selectRecipientProblem } from '../../../store/documents/run/recipients';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectFixedSettings } from '../../../store/webApi/commandTabs';
+import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
 import { useTabRoute } from '../../shell/tabPlace';
 import { CertificateChip } from './CertificateChip';
@@ -18,6 +19,7 @@ import { FormRow } from './FormRow';
 import { useInvalidQuestion } from './useInvalidQuestion';
 
 const MOST_CHIPS = 3;
+const NOBODY: readonly LocalContact[] = [];
 
 const choose =
   (route: string, cert: PkiItem): AppThunk =>
@@ -39,7 +41,14 @@ export function ChooseEncryptCertificates() {
   const [isOpen, setIsOpen] = useState(false);
   const { choose: ask, question } = useInvalidQuestion((certificate) => dispatch(choose(route, certificate)));
 
-  const { encryptCertificates = [], contacts = [] } = settings ?? {};
+  const { encryptCertificates = [], contacts = NOBODY } = settings ?? {};
+  useEffect(() => {
+    let isWanted = true;
+    void dispatch(checkRecipients(contacts, () => isWanted));
+    return () => {
+      isWanted = false;
+    };
+  }, [dispatch, contacts]);
   const isBadOneHidden = useAppSelector(
     (state) =>
       encryptCertificates

@@ -2,11 +2,12 @@ import { withFullStop } from '../../../shared/withFullStop';
 import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
 import { asKnownNow } from '../../certificates/asKnownNow';
+import { checkCertificates } from '../../certificates/checkCertificates';
 import { hasPresentKey } from '../../certificates/lists';
 import { selectContact } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
 import { nameOf } from '../../mail/drafts/recipients';
-import type { RootState } from '../../state';
+import type { AppThunk, RootState } from '../../state';
 
 /** He may have others beside them, for other programs. */
 export const usableCertificates = ({ certificates }: LocalContact): readonly PkiItem[] =>
@@ -19,6 +20,14 @@ export function selectRecipient(state: RootState, { id }: LocalContact): Contact
   const contact = selectContact(state, String(id));
   return contact?.isInTheBasket ? undefined : contact;
 }
+
+/** Finds out whether certificates of chosen contacts were revoked since they were added: no list of them is checked. */
+export const checkRecipients =
+  (chosen: readonly LocalContact[], isWanted: () => boolean): AppThunk<Promise<void>> =>
+  (dispatch, getState) => {
+    const people = chosen.flatMap((contact) => selectRecipient(getState(), contact) ?? []);
+    return dispatch(checkCertificates(people.flatMap(usableCertificates), isWanted));
+  };
 
 /** What is wrong with a chosen contact; nothing while one of his certificates is good, or still being checked. */
 export function selectRecipientProblem(state: RootState, chosen: LocalContact): string | undefined {

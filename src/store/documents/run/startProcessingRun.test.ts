@@ -145,6 +145,17 @@ it('encrypts for exactly the chosen people, with the certificates that they have
 
   const expired = { ...old, notAfter: '2020-01-31T12:00:00.000Z' };
   know(aContact(1, 'Вера', expired), aContact(2, 'Глеб', expired, renewed!));
-  const problems = [vera, gleb].map((contact) => selectRecipientProblem(store.getState(), contact));
-  expect(problems).toEqual([expect.stringContaining('истёк 31 января 2020'), undefined]);
+  const problems = () => [vera, gleb].map((contact) => selectRecipientProblem(store.getState(), contact));
+  expect(problems()).toEqual([expect.stringContaining('истёк 31 января 2020'), undefined]);
+
+  const isKnownNow = (isUnproven?: boolean) =>
+    store.dispatch(
+      certificatesActions.setUserCertsStatuses([
+        { hash: 'renewed', status: false, reason: 'Сертификат отозван', isUnproven },
+      ]),
+    );
+  isKnownNow();
+  expect(problems()[1]).toContain('Сертификат отозван.');
+  isKnownNow(true);
+  expect(problems()[1]).toBeUndefined();
 });
