@@ -45,6 +45,10 @@ it.each([
     "copy: Unknown system error -116: Unknown system error -116, open '/сеть/a'",
     'Папка на сетевом диске изменилась, откройте её заново и повторите',
   ],
+  [
+    "getFileInfo: ENOENT: no such file or directory, stat '/архив/\ufffd\ufffd.pdf'",
+    'Имя записано в другой кодировке, переименуйте файл или папку',
+  ],
   ['signFile: unexpected end', title],
   [undefined, title],
 ])('tells the user why, when the record says "%s"', (text, cause) => {

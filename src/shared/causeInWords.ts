@@ -2,6 +2,7 @@ import type { ErrorMsg } from '../types/errors';
 
 const NO_RIGHTS = 'Не хватает прав на файл или папку';
 const NOT_FOUND = 'Файл или папка не найдены';
+const MISNAMED = 'Имя записано в другой кодировке, переименуйте файл или папку';
 const NO_SPACE = 'На диске нет места';
 const BUSY = 'Файл занят другой программой';
 const DISK_LOST = 'Диск отключён или неисправен, проверьте его и повторите';
@@ -69,6 +70,8 @@ const STATUS = /\. Code( error)?(: \d+)?$/;
  */
 export function causeInWords({ title, text = '' }: ErrorMsg): string | undefined {
   const code = text.split(/: |\n/).find((step) => Object.hasOwn(BY_CODE, step));
+  // Files with such names, as from old archives, are found by no name that can be read of them.
+  if (code === 'ENOENT' && text.includes('\ufffd')) return MISNAMED;
   if (code) return BY_CODE[code];
   const steps = text.replace(OF_ORDER, '').replace(OF_ACCOUNT, '').replace(OF_SERVER, '').split(': ');
   const sentences = steps.flatMap((step, index) => (SENTENCE.test(step) ? [index] : []));

@@ -11,7 +11,7 @@ import { dataBase } from '../../singletons';
 import { AutomaticSender, obstacleIn, reasonsOf } from '../sending/AutomaticSender';
 import { letterWithFile } from './letterWithFile';
 import { takeAway, type FileAction } from './takeAway';
-import { completeFiles, isStillThere, type WatchedFile } from './watchedFiles';
+import { completeFiles, isStillThere, misnamedFiles, type WatchedFile } from './watchedFiles';
 
 export const MAILING = { service: 'Почта', operation: 'Автоматическая рассылка' };
 
@@ -96,6 +96,10 @@ export class MailingRun {
   }
 
   private async mailFiles(accountId: number, idMailing: string): Promise<void> {
+    for (const name of await misnamedFiles(this.folder)) {
+      const text = `Файл "${name}" не отправлен: его имя записано в другой кодировке. Переименуйте файл`;
+      this.fail(idMailing, 'Ошибка отправки файла', text);
+    }
     for (const file of await completeFiles(this.folder, this.settle)) {
       // Files that nobody has tried to send are left alone until the server can be reached.
       if (this.memory.isStopped || this.sender.isUnreachable(accountId)) return;

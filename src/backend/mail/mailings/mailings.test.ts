@@ -124,6 +124,15 @@ it('waits for a file until it is complete, and sends what has come in its place 
   expect(readdirSync(at('done')).sort()).toEqual(['complete', 'growing']);
 });
 
+it('says once that a file cannot be sent because its name is not in UTF-8', async () => {
+  writeFileSync(Buffer.concat([Buffer.from(at('new/')), Buffer.from([0xe0, 0xea, 0xf2])]), 'акт');
+  put('a');
+  const mailer = aMailer();
+  for (let pass = 0; pass < 2; pass++) await mailer.performSync();
+  expect(service.smtp.letters).toHaveLength(1);
+  expect(failures()).toMatchObject([{ text: expect.stringContaining('\ufffd" не отправлен') as string }]);
+});
+
 it('says that a file goes out with one mailing alone when two watch its folder', async () => {
   setMailings({}, { recipients: [{ email: 'vera@office.ru' }], foldersPaths: [{ value: at('new', '.') }] });
   const mailer = aMailer();

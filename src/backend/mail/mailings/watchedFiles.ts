@@ -1,7 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { ONE_DAY } from '../../../constants';
-import { isGone, isUnfinished } from '../../files';
+import { isGone } from '../../files';
 
 export interface WatchedFile {
   readonly path: string;
@@ -43,14 +43,24 @@ export async function isStillThere(seen: Seen): Promise<boolean> {
   return isSame(seen, now);
 }
 
+const namesIn = async (folder: string): Promise<string[]> =>
+  (await readdir(folder)).filter((name) => !NOT_MEANT.test(name));
+
 async function filesIn(folder: string): Promise<WatchedFile[]> {
   const files: WatchedFile[] = [];
-  for (const name of await readdir(folder)) {
-    if (NOT_MEANT.test(name) || isUnfinished(name)) continue;
+  for (const name of await namesIn(folder)) {
     const file = await lookAt(join(folder, name));
     if (file) files.push(file);
   }
   return files;
+}
+
+/** Names in another encoding than UTF-8, as from old archives: their files cannot be opened by what is read of them. */
+export async function misnamedFiles(folder: string): Promise<string[]> {
+  const misnamed: string[] = [];
+  for (const name of await namesIn(folder))
+    if (name.includes('\ufffd') && !(await lookAt(join(folder, name)))) misnamed.push(name);
+  return misnamed;
 }
 
 /** Somebody may still be writing what has changed so lately. */
