@@ -83,7 +83,7 @@ const aMailer = (settle?: () => Promise<void>) => new Mailer(1e9, 1e9, settle);
 it('sends each file of a watched folder once, and takes it away', async () => {
   const tell = vi.spyOn(logger, 'info');
   mkdirSync(at('new', 'folder'));
-  const notMeant = ['.~lock.акт.odt#', 'Thumbs.db', 'акт.pdf.crdownload', '~$акт.docx'];
+  const notMeant = ['.~lock.акт.odt#', '.акт.pdf.KoKcIn', 'Thumbs.db', 'акт.pdf.crdownload', '~$акт.docx'];
   for (const name of ['<i>акт.pdf', ...notMeant]) put(name);
   put('<i>акт.pdf', 'old', 'done');
   const mailer = aMailer();

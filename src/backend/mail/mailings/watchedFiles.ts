@@ -12,8 +12,11 @@ export interface WatchedFile {
   readonly modified: number;
 }
 
-/** What systems put into folders by themselves, programs beside a document that is open, and browsers while they download. */
-const NOT_MEANT = /^(\.DS_Store|Thumbs\.db|desktop\.ini|~\$.*|\.~lock\..*#)$|\.(crdownload|part)$/s;
+/**
+ * What systems put into folders by themselves, programs beside a document that is open, and browsers while they download. Hidden
+ * files are no document either: programs that copy begin with one, and leave it when they are cut off.
+ */
+const NOT_MEANT = /^(\..*|Thumbs\.db|desktop\.ini|~\$.*)$|\.(crdownload|part)$/s;
 
 /** Nothing for what is no file, or has gone. */
 async function lookAt(path: string): Promise<WatchedFile | undefined> {
