@@ -71,6 +71,7 @@ export interface Commands {
     { expression: string; userGesture?: boolean; awaitPromise?: boolean },
     { result: RemoteObject; exceptionDetails?: { text: string } },
   ];
+  'Runtime.setMaxCallStackSizeToCapture': [{ size: number }, None];
   'Runtime.releaseObject': [{ objectId: string }, None];
   'Runtime.runIfWaitingForDebugger': [None, None];
   'Target.closeTarget': [{ targetId: string }, None];

@@ -63,6 +63,8 @@ export class PageConnection {
     await Promise.all([
       this.#pipe.send('Page.enable', {}, to),
       this.#pipe.send('Runtime.enable', {}, to),
+      // For every error that a page makes, the browser would read the code again to find the lines it came through.
+      this.#pipe.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }, to),
       this.#pipe.send('Runtime.addBinding', { name: VOICE }, to),
       this.#pipe.send('Page.addScriptToEvaluateOnNewDocument', { source }, to),
       // Pages are drawn for light windows alone; what they show in frames would follow the system.
