@@ -33,11 +33,14 @@ export function MessageList() {
   const selectedMessageId = useAppSelector(({ messages }) => messages.selectedMessageId);
   const checkedMessagesIds = useAppSelector(({ messages }) => messages.checkedMessagesIds);
   const folders = useAppSelector(({ messages }) => messages.folders[question.accountId]);
-  const folder = useAppSelector(({ messages }) =>
-    folders?.find(({ id }) => id === messages.selectedFolderId),
-  );
-  const isSent = Boolean(folder?.parsedFlags.SentMail);
-  const showsRecipients = isSent || Boolean(folder?.parsedFlags.Drafts);
+  const flagsOf = (folderId: number) => folders?.find(({ id }) => id === folderId)?.parsedFlags;
+  const isSent = useAppSelector(({ messages }) => Boolean(flagsOf(messages.selectedFolderId)?.SentMail));
+  // What was found in all folders may have come from anybody.
+  const showsRecipients = useAppSelector(({ messages }) => {
+    const { isFilterActive, filter, selectedFolderId } = messages;
+    const flags = flagsOf(isFilterActive ? filter.folder : selectedFolderId);
+    return Boolean(flags?.SentMail || flags?.Drafts);
+  });
 
   const { isGrouped, hideReports } = question;
   useEffect(() => {

@@ -9,7 +9,7 @@ import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { type AppStore, createAppStore } from '../../../store/createAppStore';
 import { mailAccountsActions, mailAccountsSlice } from '../../../store/mail/accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../../../store/mail/messagesSlice';
-import { MAIL_ROUTE } from '../../../store/mail/messagesState';
+import { MAIL_ROUTE, type MailFolderEntry } from '../../../store/mail/messagesState';
 import { userActions } from '../../../store/user/userSlice';
 import { AppTheme } from '../../theme/AppTheme';
 import { MessageList } from './MessageList';
@@ -72,7 +72,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-it('opens a clicked letter at once, and by keys the one at which they rest', async () => {
+const show = () =>
   render(
     <Provider store={store}>
       <AppTheme>
@@ -80,6 +80,24 @@ it('opens a clicked letter at once, and by keys the one at which they rest', asy
       </AppTheme>
     </Provider>,
   );
+
+it('names the recipients of sent letters, and the senders of what is found in all folders', async () => {
+  const sent = { id: 3, name: 'Sent', parsedFlags: { SentMail: true } } as MailFolderEntry;
+  store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: [sent] }));
+  show();
+  const title = () => screen.getAllByRole('columnheader')[0]!.textContent;
+  expect(title()).toBe('Кому');
+  for (const [folder, found] of [
+    [0, 'От'],
+    [3, 'Кому'],
+  ] as const) {
+    await act(async () => void store.dispatch(messagesActions.saveFilterParams({ Subject: 'Акт', folder })));
+    expect(title()).toBe(found);
+  }
+});
+
+it('opens a clicked letter at once, and by keys the one at which they rest', async () => {
+  show();
   const settle = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
   const state = () => {
     const { selectedMessageId, checkedMessagesIds, messagesToView } = store.getState().messages;
