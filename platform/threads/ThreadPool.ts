@@ -171,4 +171,5 @@ export class SilenceError extends Error {
   override name = 'SilenceError';
 }
 
-const cancelled = (): Error => new Error('Операция отменена');
+/** The signals' own reason would not reach another thread. */
+export const cancelled = (): Error => new Error('Операция отменена');

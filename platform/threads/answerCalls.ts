@@ -1,5 +1,5 @@
 import { parentPort } from 'node:worker_threads';
-import type { ThreadAnswer, ThreadOrder, ThreadReply } from './ThreadPool';
+import { cancelled, type ThreadAnswer, type ThreadOrder, type ThreadReply } from './ThreadPool';
 
 /** The other end of a `ThreadPool`: has the thread answer whatever it is given. `answer` must not fail. */
 export function answerCalls(answer: (message: unknown, stop: AbortSignal) => Promise<ThreadAnswer>): void {
@@ -8,7 +8,7 @@ export function answerCalls(answer: (message: unknown, stop: AbortSignal) => Pro
   parentPort?.on('message', (order: ThreadOrder) => {
     const { id } = order;
     if ('isCancelled' in order) {
-      running.get(id)?.abort();
+      running.get(id)?.abort(cancelled());
       return;
     }
     const stop = new AbortController();

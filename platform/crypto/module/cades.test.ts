@@ -1,6 +1,8 @@
+import { once } from 'node:events';
 import { truncateSync } from 'node:fs';
+import { type AddressInfo, createServer } from 'node:net';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { DataFormat, cms, configureProvider, stoppable, utils, type pki } from '../index';
+import { DataFormat, ServiceWatch, cms, configureProvider, stoppable, utils, type pki } from '../index';
 import { openssl, serveWorld, testFile, testWorld, type TestWorld } from '../test/openssl';
 import { aProviderFolder, done, installHolder, trustWorld } from '../test/providerFolder';
 
@@ -96,6 +98,22 @@ describe('CAdES signatures', () => {
     await expect(signAndLoad(params, 'none')).rejects.toThrow('адрес службы штампов времени');
     params.connSettings = connection('http://127.0.0.1:1/');
     await expect(signAndLoad(params, 'none')).rejects.toThrow('127.0.0.1:1');
+  });
+
+  it('say that they were stopped while their service was silent', async () => {
+    const silent = createServer().listen(0, '127.0.0.1');
+    await once(silent, 'listening');
+    const { port } = silent.address() as AddressInfo;
+    const data = new cms.SignedData();
+    const params = cadesParams(CadesType.ctCadesT);
+    params.connSettings = connection(`http://127.0.0.1:${port}/`);
+    data.signParams = params;
+    data.content = { type: SignedDataContentType.url, data: testFile('silent', 'Договор') };
+    const stop = new AbortController();
+    silent.once('connection', () => stop.abort());
+    const signed = done((callback) => data.signAsync(ivan, callback, new ServiceWatch(stop.signal)));
+    await expect(signed).rejects.toThrow('Операция отменена');
+    silent.close();
   });
 });
 
