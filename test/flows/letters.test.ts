@@ -127,6 +127,12 @@ it.each([
   expect(quote).not.toMatch(/position|overflow|<style/);
 });
 
+it('quotes a sum on the one line that it stood on', async () => {
+  const html = '<p style="width: 9px; white-space: nowrap">1 204 500,00 руб.</p>';
+  const quote = await mail.evaluate((module, given) => module.seenQuote(given), html);
+  expect(quote).toContain('white-space: nowrap');
+});
+
 it('follows links out of the letter and to places in it, and hands over addresses of people', async () => {
   await read(`<a href="${web}/счёт">В браузер</a> <a href="mailto:a@b.ru?subject=Да">Написать</a> <a href="#итог">К итогу</a>
     <div style="height: 3000px"></div><a name="итог">Итог</a>`);

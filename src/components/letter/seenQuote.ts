@@ -4,7 +4,7 @@ import { seenText } from './seenText';
 
 /** Styles that neither cover a text nor take it out of view. What depends on a window's size is left out, too. */
 const KEPT_STYLES =
-  /^(color|background-color|font|text-(align|decoration)|padding|margin|border|width|max-width|vertical-align|white-space|list-style|direction)/;
+  /^(color|background-color|font|text-(align|decoration|wrap)|padding|margin|border|width|max-width|vertical-align|white-space|list-style|direction)/;
 const DEPENDS = /-\d|\d(v[a-z]+|cq[a-z]+)\b|\b(?!rgba?\b)[\w-]+\(/i;
 
 const LOOKS = ['style', 'color', 'bgcolor', 'size', 'width', 'height', 'align', 'hidden'];
