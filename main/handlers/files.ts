@@ -2,6 +2,7 @@ import { constants, createReadStream } from 'node:fs';
 import { access, opendir, readFile, stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
 import { userFolder } from '../../platform/shell';
+import { isSignatureOfOther } from '../../src/backend/crypto/detachedContent';
 import { reverseProcess } from '../../src/backend/crypto/reverseProcess';
 import { getMCHDFileProps } from '../../src/backend/eventHandlers/getMCHDFileProps';
 import { failure, messageOf } from '../../src/backend/failure';
@@ -32,7 +33,7 @@ async function copyAll(
   copy: (path: string, name: string) => Promise<unknown>,
 ): Promise<ErrorMsg[]> {
   const failures: ErrorMsg[] = [];
-  const names = await namesTogether(paths, folder);
+  const names = await namesTogether(paths, folder, isSignatureOfOther);
   const copyOne = (index: number): Promise<ErrorMsg | undefined> =>
     copy(paths[index]!, names[index]!).then(
       () => undefined,

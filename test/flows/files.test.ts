@@ -4,6 +4,7 @@ import { basename, dirname, join } from 'node:path';
 import iconv from 'iconv-lite';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { openssl, testWorld } from '../../platform/crypto/test/openssl';
 import { askMain } from './requests';
 import { waitFor, Workstation } from './workstation';
 
@@ -61,6 +62,30 @@ it('chooses files and folders, and copies without replacing anything', async () 
   expect(await askMain(page, 'selectFilesInDialog', {})).toBeUndefined();
   expect(await askMain(page, 'showOpenDialogSelectPath')).toBeUndefined();
   expect(await askMain(page, 'showSaveDialog', { defaultPath: 'Письмо.eml' })).toBeUndefined();
+});
+
+it('lays a detached signature beside its own document, and beside no other one', async () => {
+  const { certificateFile, keyFile } = testWorld().ivan;
+  const document = aFile('договор.txt', 'Договор');
+  const signature = join(folder, 'договор.txt.sig');
+  const signer = ['-signer', certificateFile, '-inkey', keyFile];
+  openssl(['cms', '-sign', '-binary', '-outform', 'DER', '-in', document, '-out', signature, ...signer]);
+  const stranger = join(mkdtempSync(join(home, 'files-')), 'договор.txt');
+  writeFileSync(stranger, 'Другой договор');
+
+  const save = async (...saved: string[][]) => {
+    const target = mkdtempSync(join(home, 'files-'));
+    for (const paths of saved) {
+      choose(target);
+      await askMain(page, 'saveUploadFile', { UploadedFile: paths.map((path) => ({ path })) });
+    }
+    const name = readdirSync(target).find((one) => one.endsWith('.sig'))!;
+    const { data } = await askMain(page, 'getSignProps', { filepath: join(target, name) });
+    return [name, data![0]!.originalFile && basename(data![0]!.originalFile)];
+  };
+  expect(await save([document], [signature])).toEqual(['договор.txt.sig', 'договор.txt']);
+  expect(await save([stranger], [signature])).toEqual(['договор(1).txt.sig', undefined]);
+  expect(await save([signature, stranger])).toEqual(['договор.txt.sig', undefined]);
 });
 
 it('saves attachments under harmless names, several as an archive', async () => {

@@ -1,8 +1,8 @@
 import { access, constants, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { cms, membersOf } from '../../../platform/crypto';
-import { withoutCounter } from '../files';
-import { verifyAsyncPromise } from './OstrelCryptoAPI';
+import { hasSignatureExtension, withoutCounter } from '../files';
+import { loadAsyncPromise, verifyAsyncPromise } from './OstrelCryptoAPI';
 
 /** The document of a detached signature lies beside it: report.pdf for report.pdf.sig. */
 export async function getOriginalDetachedFile(signaturePath: string): Promise<string | undefined> {
@@ -86,4 +86,16 @@ async function isSignedBySomebody(signedData: cms.SignedData, contentPath: strin
     if (isSigned) return true;
   }
   return false;
+}
+
+/** Whether the file is a detached signature, and not of this document: beside it, the document would seem changed. */
+export async function isSignatureOfOther(path: string, document?: string): Promise<boolean> {
+  if (!hasSignatureExtension(path)) return false;
+  const signedData = new cms.SignedData();
+  const isLoaded = await loadAsyncPromise(signedData, path).then(
+    () => true,
+    () => false,
+  );
+  if (!isLoaded || !signedData.isDetached()) return false;
+  return document === undefined || !(await isSignedBySomebody(signedData, document));
 }

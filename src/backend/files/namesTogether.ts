@@ -1,4 +1,4 @@
-import { basename, join } from 'node:path';
+import { basename, extname, join } from 'node:path';
 import { isTaken } from './exists';
 import { beforeAllExtensions, withoutExtensions } from './freeNames';
 import { shortenBy } from './plainNames';
@@ -9,13 +9,23 @@ const MAX_BYTES = 255;
 /**
  * Names for files that go from different folders into one place: an archive, or `folder`. Those of one folder whose names
  * differ in their extensions alone get one number, since a detached signature is checked against the document of its name.
- * For the same reason too long ones are shortened together.
+ * For the same reason too long ones are shortened together, and one that comes without its document does not get the name of
+ * another document, when `isOthers` tells whether a signature is detached and not made for the given one.
  */
-export async function namesTogether(paths: readonly string[], folder?: string): Promise<string[]> {
+export async function namesTogether(
+  paths: readonly string[],
+  folder?: string,
+  isOthers: (signature: string, document?: string) => Promise<boolean> = () => Promise.resolve(false),
+): Promise<string[]> {
   const names = paths.map((path) => basename(path));
   const given = new Set<string>();
   const isFree = async (name: string): Promise<boolean> =>
     !given.has(folded(name)) && !(folder && (await isTaken(join(folder, name))));
+  const isBesideStranger = async (path: string, document: string): Promise<boolean> => {
+    if (given.has(folded(document))) return isOthers(path);
+    const known = folder && join(folder, document);
+    return Boolean(known && (await isTaken(known)) && (await isOthers(path, known)));
+  };
   // Thousands of files may have one name: none of its numbers is tried twice.
   const tried = new Map<string, number>();
   for (const related of relatives(paths)) {
@@ -27,9 +37,16 @@ export async function namesTogether(paths: readonly string[], folder?: string): 
         number,
       );
       if ((await Promise.all(numbered.map(isFree))).includes(false)) continue;
+      const alone = places.flatMap((place, index) => {
+        const document = numbered[index]!.slice(0, -extname(numbered[index]!).length);
+        return document && !numbered.includes(document) ? [[paths[place]!, document] as const] : [];
+      });
+      const areMisplaced = alone.map(([path, document]) => isBesideStranger(path, document));
+      if ((await Promise.all(areMisplaced)).includes(true)) continue;
       tried.set(key, number + 1);
       places.forEach((place, index) => (names[place] = numbered[index]!));
       for (const name of numbered) given.add(folded(name));
+      for (const [path, document] of alone) if (await isOthers(path)) given.add(folded(document));
       break;
     }
   }

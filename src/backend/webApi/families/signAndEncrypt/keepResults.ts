@@ -1,8 +1,9 @@
 import { dirname } from 'node:path';
 import { DEFAULT_DOCUMENTS_DIR } from '../../../../constants/paths';
 import type { ApiResultFile } from '../../../../types/webApi';
+import { isSignatureOfOther } from '../../../crypto/detachedContent';
 import { messageOf } from '../../../failure';
-import { copyFilePromise, isFileExistsAndSame, isPassing } from '../../../files';
+import { copyFilePromise, isFileExistsAndSame, isPassing, namesTogether } from '../../../files';
 
 /**
  * The service has not taken them, and they are the user's work: what would go with the program is copied to the Archive. Gives a
@@ -19,8 +20,10 @@ async function keep(path: string): Promise<string> {
   if (!isPassing(path)) return `в папке ${dirname(path)}`;
   try {
     // The user may have all results of the service copied there.
-    if (!(await isFileExistsAndSame(path, DEFAULT_DOCUMENTS_DIR)))
-      await copyFilePromise(path, DEFAULT_DOCUMENTS_DIR);
+    if (!(await isFileExistsAndSame(path, DEFAULT_DOCUMENTS_DIR))) {
+      const [name] = await namesTogether([path], DEFAULT_DOCUMENTS_DIR, isSignatureOfOther);
+      await copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, name);
+    }
     return `в Архиве (${DEFAULT_DOCUMENTS_DIR})`;
   } catch (error) {
     return `до закрытия программы в папке ${dirname(path)} (${messageOf(error)})`;
