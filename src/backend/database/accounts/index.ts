@@ -24,3 +24,4 @@ export {
   setMailDefaultFoldersOtherParams,
   setMailProcessingRules,
 } from './otherParams';
+export { isDriveAway } from './watchedFolders';

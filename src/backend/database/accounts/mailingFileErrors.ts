@@ -1,4 +1,4 @@
-import { readdir, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailingSettings } from '../../../types/mailRules';
@@ -6,6 +6,7 @@ import { failure, messageOf } from '../../failure';
 import { hasRow } from '../statements';
 import type { Store } from '../Store';
 import type { MailingUnderWay } from './mailingsUnderWay';
+import { isDriveAway } from './watchedFolders';
 
 /** What tells a file from a later one of the same name: a report may be written anew each day. */
 type Seen = Pick<MailingUnderWay, 'size' | 'modified'>;
@@ -60,21 +61,21 @@ export async function cleanResolvedMailingFileErrors(store: Store): Promise<void
   const files = store.executeQuery<{ path: string }>('SELECT path FROM MailingFileError');
   await Promise.all(
     files.map(async ({ path }) => {
-      if (await isGone(path))
+      if (await isGone(store, path))
         store.executeCommand('DELETE FROM MailingFileError WHERE path = ?', false, path);
     }),
   );
 }
 
 /** A network folder that is away for a moment must not make all its files count as gone: they would be mailed again. */
-async function isGone(path: string): Promise<boolean> {
+async function isGone(store: Store, path: string): Promise<boolean> {
   try {
     await stat(path);
     return false;
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') return false;
-    return readdir(dirname(path)).then(
-      () => true,
+    return isDriveAway(store, dirname(path)).then(
+      (isAway) => !isAway,
       () => false,
     );
   }

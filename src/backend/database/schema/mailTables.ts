@@ -381,6 +381,8 @@ export const MAIL_TABLES = {
       modified: 'REAL NOT NULL',
     },
   },
+  /** How the system numbers folders with files to mail: see `accounts/watchedFolders.ts`. */
+  WatchedFolder: { columns: { path: 'TEXT NOT NULL PRIMARY KEY', number: 'TEXT NOT NULL' } },
   /** Files that are being mailed: see `accounts/mailingsUnderWay.ts`. */
   MailingUnderWay: {
     columns: {

@@ -60,6 +60,7 @@ export class MailingRun {
   ) {}
 
   async run(): Promise<void> {
+    if (await dataBase.isDriveAway(this.folder).catch(() => false)) return;
     await this.attempt('0', () => this.finishInterrupted());
     await this.attempt('0', async () => {
       let first: MailingSettings | undefined;

@@ -6,6 +6,7 @@ import {
   mkdtempSync,
   readdirSync,
   renameSync,
+  rmdirSync,
   rmSync,
   utimesSync,
   writeFileSync,
@@ -205,6 +206,20 @@ describe('a file whose letter has gone out', () => {
     put('a');
     await mailer.performSync();
     expect(service.smtp.letters).toHaveLength(3);
+  });
+
+  it('is not sent again when the drive with its folder was not connected for a while', async () => {
+    setMailings({ folderPathForProcessed: '/none' });
+    put('a');
+    await aMailer().performSync();
+    renameSync(at('new'), at('drive'));
+    // What the system has in its place.
+    mkdirSync(at('new'));
+    await aMailer().performSync();
+    rmdirSync(at('new'));
+    renameSync(at('drive'), at('new'));
+    await aMailer().performSync();
+    expect(service.smtp.letters).toHaveLength(1);
   });
 
   it('is taken away although the copy of the letter was not kept', async () => {

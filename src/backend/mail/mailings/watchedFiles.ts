@@ -2,6 +2,7 @@ import { readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { ONE_DAY } from '../../../constants';
 import { isGone } from '../../files';
+import { dataBase } from '../../singletons';
 
 export interface WatchedFile {
   readonly path: string;
@@ -42,7 +43,8 @@ const isSame = (seen: Seen, now?: WatchedFile): boolean =>
  */
 export async function isStillThere(seen: Seen): Promise<boolean> {
   const now = await lookAt(seen.path);
-  if (!now) await readdir(dirname(seen.path));
+  const folder = dirname(seen.path);
+  if (!now && (await dataBase.isDriveAway(folder))) throw new Error(`Диск с папкой ${folder} не подключён`);
   return isSame(seen, now);
 }
 
