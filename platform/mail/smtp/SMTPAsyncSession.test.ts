@@ -40,11 +40,13 @@ it('sends to all recipients or to none', async () => {
 it.each([
   ['also takes it for somebody', ['boris@x', 'later@x', 'nobody@x', 'gone@x']],
   ['takes it for nobody', ['nobody@x', 'later@x', 'gone@x']],
+  ['hangs up before the last one', ['nobody@x', 'later@x', 'gone@x', 'last@x']],
 ])('names all recipients that a server refuses for good or for now when it %s', async (_, recipients) => {
   const { server } = await serveScript('smtp', {
     'RCPT TO:<later@x>': '452 4.2.2 mailbox full',
     'RCPT TO:<nobody@x>': '550 5.1.1 no such user',
     'RCPT TO:<gone@x>': '550 5.1.6 has moved',
+    'RCPT TO:<last@x>': 'END',
   });
   const sent = new SMTPAsyncSession(server).sendMessageOperation('anna@x', recipients, { content }, false);
   await expect(sent).rejects.toMatchObject({

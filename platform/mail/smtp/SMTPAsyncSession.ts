@@ -12,7 +12,8 @@ import { smtpFailure, type SmtpFailure } from './smtpFailure';
 /** What the library knows and does not tell. */
 interface Inner {
   readonly _supportedAuth: readonly string[];
-  readonly _envelope: { readonly rejectedErrors: readonly SmtpFailure[] };
+  /** Has nothing before the first recipient is named. */
+  readonly _envelope: { readonly rejectedErrors?: readonly SmtpFailure[] };
   readonly _socket: { setTimeout(ms: number): void };
 }
 
@@ -55,7 +56,11 @@ export class SMTPAsyncSession {
     await this.settled(connection, (done) =>
       connection.send(envelope, Readable.from(bodyFor(connection, letter, onEnd)), done),
     ).catch((error: MailError) => {
-      if (!isWhole || error.failure !== 'connection') throw error;
+      if (error.failure !== 'connection') throw error;
+      // Some servers hang up as soon as they have refused somebody.
+      const { rejectedErrors = [] } = inner(connection)._envelope;
+      if (rejectedErrors.length > 0) throw smtpFailure({ rejectedErrors }, this.server.hostname);
+      if (!isWhole) throw error;
       const text = `${error.message}. Письмо передано, но сервер не подтвердил, что принял его: оно могло уйти`;
       throw new MailError('uncertain', text, { cause: error });
     });
@@ -129,7 +134,7 @@ async function* bodyFor(
   letter: LetterSource,
   onEnd: () => void,
 ): AsyncGenerator<Uint8Array> {
-  const { rejectedErrors } = inner(connection)._envelope;
+  const { rejectedErrors = [] } = inner(connection)._envelope;
   if (rejectedErrors.length > 0) throw Object.assign(new Error('Refused recipients'), { rejectedErrors });
   if ('file' in letter) yield* createReadStream(letter.file) as AsyncIterable<Buffer>;
   else yield letter.content;
