@@ -2,12 +2,8 @@ import { hashNameByOid } from '../algorithms/hash';
 import { Tag, childrenOf, oidOf, readBer, readWhole, octetsOf, type BerValue } from '../asn1/ber';
 import { derOf } from '../asn1/der';
 import { equalBytes } from '../bytes';
-import {
-  createVerifier,
-  signatureDigest,
-  verifyDigestWith,
-  type SignatureAlgorithm,
-} from '../keys/publicKey';
+import { createVerifier, verifyDigestWith, type SignatureAlgorithm } from '../keys/publicKey';
+import { signatureScheme } from '../keys/signatureScheme';
 import type { CertificateData } from '../x509/certificate';
 import { MAX_NAMESAKES, namesCertificate } from './certificateId';
 import { digestContent, type Content } from './content';
@@ -46,11 +42,10 @@ const broken = (reason: BrokenReason): SignerCheck => ({ state: 'broken', reason
 export function verifySigner({ signedData, signer, certificate, ...given }: VerifyRequest): SignerCheck {
   const content = signedData.content ?? given.content;
   const hash = hashNameByOid(signer.digestAlgorithm);
-  const algorithm = signingAlgorithm(signer);
+  const scheme = signatureScheme(signingAlgorithm(signer));
   // Two documents with one MD5 are made within seconds.
-  if (!hash || hash === 'md5') return broken('algorithmUnknown');
-  if ((signatureDigest(algorithm.oid, algorithm.parameters) ?? hash) !== hash)
-    return broken('algorithmUnknown');
+  if (!hash || hash === 'md5' || !scheme) return broken('algorithmUnknown');
+  if ('digest' in scheme && scheme.digest !== hash) return broken('algorithmUnknown');
   if (!namesCertificate(signer, certificate) || !isMeant(signer, certificate))
     return broken('otherCertificate');
 

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { encode } from 'iconv-lite';
 import { cms, type pki } from '../../../platform/crypto';
 import { contextSet } from '../../../platform/crypto/asn1/ber';
-import { der, derSequence } from '../../../platform/crypto/asn1/der';
+import { der, derOid, derSequence } from '../../../platform/crypto/asn1/der';
 import { attribute } from '../../../platform/crypto/cms/evidence';
 import { encodeSignedData, readSignedData } from '../../../platform/crypto/cms/signedData';
 import { AttributeOid, withUnsigned } from '../../../platform/crypto/cms/signerInfo';
@@ -128,6 +128,23 @@ it('heeds an OCSP answer in a signature only when it is genuine and of its time'
   await setTimeout(1100);
   world.issuer.revoke(holder, 'cessationOfOperation');
   expect(await checkWith(world)).toMatchObject([isSpokenAgainst]);
+});
+
+it('calls no signature broken whose algorithm is unknown', async () => {
+  const { certificateFile, keyFile } = world.rsa;
+  const sign = (hash: string) => {
+    const signer = ['-signer', certificateFile, '-inkey', keyFile, '-md', hash];
+    const input = Buffer.from('Договор');
+    return openssl(['cms', '-sign', '-binary', '-nodetach', '-outform', 'DER', ...signer], { input });
+  };
+  const foreign = sign('sha256');
+  const keyOid = derOid('1.2.840.113549.1.1.1');
+  foreign[foreign.lastIndexOf(keyOid) + keyOid.length - 1]! ^= 0x40;
+  for (const file of [sign('sha3-256'), foreign]) {
+    expect(await check(aFile('a.sig', file))).toMatchObject([
+      { isValid: false, isOtherParams: true, reason: expect.stringContaining('не поддерживается') as string },
+    ]);
+  }
 });
 
 it('gives each signer a verdict of his own, whoever of them is unknown', async () => {

@@ -72,12 +72,15 @@ async function checkSigner(
   const info = await getSignerInfo(signer, certificate, filePath);
   const result = await verifySign(signedData, filePath, content, signer);
   const isValidSign = result?.isValid === true;
-  const reason = result && isValidSign ? info.reason : whyBroken(result && signer.lastCheck);
+  const check = result && signer.lastCheck;
+  const reason = isValidSign ? info.reason : whyBroken(check);
+  const isUnknown = check?.state === 'broken' && check.reason === 'algorithmUnknown';
   return {
     ...info,
     isDetached: signedData.isDetached(),
     ...(result && { ...result, isValid: isValidSign && info.isCertChainValid }),
     isValidSign,
+    ...(isUnknown && { isOtherParams: true }),
     reason,
   };
 }
