@@ -7,6 +7,8 @@ import { connectionFailure } from '../../http/HttpError';
 const STATUSES = {
   /** No connection, or it broke. */
   connection: 1,
+  /** It broke while the server was getting a letter, which it may not like: it may well take another one. */
+  brokenOff: 1,
   /** It broke when the server had the whole letter and had not said yet whether it takes it: nobody knows. */
   uncertain: 1,
   /** The server does not offer the TLS that is asked for. */

@@ -13,7 +13,10 @@ import { smtpFailure, type SmtpFailure } from './smtpFailure';
 interface Inner {
   readonly _supportedAuth: readonly string[];
   /** Has nothing before the first recipient is named. */
-  readonly _envelope: { readonly rejectedErrors?: readonly SmtpFailure[] };
+  readonly _envelope: {
+    readonly accepted?: readonly string[];
+    readonly rejectedErrors?: readonly SmtpFailure[];
+  };
   readonly _socket: { setTimeout(ms: number): void };
 }
 
@@ -57,12 +60,16 @@ export class SMTPAsyncSession {
       connection.send(envelope, Readable.from(bodyFor(connection, letter, onEnd)), done),
     ).catch((error: MailError) => {
       if (error.failure !== 'connection') throw error;
+      const { accepted = [], rejectedErrors = [] } = inner(connection)._envelope;
       // Some servers hang up as soon as they have refused somebody.
-      const { rejectedErrors = [] } = inner(connection)._envelope;
       if (rejectedErrors.length > 0) throw smtpFailure({ rejectedErrors }, this.server.hostname);
-      if (!isWhole) throw error;
-      const text = `${error.message}. Письмо передано, но сервер не подтвердил, что принял его: оно могло уйти`;
-      throw new MailError('uncertain', text, { cause: error });
+      if (isWhole) {
+        const text = `${error.message}. Письмо передано, но сервер не подтвердил, что принял его: оно могло уйти`;
+        throw new MailError('uncertain', text, { cause: error });
+      }
+      const isSilent = (error.cause as SmtpFailure | undefined)?.code === 'ETIMEDOUT';
+      if (isSilent || accepted.length < recipients.length) throw error;
+      throw new MailError('brokenOff', error.message, { cause: error });
     });
     connection.quit();
   }

@@ -60,10 +60,10 @@ export async function serveScript(
       rest = lines.pop()!;
       for (const line of lines) {
         heard.push(line);
-        // The lines of a letter that is sent are no commands.
+        // The lines of a letter that is sent are no commands, but its script may have the server break off at one.
         const wasLetter = isLetter;
         isLetter = protocol === 'smtp' && (isLetter ? line !== '.' : line === 'DATA');
-        if (wasLetter && isLetter) continue;
+        if (wasLetter && isLetter && !(line in script)) continue;
         say(protocol === 'imap' ? imapReply(line, replies()) : plainReply(line, replies()));
       }
     });

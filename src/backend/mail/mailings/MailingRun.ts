@@ -101,7 +101,10 @@ export class MailingRun {
       const text = `Файл "${name}" не отправлен: его имя записано в другой кодировке. Переименуйте файл`;
       this.fail(idMailing, 'Ошибка отправки файла', text);
     }
-    for (const file of await completeFiles(this.folder, this.settle)) {
+    const delaysOf = ({ path }: WatchedFile) => this.memory.delays.get(path) ?? 0;
+    const files = await completeFiles(this.folder, this.settle);
+    // A server may fall silent at the same one each time: it keeps the others waiting no more than once.
+    for (const file of files.toSorted((one, other) => delaysOf(one) - delaysOf(other))) {
       // Files that nobody has tried to send are left alone until the server can be reached.
       if (this.memory.isStopped || this.sender.isUnreachable(accountId)) return;
       // The user may have stopped the mailing since, or have written to the wrong people.

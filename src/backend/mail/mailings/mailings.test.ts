@@ -258,6 +258,18 @@ describe('a file whose letter has not gone out', () => {
     expect(readdirSync(at('done'))).toEqual(['a']);
   });
 
+  it('keeps no other waiting when it is the server that breaks off each time', async () => {
+    const { smtpPort } = dataBase.getMailAccount(anna.accountId);
+    const { server } = await serveScript('smtp', { 'Subject: large': 'END' });
+    changeAccount(anna.accountId, { smtpPort: server.port });
+    setMailings({ subject: '[filename]' });
+    for (const name of ['a', 'large', 'small']) put(name, name.repeat(2_000_000));
+    const mailer = aMailer();
+    for (let pass = 0; pass < 2; pass++) await mailer.performSync();
+    changeAccount(anna.accountId, { smtpPort });
+    expect(readdirSync(at('new'))).toEqual(['large']);
+  });
+
   it('is tried again, moved or deleted when the server refuses it, and that is told once', async () => {
     const recipients = [{ email: 'nobody@x' }];
     const folders = ['left', 'moved', 'deleted'];

@@ -33,6 +33,7 @@ const OBSTACLES: { readonly [F in MailFailure]?: SendObstacle } = {
   login: 'unreachable',
   senderRefused: 'unreachable',
   later: 'later',
+  brokenOff: 'later',
   // Some servers count the recipients of an hour, too: no file is given up for that.
   tooMany: 'later',
   badContent: 'refused',
