@@ -45,10 +45,8 @@ export function DialogFrame({
       onClick={onClick}
       aria-labelledby={titleId}
       slotProps={{
-        // The second half of a double click on the button that opened it would select a word of it.
-        container: { sx: { userSelect: 'none' } },
         // While it fades away it takes nothing more, and lets no click through to what lies behind it.
-        paper: { inert: !isOpen, sx: { width, maxWidth: 'calc(100vw - 48px)', userSelect: 'text' } },
+        paper: { inert: !isOpen, sx: { width, maxWidth: 'calc(100vw - 48px)' } },
       }}
     >
       <DialogTitle component="div" sx={{ display: 'flex', alignItems: 'flex-start', gap: 2 }}>

@@ -179,10 +179,15 @@ export function keepFocus(): void {
     },
     listen,
   );
+  let pressedIn: Element | null = null;
   document.addEventListener(
     'mousedown',
-    () => {
+    (event) => {
       isByKeys = false;
+      const area = (event.target as Element).closest(AREAS);
+      // The second half of a double click was not meant for what the first one has brought here: that keeps the focus.
+      if (event.detail > 1 && area !== pressedIn) event.preventDefault();
+      pressedIn = area;
       // With it, the keys would not scroll what was clicked into.
       document.querySelector('main[tabindex]')?.removeAttribute('tabindex');
     },
