@@ -132,10 +132,10 @@ const askAgainLater =
 
 /**
  * Checks again what other programs have changed since its check: the signature's file, or the document that it signs. Gives
- * these files with what is known of them now.
+ * these files with what is known of them now. What was taken out of them before goes, unless that has just been done.
  */
 export const checkChangedOutside =
-  (route: string, files: DocumentList): AppThunk<Promise<DocumentList>> =>
+  (route: string, files: DocumentList, { isJustOpened = false } = {}): AppThunk<Promise<DocumentList>> =>
   async (dispatch) => {
     const checked = files.flatMap((file) => {
       const { verifyingTime: since, originalFile } = file.signProps?.[0] ?? {};
@@ -147,7 +147,10 @@ export const checkChangedOutside =
     const paths = checked.map(({ path, since }) => ({ path, since }));
     const changed = new Set(await invokeBackend('findChangedFiles', paths).catch(() => []));
     const stale = new Set(checked.filter(({ path }) => changed.has(path)).map(({ file }) => file));
-    return stale.size > 0 ? dispatch(checkSignatures(route, [...stale], { isRepeated: true })) : [];
+    if (stale.size === 0) return [];
+    const fileId = [...stale].map(({ id }) => id);
+    if (!isJustOpened) dispatch(documentsActions.removeContents({ fullRoute: route, fileId }));
+    return dispatch(checkSignatures(route, [...stale], { isRepeated: true }));
   };
 
 const FRESH_HOURS = 5;

@@ -49,7 +49,7 @@ export const takeApart =
       dispatch(runSteps(fullRoute, others, false)),
     ]);
     // What has come out may have been put into a signed file after its check.
-    await dispatch(checkChangedOutside(fullRoute, wanted));
+    await dispatch(checkChangedOutside(fullRoute, wanted, { isJustOpened: true }));
   };
 
 const runSteps =

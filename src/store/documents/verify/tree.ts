@@ -118,10 +118,28 @@ export function removeBranchInTree(
   const nodes = asStored(state.reverseNodes[fullRoute]);
   if (!nodes) return;
   const heads = new Set(typeof branchId === 'string' ? [branchId] : branchId);
-  const left = nodes.filter(({ id }) => !heads.has(id));
-  const gone = new Set(idsIn(nodes.filter(({ id }) => heads.has(id))));
+  const gone = idsIn(nodes.filter(({ id }) => heads.has(id)));
+  state.reverseNodes[fullRoute] = nodes.filter(({ id }) => !heads.has(id));
+  removeFiles(state, fullRoute, gone);
+}
+
+/** What came out of files that were changed since is not in them any more: the next click takes it out anew. */
+export function removeContents(
+  state: DocumentsState,
+  { fullRoute, fileId }: { fullRoute: string; fileId: readonly string[] },
+): void {
+  const gone: string[] = [];
+  changeIn(state, fullRoute, fileId, (node) => {
+    gone.push(...idsIn(node.children));
+    return node.children.length > 0 ? { ...node, children: [], state: { expanded: false } } : node;
+  });
+  removeFiles(state, fullRoute, gone);
+}
+
+function removeFiles(state: DocumentsState, fullRoute: string, ids: readonly string[]): void {
+  if (ids.length === 0) return;
+  const gone = new Set(ids);
   const stays = (id: string): boolean => !gone.has(id);
-  state.reverseNodes[fullRoute] = left;
   const {
     uploadedForProcessFiles: files,
     idsOfCheckedDocuments: ticks,

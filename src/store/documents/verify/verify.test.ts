@@ -260,6 +260,19 @@ it('checks a signed file again that was changed before its document is taken out
   expect(shown().signProps).toEqual([{ isValid: false }]);
 });
 
+it('leaves nothing below a signed file that has changed since that was taken out', async () => {
+  const signProps = [{ isValid: false, verifyingTime: 5 }];
+  const [file, inside] = [{ ...aFile('/h.sig'), signProps }, aFile('/tmp/h.txt')];
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: [file, inside] }));
+  const node = aNode(file.id, { state: { expanded: true }, children: [aNode(inside.id)] });
+  store.dispatch(documentsActions.changeReverseDocs({ fullRoute: R, reverseNodes: [node] }));
+  ask.mockResolvedValueOnce(['/h.sig']).mockResolvedValueOnce({ data: [{ isValid: true }] });
+  await store.dispatch(checkChangedOutside(R, [file]));
+  const closed = { state: { expanded: false }, children: [], signProps: [{ isValid: true }] };
+  expect(documents().reverseNodes[R]).toMatchObject([closed]);
+  expect(documents().uploadedForProcessFiles[R]!.map(({ id }) => id)).not.toContain(inside.id);
+});
+
 it('asks again for a check that is five hours old, and for a document that was missing', () => {
   ask.mockReturnValue(new Promise(() => {}));
   const hoursAgo = (hours: number): RowSignProps => ({ verifyingTime: Date.now() - hours * 3_600_000 });
