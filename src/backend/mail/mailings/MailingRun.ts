@@ -11,7 +11,7 @@ import { dataBase } from '../../singletons';
 import { AutomaticSender, obstacleIn, reasonsOf } from '../sending/AutomaticSender';
 import { letterWithFile } from './letterWithFile';
 import { takeAway, type FileAction } from './takeAway';
-import { completeFiles, isStillThere, misnamedFiles, type WatchedFile } from './watchedFiles';
+import { completeFiles, isStillThere, type WatchedFile } from './watchedFiles';
 
 export const MAILING = { service: 'Почта', operation: 'Автоматическая рассылка' };
 
@@ -37,6 +37,8 @@ export class MailingMemory {
   readonly outcomes = new Map<string, boolean>();
   /** How often in a row a server could not be reached for a file, or has put it off. */
   readonly delays = new Map<string, number>();
+  /** How often each file was tried that is still there. */
+  readonly tries = new Map<string, number>();
   /** Each run finishes the file in hand and begins no other. */
   isStopped = false;
 }
@@ -97,14 +99,12 @@ export class MailingRun {
   }
 
   private async mailFiles(accountId: number, idMailing: string): Promise<void> {
-    for (const name of await misnamedFiles(this.folder)) {
-      const text = `Файл "${name}" не отправлен: его имя записано в другой кодировке. Переименуйте файл`;
-      this.fail(idMailing, 'Ошибка отправки файла', text);
-    }
-    const delaysOf = ({ path }: WatchedFile) => this.memory.delays.get(path) ?? 0;
-    const files = await completeFiles(this.folder, this.settle);
-    // A server may fall silent at the same one each time: it keeps the others waiting no more than once.
-    for (const file of files.toSorted((one, other) => delaysOf(one) - delaysOf(other))) {
+    const { files, obstacles } = await completeFiles(this.folder, this.settle);
+    for (const { message } of obstacles) this.fail(idMailing, 'Ошибка отправки файла', message);
+    const { tries } = this.memory;
+    const triesOf = ({ path }: WatchedFile) => tries.get(path) ?? 0;
+    // One may be too large for the disk, or silence its server each time: it keeps the others waiting no more than once.
+    for (const file of files.toSorted((one, other) => triesOf(one) - triesOf(other))) {
       // Files that nobody has tried to send are left alone until the server can be reached.
       if (this.memory.isStopped || this.sender.isUnreachable(accountId)) return;
       // The user may have stopped the mailing since, or have written to the wrong people.
@@ -114,7 +114,9 @@ export class MailingRun {
       if (dataBase.isfileRegisteredAsMailingFileError(path, file) || dataBase.isMailingUnderWay(path))
         continue;
       // The letters before it may have taken hours.
-      if (await isStillThere(file)) await this.mailFile(accountId, mailing, file);
+      if (!(await isStillThere(file))) continue;
+      tries.set(path, triesOf(file) + 1);
+      await this.mailFile(accountId, mailing, file);
     }
   }
 
@@ -188,6 +190,7 @@ export class MailingRun {
   private async finishSent(file: MailingUnderWay): Promise<void> {
     const { path, mailing } = file;
     this.memory.delays.delete(path);
+    this.memory.tries.delete(path);
     const addresses = mailing.recipients.map(({ email }) => `\n - ${email}`).join('');
     const text = `Файл "${basename(path)} отправлен${addresses && ` получателям:\n${addresses}`}\n\n`;
     logger.info(failure({ ...MAILING, title: 'Отправлены файлы', text }));

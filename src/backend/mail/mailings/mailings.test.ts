@@ -8,6 +8,7 @@ import {
   renameSync,
   rmdirSync,
   rmSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -125,13 +126,17 @@ it('waits for a file until it is complete, and sends what has come in its place 
   expect(readdirSync(at('done')).sort()).toEqual(['complete', 'growing']);
 });
 
-it('says once that a file cannot be sent because its name is not in UTF-8', async () => {
+it('says once which files cannot be read, as when their names are not in UTF-8, and sends the others', async () => {
+  symlinkSync('circle', at('new', 'circle'));
   writeFileSync(Buffer.concat([Buffer.from(at('new/')), Buffer.from([0xe0, 0xea, 0xf2])]), 'акт');
   put('a');
   const mailer = aMailer();
   for (let pass = 0; pass < 2; pass++) await mailer.performSync();
   expect(service.smtp.letters).toHaveLength(1);
-  expect(failures()).toMatchObject([{ text: expect.stringContaining('\ufffd" не отправлен') as string }]);
+  expect(failures().map(({ text }) => text)).toEqual([
+    expect.stringContaining('/circle'),
+    expect.stringContaining('\ufffd" не отправлен'),
+  ]);
 });
 
 it('says that a file goes out with one mailing alone when two watch its folder', async () => {
@@ -296,6 +301,16 @@ describe('a file whose letter has not gone out', () => {
     // The window says why.
     for (const failure of failures().filter(({ title }) => title === refused))
       expect(causeInWords(failure)).toMatch(/"a".*Ответ сервера.*nobody@x/s);
+  });
+
+  it('keeps no other waiting for ever when there is no room for its letter', async () => {
+    dataBase.run(`CREATE TRIGGER noRoom BEFORE INSERT ON MailingUnderWay WHEN NEW.path LIKE '%large'
+      BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`);
+    for (const name of ['large', 'small']) put(name);
+    const mailer = aMailer();
+    for (let pass = 0; pass < 2; pass++) await mailer.performSync();
+    dataBase.run('DROP TRIGGER noRoom');
+    expect(readdirSync(at('new'))).toEqual(['large']);
   });
 
   it('stays where it is when the store cannot remember that it is sent', async () => {

@@ -48,24 +48,28 @@ export async function isStillThere(seen: Seen): Promise<boolean> {
   return isSame(seen, now);
 }
 
-const namesIn = async (folder: string): Promise<string[]> =>
-  (await readdir(folder)).filter((name) => !NOT_MEANT.test(name));
-
-async function filesIn(folder: string): Promise<WatchedFile[]> {
-  const files: WatchedFile[] = [];
-  for (const name of await namesIn(folder)) {
-    const file = await lookAt(join(folder, name));
-    if (file) files.push(file);
-  }
-  return files;
+interface Listed {
+  readonly files: readonly WatchedFile[];
+  /** Why others cannot be sent: the disk does not read them, or their names are not in UTF-8, as those from old archives. */
+  readonly obstacles: readonly Error[];
 }
 
-/** Names in another encoding than UTF-8, as from old archives: their files cannot be opened by what is read of them. */
-export async function misnamedFiles(folder: string): Promise<string[]> {
-  const misnamed: string[] = [];
-  for (const name of await namesIn(folder))
-    if (name.includes('\ufffd') && !(await lookAt(join(folder, name)))) misnamed.push(name);
-  return misnamed;
+async function list(folder: string): Promise<Listed> {
+  const [files, obstacles]: [WatchedFile[], Error[]] = [[], []];
+  for (const name of await readdir(folder)) {
+    if (NOT_MEANT.test(name)) continue;
+    try {
+      const file = await lookAt(join(folder, name));
+      if (file) files.push(file);
+      else if (name.includes('\ufffd'))
+        throw new Error(
+          `Файл "${name}" не отправлен: его имя записано в другой кодировке. Переименуйте файл`,
+        );
+    } catch (error) {
+      obstacles.push(error as Error);
+    }
+  }
+  return { files, obstacles };
 }
 
 /** Somebody may still be writing what has changed so lately. */
@@ -81,10 +85,10 @@ function isFresh({ modified }: WatchedFile): boolean {
 }
 
 /** The files of a folder that nobody is writing any more. `settle` waits for those that have just changed. */
-export async function completeFiles(folder: string, settle: () => Promise<unknown>): Promise<WatchedFile[]> {
-  const files = await filesIn(folder);
-  if (!files.some(isFresh)) return files;
+export async function completeFiles(folder: string, settle: () => Promise<unknown>): Promise<Listed> {
+  const listed = await list(folder);
+  if (!listed.files.some(isFresh)) return listed;
   await settle();
-  const now = new Map((await filesIn(folder)).map((file) => [file.name, file]));
-  return files.filter((file) => isSame(file, now.get(file.name)));
+  const now = new Map((await list(folder)).files.map((file) => [file.name, file]));
+  return { ...listed, files: listed.files.filter((file) => isSame(file, now.get(file.name))) };
 }
