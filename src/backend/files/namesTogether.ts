@@ -19,8 +19,13 @@ export async function namesTogether(
 ): Promise<string[]> {
   const names = paths.map((path) => basename(path));
   const given = new Set<string>();
-  const isFree = async (name: string): Promise<boolean> =>
-    !given.has(folded(name)) && !(folder && (await isTaken(join(folder, name))));
+  /** Signatures that come without their documents, by the names of these. */
+  const alone = new Map<string, string>();
+  const isFree = async (name: string): Promise<boolean> => {
+    if (given.has(folded(name)) || (folder && (await isTaken(join(folder, name))))) return false;
+    const signature = alone.get(folded(name));
+    return !signature || !(await isOthers(signature));
+  };
   const isBesideStranger = async (path: string, document: string): Promise<boolean> => {
     if (given.has(folded(document))) return isOthers(path);
     const known = folder && join(folder, document);
@@ -37,16 +42,16 @@ export async function namesTogether(
         number,
       );
       if ((await Promise.all(numbered.map(isFree))).includes(false)) continue;
-      const alone = places.flatMap((place, index) => {
+      const missing = places.flatMap((place, index) => {
         const document = numbered[index]!.slice(0, -extname(numbered[index]!).length);
         return document && !numbered.includes(document) ? [[paths[place]!, document] as const] : [];
       });
-      const areMisplaced = alone.map(([path, document]) => isBesideStranger(path, document));
+      const areMisplaced = missing.map(([path, document]) => isBesideStranger(path, document));
       if ((await Promise.all(areMisplaced)).includes(true)) continue;
       tried.set(key, number + 1);
       places.forEach((place, index) => (names[place] = numbered[index]!));
       for (const name of numbered) given.add(folded(name));
-      for (const [path, document] of alone) if (await isOthers(path)) given.add(folded(document));
+      for (const [path, document] of missing) alone.set(folded(document), path);
       break;
     }
   }
