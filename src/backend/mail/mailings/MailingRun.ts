@@ -100,7 +100,7 @@ export class MailingRun {
 
   private async mailFiles(accountId: number, idMailing: string): Promise<void> {
     const { files, obstacles } = await completeFiles(this.folder, this.settle);
-    for (const { message } of obstacles) this.fail(idMailing, 'Ошибка отправки файла', message);
+    for (const text of obstacles) this.fail(idMailing, 'Ошибка отправки файла', text);
     const { tries } = this.memory;
     const triesOf = ({ path }: WatchedFile) => tries.get(path) ?? 0;
     // One may be too large for the disk, or silence its server each time: it keeps the others waiting no more than once.

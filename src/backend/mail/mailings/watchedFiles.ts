@@ -1,6 +1,7 @@
 import { readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { ONE_DAY } from '../../../constants';
+import { messageOf } from '../../failure';
 import { isGone } from '../../files';
 import { dataBase } from '../../singletons';
 
@@ -51,22 +52,20 @@ export async function isStillThere(seen: Seen): Promise<boolean> {
 interface Listed {
   readonly files: readonly WatchedFile[];
   /** Why others cannot be sent: the disk does not read them, or their names are not in UTF-8, as those from old archives. */
-  readonly obstacles: readonly Error[];
+  readonly obstacles: readonly string[];
 }
 
 async function list(folder: string): Promise<Listed> {
-  const [files, obstacles]: [WatchedFile[], Error[]] = [[], []];
+  const [files, obstacles]: [WatchedFile[], string[]] = [[], []];
   for (const name of await readdir(folder)) {
     if (NOT_MEANT.test(name)) continue;
     try {
       const file = await lookAt(join(folder, name));
       if (file) files.push(file);
       else if (name.includes('\ufffd'))
-        throw new Error(
-          `Файл "${name}" не отправлен: его имя записано в другой кодировке. Переименуйте файл`,
-        );
+        throw new Error('его имя записано в другой кодировке, переименуйте его');
     } catch (error) {
-      obstacles.push(error as Error);
+      obstacles.push(`Файл "${name}" не отправлен: ${messageOf(error)}`);
     }
   }
   return { files, obstacles };
