@@ -86,6 +86,13 @@ it('lays a detached signature beside its own document, and beside no other one',
   expect(await save([document], [signature])).toEqual(['договор.txt.sig', 'договор.txt']);
   expect(await save([stranger], [signature])).toEqual(['договор(1).txt.sig', undefined]);
   expect(await save([signature, stranger])).toEqual(['договор.txt.sig', undefined]);
+  const copy = join(mkdtempSync(join(home, 'files-')), 'договор.txt');
+  writeFileSync(copy, 'Договор');
+  for (const both of [
+    [copy, signature],
+    [signature, copy],
+  ])
+    expect(await save(both)).toEqual(['договор.txt.sig', 'договор.txt']);
 });
 
 it('saves attachments under harmless names, several as an archive', async () => {

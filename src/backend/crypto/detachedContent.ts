@@ -89,13 +89,12 @@ async function isSignedBySomebody(signedData: cms.SignedData, contentPath: strin
 }
 
 /** Whether the file is a detached signature, and not of this document: beside it, the document would seem changed. */
-export async function isSignatureOfOther(path: string, document?: string): Promise<boolean> {
+export async function isSignatureOfOther(path: string, document: string): Promise<boolean> {
   if (!hasSignatureExtension(path)) return false;
   const signedData = new cms.SignedData();
   const isLoaded = await loadAsyncPromise(signedData, path).then(
     () => true,
     () => false,
   );
-  if (!isLoaded || !signedData.isDetached()) return false;
-  return document === undefined || !(await isSignedBySomebody(signedData, document));
+  return isLoaded && signedData.isDetached() && !(await isSignedBySomebody(signedData, document));
 }

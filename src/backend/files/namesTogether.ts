@@ -10,47 +10,49 @@ const MAX_BYTES = 255;
  * Names for files that go from different folders into one place: an archive, or `folder`. Those of one folder whose names
  * differ in their extensions alone get one number, since a detached signature is checked against the document of its name.
  * For the same reason too long ones are shortened together, and one that comes without its document does not get the name of
- * another document, when `isOthers` tells whether a signature is detached and not made for the given one.
+ * another document, when `isOthers` tells whether a signature is detached and not made for that one.
  */
 export async function namesTogether(
   paths: readonly string[],
   folder?: string,
-  isOthers: (signature: string, document?: string) => Promise<boolean> = () => Promise.resolve(false),
+  isOthers: (signature: string, document: string) => Promise<boolean> = () => Promise.resolve(false),
 ): Promise<string[]> {
   const names = paths.map((path) => basename(path));
-  const given = new Set<string>();
+  const given = new Map<string, string>();
   /** Signatures that come without their documents, by the names of these. */
   const alone = new Map<string, string>();
-  const isFree = async (name: string): Promise<boolean> => {
+  const isFree = async (name: string, path: string): Promise<boolean> => {
     if (given.has(folded(name)) || (folder && (await isTaken(join(folder, name))))) return false;
     const signature = alone.get(folded(name));
-    return !signature || !(await isOthers(signature));
+    return !signature || !(await isOthers(signature, path));
   };
   const isBesideStranger = async (path: string, document: string): Promise<boolean> => {
-    if (given.has(folded(document))) return isOthers(path);
-    const known = folder && join(folder, document);
-    return Boolean(known && (await isTaken(known)) && (await isOthers(path, known)));
+    const there = folder && join(folder, document);
+    const known = given.get(folded(document)) ?? (there && (await isTaken(there)) ? there : undefined);
+    return known !== undefined && isOthers(path, known);
   };
   // Thousands of files may have one name: none of its numbers is tried twice.
   const tried = new Map<string, number>();
   for (const related of relatives(paths)) {
     const key = [...related.keys()].join('/');
     const places = [...related.values()];
+    const sources = places.map((place) => paths[place]!);
     for (let number = tried.get(key) ?? 0; ; number++) {
       const numbered = numberedAlike(
-        places.map((place) => basename(paths[place]!)),
+        sources.map((path) => basename(path)),
         number,
       );
-      if ((await Promise.all(numbered.map(isFree))).includes(false)) continue;
-      const missing = places.flatMap((place, index) => {
-        const document = numbered[index]!.slice(0, -extname(numbered[index]!).length);
-        return document && !numbered.includes(document) ? [[paths[place]!, document] as const] : [];
+      const areFree = numbered.map((name, index) => isFree(name, sources[index]!));
+      if ((await Promise.all(areFree)).includes(false)) continue;
+      const missing = numbered.flatMap((name, index) => {
+        const document = name.slice(0, -extname(name).length);
+        return document && !numbered.includes(document) ? [[sources[index]!, document] as const] : [];
       });
       const areMisplaced = missing.map(([path, document]) => isBesideStranger(path, document));
       if ((await Promise.all(areMisplaced)).includes(true)) continue;
       tried.set(key, number + 1);
       places.forEach((place, index) => (names[place] = numbered[index]!));
-      for (const name of numbered) given.add(folded(name));
+      numbered.forEach((name, index) => given.set(folded(name), sources[index]!));
       for (const [path, document] of missing) alone.set(folded(document), path);
       break;
     }
