@@ -52,7 +52,9 @@ const loadDraft =
     const { quotedIds, sign: signature, protection } = await findBesideDraft(row.messageId);
     const quote = await quoteAgain(quotedIds);
     const { sign, encrypt } = protection ?? habitsOf(selectAccount(getState(), letter!.profileId));
-    const message = { ...letter!, preview: row.plainText ?? '', content };
+    // Where nobody was named, the stored letter has one recipient without an address.
+    const To = letter!.To?.filter(Boolean);
+    const message = { ...letter!, To, preview: row.plainText ?? '', content };
     const { files = [], failures = [], ...quoted } = quote ?? {};
     const draft = { message, sign, encrypt, ...quoted, isResend: quote !== undefined };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));

@@ -48,3 +48,10 @@ it('leaves a draft closed whose files cannot be read: saved again, it would lose
   expect([messages.messageDrafts, user.userTabs]).toEqual([{}, createAppStore([]).getState().user.userTabs]);
   expect(user.errors['/mail']).toMatchObject([{ text: 'акт.pdf' }]);
 });
+
+it('opens a draft for nobody without a recipient', async () => {
+  const found = { listAttachments: [], getMessageById: { id: 7, to: '', references: [], messageId: '7@a' } };
+  ask.mockImplementation((name: string) => Promise.resolve({ ...answers, ...found }[name]));
+  await store.dispatch(openStoredDraft({ ...letter, containFiles: 0 }));
+  expect(store.getState().messages.messageDrafts[7]?.message.To).toEqual([]);
+});
