@@ -3,26 +3,27 @@ import type { Store } from '../Store';
 
 /** Letters written on this device that their server has still to get: drafts, and copies of what was sent. */
 
-/** Some services file their own copy of what is sent through them a moment after they have taken it. */
-const COPY_MAY_COME_MS = 5000;
+const DELAYS_MS = {
+  /** Some services file their own copy of what is sent through them a moment after they have taken it. */
+  justGone: 5000,
+  /** A server that breaks off at a letter may do so each time, as when it is too large: nothing else would be synchronised. */
+  brokenOff: 1_800_000,
+};
+type Delay = keyof typeof DELAYS_MS;
 
-const notBefore = (justGone: boolean): number => (justGone ? Date.now() + COPY_MAY_COME_MS : 0);
+const notBefore = (delay?: Delay): number => (delay ? Date.now() + DELAYS_MS[delay] : 0);
 
 /** One that has `justGone` out gets its server only after a while. */
 export const markAsUnfiled = (store: Store, previewId: number, justGone = false): void =>
   void store.run(
     'INSERT INTO UnfiledPreview (previewId, notBefore) VALUES (?, ?) ON CONFLICT DO NOTHING',
     previewId,
-    notBefore(justGone),
+    notBefore(justGone ? 'justGone' : undefined),
   );
 
-/** The next run is to try again; unless another process has filed the letter meanwhile. */
-export const fileLater = (store: Store, previewId: number, justGone = false): void =>
-  void store.run(
-    'UPDATE UnfiledPreview SET notBefore = ? WHERE previewId = ?',
-    notBefore(justGone),
-    previewId,
-  );
+/** The next run is to try again, or one after the delay; unless another process has filed the letter meanwhile. */
+export const fileLater = (store: Store, previewId: number, delay?: Delay): void =>
+  void store.run('UPDATE UnfiledPreview SET notBefore = ? WHERE previewId = ?', notBefore(delay), previewId);
 
 export const isUnfiled = (store: Store, previewId: number): boolean =>
   hasRow(store, 'SELECT 1 FROM UnfiledPreview WHERE previewId = ?', previewId);

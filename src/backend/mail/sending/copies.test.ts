@@ -3,6 +3,8 @@ import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { MailError } from '../../../../platform/mail/connection/MailError';
+import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import { bundled } from '../../../../test/bundled';
 import type { CommonPushes } from '../../../types/messages';
@@ -63,6 +65,23 @@ it('waits a moment for the copy of a service that is slow to file it, and has on
   await synchronizeAllMailAccounts(true);
   const filed = { onServer: [source], stored: [{ localMessage: 0, UID: 1 }] };
   expect(await inFolder(anna, 'Sent')).toMatchObject(filed);
+});
+
+it('fetches new mail although the server breaks off each time at the copy of a letter', async () => {
+  const anna = await aSender('breaks@x');
+  await sendingFunctions.sendMessage(order(aLetter(anna)));
+  await sentCopies();
+  dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
+  await anna.session.appendMessageAsync('INBOX', { content: Buffer.from('Subject: new\r\n\r\nx\r\n') }, 0);
+  const append = vi.spyOn(IMAPSession.prototype, 'appendMessageAsync').mockImplementation(async function (
+    this: IMAPSession,
+  ) {
+    await this.disconnectAsync();
+    throw new MailError('connection', 'Нет связи');
+  });
+  for (let run = 0; run < 2; run++) await synchronizeAllMailAccounts(true);
+  append.mockRestore();
+  expect((await inFolder(anna, 'INBOX')).stored).toMatchObject([{ subject: 'new' }]);
 });
 
 it('leaves what others have put into the Sent folder meanwhile to the next synchronisation', async () => {

@@ -33,6 +33,8 @@ export async function fileLetters(sessions: ServerSessions, accountId: number) {
       await remove(versions.filter((id) => id < previewId));
     } catch (error) {
       suberrors.push(notOnServer(error));
+      // The next run goes on with the others.
+      if ((await sessions.of(accountId)).isDisconnected) break;
     }
   }
   const draftFolders = dataBase.getFolderIdsByAccIdAndType(accountId, { Drafts: true });

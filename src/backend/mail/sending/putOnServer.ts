@@ -35,9 +35,10 @@ export async function putOnServer(
   previewId: number,
   justGone = false,
 ): Promise<void> {
-  const noting = (work: () => Promise<void>) =>
+  const noting = (work: () => Promise<void>, isLoggedIn = false) =>
     work().catch((error: unknown) => {
-      if (mayPass(error)) dataBase.fileLater(previewId);
+      const isBroken = isLoggedIn && error instanceof MailError && error.failure === 'connection';
+      if (mayPass(error)) dataBase.fileLater(previewId, isBroken ? 'brokenOff' : undefined);
       else dataBase.markAsFiled(previewId);
       throw error;
     });
@@ -55,8 +56,8 @@ export async function putOnServer(
       const folder = folderOf();
       const isDone = !folder || (await file(sessions, folder, previewId, justGone));
       if (isDone) dataBase.markAsFiled(previewId);
-      else dataBase.fileLater(previewId, true);
-    });
+      else dataBase.fileLater(previewId, 'justGone');
+    }, true);
   });
 }
 
