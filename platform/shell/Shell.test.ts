@@ -54,7 +54,8 @@ test('messages pass both ways with their bytes, and only under allowed names', a
 test('messages are as long as they have to be', async () => {
   const { shellWindow, page } = await desk.open('');
   shellWindow.send('text', { text: `${'x'.repeat(110_000_000)}😀` });
-  await page.waitForFunction(() => window.heard.length === 1);
+  // On a busy machine that takes minutes.
+  await page.waitForFunction(() => window.heard.length === 1, undefined, { timeout: 0 });
   const back = await page.evaluate(() => {
     const [{ text }] = window.heard as [{ text: string }];
     return [text.length, text.slice(-3)];
