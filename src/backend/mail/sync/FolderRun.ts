@@ -18,6 +18,8 @@ export interface FolderTask {
   /** So many of the newest letters are enough for now: full runs fetch the others. */
   readonly fetchLast?: number;
   readonly progress: SyncProgress;
+  /** Is called when hundreds of letters are about to come. */
+  readonly onMany?: () => void;
   /** Takes letters of which the user may want to know, also when the run fails after them. */
   readonly news: Arrival[];
 }
@@ -32,6 +34,9 @@ export class FolderRun {
   messagesChanged = 0;
   messagesRemoved = 0;
   oldInARow = 0;
+  /** How many numbers have been gone through, of how many. */
+  passed = 0;
+  numbers = 0;
   failedInARow = 0;
   readonly uids = { recieved: [] as number[], changed: [] as number[], removed: [] as number[] };
   /** What is fetched now has come since the last run: it was not there before the folder was known. */

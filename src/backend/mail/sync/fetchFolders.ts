@@ -10,7 +10,7 @@ import { sendFlags } from '../letters/sendFlags';
 import { fileLetters } from '../sending/fileLetters';
 import { settleAccount } from '../server/onLetter';
 import { openFolder } from '../server/serverFolders';
-import type { ServerSessions } from '../server/ServerSessions';
+import { ServerSessions } from '../server/ServerSessions';
 import { CONNECTION_FAILED, countFailure, isActive, type LoginRejection } from './accountRun';
 import { isUnchanged } from './changes';
 import { fetchMailWithImap } from './fetchMailWithImap';
@@ -18,6 +18,7 @@ import { completeCutOff } from './completeCutOff';
 import type { FolderResult, FolderTask } from './FolderRun';
 import { newsOf, type Arrival } from './newsOf';
 import { passedOn } from './passedOn';
+import { SyncProgress } from './progress';
 import { threadLetters } from './threadLetters';
 
 /** A server may say nothing until it has looked into all folders, and the session waits only so long. */
@@ -35,9 +36,12 @@ interface FoldersTask extends Pick<FolderTask, 'fastSync' | 'fetchLast' | 'progr
   readonly functionName: string;
 }
 
+type Means = Pick<FolderTask, 'session' | 'progress' | 'onMany'>;
+
 /**
- * Brings folders of an IMAP account up to date, one after another. What fails in one does not keep the others from it, unless
- * the disk is full or the connection has broken: then the whole run has failed, and says so once.
+ * Brings folders of an IMAP account up to date, one after another; while many letters come, a second connection goes through the
+ * others. What fails in one does not keep the others from it, unless the disk is full or the connection has broken: then the
+ * whole run has failed, and says so once.
  */
 export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   const { accountId, sessions, progress, functionName } = task;
@@ -79,26 +83,61 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
     unasked.add(accountId);
     fail('Не удалось получить статус папок')(error);
   });
-  for (const [index, { id, name, decodedName }] of folders.entries()) {
-    if (!isConnected() || !isActive(accountId) || suberrors.some(isDiskFull)) break;
+  const left = folders.map((folder, index) => ({ ...folder, curFolder: index + 1 }));
+  const isOver = () => !isActive(accountId) || suberrors.some(isDiskFull);
+  /** Gives the failures. */
+  const fetchFolder = async (
+    { id, name, decodedName, curFolder }: (typeof left)[number],
+    by: Means,
+  ): Promise<readonly ErrorMsg[]> => {
     const folder = { id, accountId, name: name ?? '' };
     const told = numbers?.get(folder.name);
-    if (told && isUnchanged({ session, folder, status: told })) continue;
-    progress.tell({
-      curFolder: index + 1,
+    if (told && isUnchanged({ session: by.session, folder, status: told })) return [];
+    by.progress.tell({
+      curFolder,
       foldersTotal: folders.length,
       folderName: decodedName ?? '',
       messagesTotal: 0,
     });
     const path = decodeFolderPath(folder.name);
-    const status = await openFolder(session, folder).catch(fail(`Не удалось получить статус папки ${path}`));
-    if (!status) continue;
-    const result = await fetchMailWithImap({ ...task, session, folder, status, news }).catch(
-      fail(`Не удалось получить письма из ${path}`),
-    );
-    if (!result) continue;
-    results.push(result);
-    suberrors.push(...result.suberrors);
+    let title = `Не удалось получить статус папки ${path}`;
+    try {
+      const status = await openFolder(by.session, folder);
+      title = `Не удалось получить письма из ${path}`;
+      const result = await fetchMailWithImap({ ...task, ...by, folder, status, news });
+      results.push(result);
+      return result.suberrors;
+    } catch (error) {
+      return [passedOn(error, functionName, title)];
+    }
+  };
+  const goThrough = async (by: Means) => {
+    for (let next; isConnected() && !isOver() && (next = left.shift());) {
+      const failures = await fetchFolder(next, by);
+      // The second connection alone has broken: the first one takes over.
+      if (by.session.isDisconnected && !session.isDisconnected) return void left.unshift(next);
+      suberrors.push(...failures);
+    }
+  };
+  const help = async () => {
+    const own = new ServerSessions();
+    try {
+      const second = await own.of(accountId);
+      // Without a list it would ask for each folder before it opens it.
+      await second.fetchAllFoldersAsync();
+      await goThrough({ session: second, progress: new SyncProgress({}, false) });
+    } finally {
+      await own.end();
+    }
+  };
+  let helping: Promise<void> | undefined;
+  // Some servers allow no further connection: then it goes without.
+  const onMany = () => void (helping ??= help().catch(console.error));
+  const first = { session, progress, onMany };
+  await goThrough(first);
+  if (helping) {
+    await session.stayingConnected(() => helping!);
+    await goThrough(first);
   }
   // An account that is being removed has no connection either.
   const broken =

@@ -7,7 +7,7 @@ import { isToldChanges, modSeqOf } from './changes';
 import { fetchMissing } from './fetchMissing';
 import { FolderRun, type FolderResult, type FolderTask } from './FolderRun';
 import { passedOn } from './passedOn';
-import { shownDown } from './shownDown';
+import { eachRange } from './shownDown';
 import { inPieces, removeGone, storedBetween, storedUnder, takeFlags, uidOf } from './storedLetters';
 
 /** Brings a folder up to date. A failure that ends it is thrown as a record; what was stored before stays. */
@@ -70,8 +70,7 @@ async function takeChanges(run: FolderRun, modSeq: bigint): Promise<void> {
 /** Full runs fetch what is missing of those before. */
 async function takeNew(run: FolderRun, lastUid: number): Promise<void> {
   const all = { first: lastUid + 1, last: run.task.status.uidNext - 1 };
-  for await (const { first, last, shown } of shownDown(run, all))
-    if (!(await fetchMissing(run, shown, storedBetween(run.task.folder, first, last), all))) break;
+  await eachRange(run, all, (range) => fetchMissing(run, range, storedBetween(run.task.folder, range)));
 }
 
 /** Compares all letters that were caught up with, and fetches those that are missing. */
@@ -79,15 +78,15 @@ async function compareAll(run: FolderRun): Promise<void> {
   const { folder, status } = run.task;
   const lastUid = dataBase.messageGetLastUpdatedMessageId(folder.accountId, folder.id);
   run.oldInARow = 0;
-  const all = { first: 1, last: lastUid };
-  for await (const { first, last, shown } of shownDown(run, all)) {
-    const stored = storedBetween(folder, first, last);
+  await eachRange(run, { first: 1, last: lastUid }, async (range) => {
+    const { shown } = range;
+    const stored = storedBetween(folder, range);
     const known = new Set(shown.map(uidOf));
     const gone = [...stored.keys()].filter((uid) => !known.has(uid));
     for (const uid of await removeGone(folder, status.uidNext, gone)) run.uids.removed.push(uid);
     for (const uid of await takeFlags(folder, status.keptFlags, shown, stored)) run.uids.changed.push(uid);
-    if (!(await fetchMissing(run, shown, stored, all))) break;
-  }
+    return fetchMissing(run, range, stored);
+  });
   run.messagesRemoved += run.uids.removed.length;
   run.messagesChanged += run.uids.changed.length;
 }

@@ -3,7 +3,8 @@ import { dataBase } from '../../singletons';
 import { isActive } from './accountRun';
 import { fetchAndSaveImapMessages, type FetchAndSaveResult } from './fetchAndSave';
 import type { FolderRun } from './FolderRun';
-import type { NumberRange } from './shownDown';
+import { aside } from './saveAside';
+import type { ShownRange } from './shownDown';
 import type { StoredLetters } from './storedLetters';
 import { tellNow, tellSoon } from './tellSoon';
 import { threadLetters } from './threadLetters';
@@ -22,12 +23,17 @@ const MOST_UNTOLD = 200;
  */
 export async function fetchMissing(
   run: FolderRun,
-  shown: readonly ServerMessage[],
+  { first, last, shown }: ShownRange,
   stored: StoredLetters,
-  range: NumberRange,
 ): Promise<boolean> {
   const { fetchLast = Infinity } = run.task;
   const newestFirst = shown.toReversed();
+  let above = last + 1;
+  const passDownTo = (uid: number) => {
+    run.passed += Math.max(0, above - uid);
+    above = Math.min(above, uid);
+    run.task.progress.count(run.passed, run.numbers);
+  };
   for (let done = 0; done < newestFirst.length;) {
     // Where old letters are not wanted, no more are asked for than it takes to see that they are old.
     const wanted = Math.min(run.oldest ? MANY_IN_A_ROW : Infinity, fetchLast - run.messagesRecieved);
@@ -36,7 +42,7 @@ export async function fetchMissing(
     const fetched = await fetch(
       run,
       some.filter(({ uid }) => !stored.has(uid)),
-      range,
+      passDownTo,
     );
     for (const { uid } of some) {
       const isOld =
@@ -45,25 +51,24 @@ export async function fetchMissing(
     }
     if (run.oldInARow >= MANY_IN_A_ROW) return false;
     done += some.length;
-    countDownTo(run, some.at(-1)!.uid, range);
+    passDownTo(some.at(-1)!.uid);
   }
+  passDownTo(first);
   return !isOver(run);
 }
 
 const isOver = ({ task: { session, folder }, failedInARow, putOffFrom }: FolderRun): boolean =>
   session.isDisconnected || failedInARow >= MANY_IN_A_ROW || putOffFrom === 0 || !isActive(folder.accountId);
 
-const countDownTo = ({ task: { progress } }: FolderRun, uid: number, { first, last }: NumberRange): void =>
-  progress.count(last - uid + 1, last - first + 1);
-
 /** Gives what has come of each letter, by its number. */
 async function fetch(
   run: FolderRun,
   letters: readonly ServerMessage[],
-  range: NumberRange,
+  passDownTo: (uid: number) => void,
 ): Promise<ReadonlyMap<number, FetchAndSaveResult>> {
   const fetched = new Map<number, FetchAndSaveResult>();
   if (letters.length === 0) return fetched;
+  if (letters.length > aside.letters) run.task.onMany?.();
   const { session, folder } = run.task;
   await fetchAndSaveImapMessages(session, folder, letters, async (results) => {
     for (const [uid, result] of results) {
@@ -71,7 +76,7 @@ async function fetch(
       note(run, uid, result);
     }
     run.suberrors.push(...(await threadLetters()));
-    countDownTo(run, Math.min(...results.keys()), range);
+    passDownTo(Math.min(...results.keys()));
     if (run.messagesRecieved > 0) {
       const isMuch = run.hasNews && run.messagesRecieved % MOST_UNTOLD < results.size;
       (isMuch ? tellNow : tellSoon)(folder.accountId, folder.id);

@@ -19,11 +19,15 @@ export class SyncProgress {
   private toldAt = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(record: SyncStatInfo) {
+  constructor(
+    record: SyncStatInfo,
+    private readonly isTold = true,
+  ) {
     this.record = { process: PROCESS, run: ++runs, ...record };
   }
 
   tell(changes: SyncStatInfo): void {
+    if (!this.isTold) return;
     Object.assign(this.record, changes);
     this.toldAt = performance.now();
     clearTimeout(this.timer);

@@ -10,7 +10,7 @@ export interface NumberRange {
   readonly last: number;
 }
 
-interface ShownRange extends NumberRange {
+export interface ShownRange extends NumberRange {
   /** In rising order. */
   readonly shown: readonly ServerMessage[];
 }
@@ -20,10 +20,30 @@ const FIRST_WIDTH = 200;
 const ENOUGH = 1000;
 
 /**
+ * Works on the letters that the server shows between two numbers, from the last one down, until `work` says false. Two ranges
+ * are under way at a time: letters of one come while those of the other are stored.
+ */
+export async function eachRange(
+  run: FolderRun,
+  numbers: NumberRange,
+  work: (range: ShownRange) => Promise<boolean>,
+): Promise<void> {
+  Object.assign(run, { passed: 0, numbers: numbers.last - numbers.first + 1 });
+  const ranges = shownDown(run, numbers);
+  const goDown = async () => {
+    for await (const range of ranges) if (!(await work(range))) break;
+  };
+  // Where letters have an end before the last, only their order tells it.
+  const isInOrder = run.oldest !== '' || run.task.fetchLast !== undefined;
+  const ends = await Promise.allSettled(isInOrder ? [goDown()] : [goDown(), goDown()]);
+  for (const end of ends) if (end.status === 'rejected') throw end.reason;
+}
+
+/**
  * The letters that the server shows between two numbers, range by range from the last one down. A range that it refuses
  * is left out, and stands among the failures of the run.
  */
-export async function* shownDown(run: FolderRun, { first, last }: NumberRange): AsyncGenerator<ShownRange> {
+async function* shownDown(run: FolderRun, { first, last }: NumberRange): AsyncGenerator<ShownRange> {
   const { session, folder } = run.task;
   let width = FIRST_WIDTH;
   for (let end = last; end >= first;) {

@@ -4,6 +4,7 @@ import type { ComparedMessage } from '../../database/messages/unsettledMessages'
 import { dataBase } from '../../singletons';
 import { removableLetters } from '../server/removableLetters';
 import type { ServerFolder } from '../server/serverFolders';
+import type { NumberRange } from './shownDown';
 
 /** Stored letters of a folder by their numbers on the server. */
 export type StoredLetters = ReadonlyMap<number, ComparedMessage>;
@@ -11,7 +12,7 @@ export type StoredLetters = ReadonlyMap<number, ComparedMessage>;
 const byUid = (letters: readonly ComparedMessage[]): StoredLetters =>
   new Map(letters.map((letter) => [letter.UID!, letter]));
 
-export const storedBetween = (folder: ServerFolder, first: number, last: number): StoredLetters =>
+export const storedBetween = (folder: ServerFolder, { first, last }: NumberRange): StoredLetters =>
   byUid(dataBase.getMessagesByUids(folder.id, first, last));
 
 export const uidOf = ({ uid }: ServerMessage): number => uid;

@@ -13,9 +13,11 @@ import { aLetter, useMailServer, type StoredAccount } from '../mailServer.fixtur
 import { keepHere } from '../letters/keepHere';
 import { saveFlags } from '../letters/saveFlags';
 import { onLetter } from '../server/onLetter';
+import { ServerSessions } from '../server/ServerSessions';
 import { fetchMailWithImapForAllFolders } from './fetchMailWithImapForAllFolders';
 import { initialSynchronization } from './initialSynchronization';
 import { MailAutoSynchronizer, synchronizeAndTell } from './MailAutoSynchronizer';
+import { aside } from './saveAside';
 import { syncFolders } from './syncFolders';
 
 const pushed = vi.hoisted(() => [] as CommonPushes['autoSyncMail'][]);
@@ -31,7 +33,10 @@ vi.mock('../../channel/workerMessages', () => ({
 
 const { server, anAccount } = useMailServer();
 beforeEach(() => dataBase.run('UPDATE MailAccount SET inactive = 1'));
-afterEach(closeScripted);
+afterEach(() => {
+  vi.restoreAllMocks();
+  closeScripted();
+});
 
 const DAY_S = 86_400;
 const daysAgo = (days: number) => new Date(Date.now() - days * DAY_S * 1000).toUTCString();
@@ -132,6 +137,37 @@ it('gives a new account its newest letters, and the others down to the oldest th
   expect(found).toBeLessThan(110);
   expect([fast, full].map((result) => result!.recievedInfo!.length)).toEqual([2, 0]);
   expect(again).toMatchObject({ messagesRecieved: 0, messagesRemoved: 0, messagesChanged: 0 });
+});
+
+it.each([
+  ['goes through the other folders', undefined],
+  ['may be refused', 'fetchAllFoldersAsync'],
+  ['may break off', 'folderStatusAsync'],
+] as const)('while many letters come, a second connection %s', async (_, breaksAt) => {
+  const anna = await anAccount(`${breaksAt}@x`);
+  for (const path of ['INBOX', 'Archive', 'Drafts']) await append(anna, path, 3);
+  vi.spyOn(aside, 'letters', 'get').mockReturnValue(2);
+  const sessions: IMAPSession[] = [];
+  const { of } = ServerSessions.prototype;
+  vi.spyOn(ServerSessions.prototype, 'of').mockImplementation(async function (this: ServerSessions, id) {
+    const session = await of.call(this, id);
+    if (sessions.includes(session)) return session;
+    if (sessions.push(session) === 1) {
+      const { fetchLetters } = session;
+      vi.spyOn(session, 'fetchLetters').mockImplementation(async function* (...given) {
+        await vi.waitFor(() => expect(sessions[1]?.isOver).toBe(true), 20_000);
+        yield* fetchLetters.apply(session, given);
+      });
+    } else if (breaksAt) {
+      const breakOff = () => session.disconnectAsync().then(() => session.noop());
+      vi.spyOn(session, breaksAt).mockImplementation(breakOff as never);
+    }
+    return session;
+  });
+  const [result] = await synchronize(anna, 'fast');
+  expect(result).toMatchObject({ status: true, messagesRecieved: 9 });
+  expect(rowsOf(anna)).toHaveLength(9);
+  expect(sessions[0]!.fetchLetters).toHaveBeenCalledTimes(breaksAt ? 3 : 1);
 });
 
 it('finds the folder for a purpose whatever the server calls it, in place of one that was kept here', async () => {
