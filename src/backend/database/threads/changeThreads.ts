@@ -12,28 +12,34 @@ export const linkMessage = (store: Store, msgId: number, threadId: number | null
 const isThread = (store: Store, id: number) => hasRow(store, 'SELECT 1 FROM Thread WHERE id = ?', id);
 
 /** Opens a thread for the letter alone; gives the thread's id. */
-export function createSingleMessageThread(store: Store, msgId: number): number {
-  return store.transaction(() => {
-    const letter = store.row<Pick<PreviewRow, 'subject'>>('SELECT subject FROM Preview WHERE id = ?', msgId);
-    if (!letter)
-      throw failure({
-        title: 'Не удалось создать цепочку',
-        text: 'DataBase::createSingleMessageThread: processed message not found',
-        service: 'Почта',
-        operation: 'Добавление цепочки сообщений',
-      });
-    removeMessageFromThread(store, msgId);
-    const threadId = newId(store, 'Thread');
-    store.run(
-      'INSERT INTO Thread (id, endId, starred, subject) VALUES (?, ?, 0, ?)',
-      threadId,
-      msgId,
-      letter.subject,
-    );
-    linkMessage(store, msgId, threadId);
+export const createSingleMessageThread = (store: Store, msgId: number): number =>
+  store.transaction(() => {
+    const threadId = openThread(store, msgId);
     countThread(store, threadId, 'copies');
     return threadId;
   });
+
+/** The same, to be called in a transaction, and leaves the counting to the caller. */
+export function openThread(store: Store, msgId: number): number {
+  const query = 'SELECT subject, threadId FROM Preview WHERE id = ?';
+  const letter = store.row<Pick<PreviewRow, 'subject' | 'threadId'>>(query, msgId);
+  if (!letter)
+    throw failure({
+      title: 'Не удалось создать цепочку',
+      text: 'DataBase::createSingleMessageThread: processed message not found',
+      service: 'Почта',
+      operation: 'Добавление цепочки сообщений',
+    });
+  if (letter.threadId !== null) removeMessageFromThread(store, msgId);
+  const threadId = newId(store, 'Thread');
+  store.run(
+    'INSERT INTO Thread (id, endId, starred, subject) VALUES (?, ?, 0, ?)',
+    threadId,
+    msgId,
+    letter.subject,
+  );
+  linkMessage(store, msgId, threadId);
+  return threadId;
 }
 
 /** Puts the letter into the thread, which then counts the copies of a letter as one. Links are left to the caller. */
@@ -101,6 +107,7 @@ export function removeMessageFromThread(store: Store, msgId: number, threadId?: 
  * over. The kept one is counted when the letter that joins them is added.
  */
 export function mergeThreads(store: Store, threads: readonly number[]): number | undefined {
+  if (threads.length === 0) return undefined;
   return store.transaction(() => {
     const [kept, ...others] = [...new Set(threads)].filter((id) => isThread(store, id));
     if (kept === undefined || others.length === 0) return kept;

@@ -1,6 +1,6 @@
 import type { PreviewRow } from '../../../types/messagePreview';
 import type { Store } from '../Store';
-import { createSingleMessageThread, joinThread, mergeThreads, readThreaded } from './changeThreads';
+import { joinThread, mergeThreads, openThread, readThreaded } from './changeThreads';
 import { FOLDERS_APART } from './findThreads';
 import { addLinksOf } from './threadLinks';
 import { countThread } from './threadParams';
@@ -22,7 +22,7 @@ export function threadMessage(store: Store, msgId: number): number {
 export function findThread(store: Store, msgId: number): number {
   const related = mergeThreads(store, findRelatedThreads(store, msgId));
   if (related !== undefined) joinThread(store, msgId, related);
-  const threadId = related ?? createSingleMessageThread(store, msgId);
+  const threadId = related ?? openThread(store, msgId);
   addLinksOf(store, threadId, readThreaded(store, [msgId]));
   return threadId;
 }
