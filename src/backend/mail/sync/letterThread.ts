@@ -12,11 +12,15 @@ const dataBase = new DataBase({ role: 'worker' });
  * thread whose process is ending would take that down with an abort.
  */
 dataBase.rows('PRAGMA busy_timeout = 5000');
+/** A power cut may take the letters that came last: their server still has them, and they come again. */
+dataBase.run('PRAGMA synchronous = normal');
 // No certificates: letters that need them are left to the caller.
 handOn({ dataBase, certStore: undefined as never });
 
 answerCalls(async (message) => {
   const { target, letters, folder } = message as LetterOrder;
+  // This one's server will not have them. It stays so, since orders overlap.
+  if (target.account.eraseMailFromServer) dataBase.run('PRAGMA synchronous = full');
   try {
     return { result: await saveLetters(target, letters, folder, parseOpenMessage) };
   } catch (error) {
