@@ -65,6 +65,8 @@ async function list(folder: string): Promise<Listed> {
       else if (name.includes('\ufffd'))
         throw new Error('его имя записано в другой кодировке, переименуйте его');
     } catch (error) {
+      // When the folder itself cannot be read, that is told once, not for each of its files.
+      await stat(`${folder}/.`);
       obstacles.push(`Файл "${name}" не отправлен: ${messageOf(error)}`);
     }
   }
