@@ -3,7 +3,7 @@ import { isDiskFull } from '../../../shared/causeInWords';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailOperationResult } from '../../../types/mailResults';
 import type { MailingSettings } from '../../../types/mailRules';
-import type { SendError } from '../../../types/messages';
+import type { SendError, SendObstacle } from '../../../types/messages';
 import type { MailingUnderWay } from '../../database/accounts/mailingsUnderWay';
 import { failure, isErrorMsg, messageOf } from '../../failure';
 import { logger } from '../../journal';
@@ -35,13 +35,17 @@ export const foldersToMail = (): ReadonlySet<string> =>
 export class MailingMemory {
   /** Whether letters have gone out, by Message-ID, for as long as the store has not taken it in. */
   readonly outcomes = new Map<string, boolean>();
-  /** How often in a row a server could not be reached for a file, or has put it off. */
+  /** How often in a row a server could not be reached for a file, or has put it off; and not be reached for any of a folder. */
   readonly delays = new Map<string, number>();
   /** How often each file was tried that is still there. */
   readonly tries = new Map<string, number>();
   /** Each run finishes the file in hand and begins no other. */
   isStopped = false;
 }
+
+/** Another one may come under its name: a report may be written anew each day. */
+const keyOf = ({ path, modified }: Pick<WatchedFile, 'path' | 'modified'>): string => `${modified} ${path}`;
+const keyOfAll = ({ path, accountId }: MailingUnderWay): string => `${accountId} ${dirname(path)}`;
 
 /** A server that puts off letters of strangers takes them the next time: that is not worth a word. */
 const DELAYS_UNTIL_TOLD = 2;
@@ -102,7 +106,7 @@ export class MailingRun {
     const { files, obstacles } = await completeFiles(this.folder, this.settle);
     for (const text of obstacles) this.fail(idMailing, 'Ошибка отправки файла', text);
     const { tries } = this.memory;
-    const triesOf = ({ path }: WatchedFile) => tries.get(path) ?? 0;
+    const triesOf = (file: WatchedFile) => tries.get(keyOf(file)) ?? 0;
     // One may be too large for the disk, or silence its server each time: it keeps the others waiting no more than once.
     for (const file of files.toSorted((one, other) => triesOf(one) - triesOf(other))) {
       // Files that nobody has tried to send are left alone until the server can be reached.
@@ -115,7 +119,7 @@ export class MailingRun {
         continue;
       // The letters before it may have taken hours.
       if (!(await isStillThere(file))) continue;
-      tries.set(path, triesOf(file) + 1);
+      tries.set(keyOf(file), triesOf(file) + 1);
       await this.mailFile(accountId, mailing, file);
     }
   }
@@ -155,7 +159,7 @@ export class MailingRun {
     const { errorFileActions: action, folderPathForErrors: folder } = mailing;
     const obstacle = obstacleIn(errors);
     const isRefused = obstacle === 'refused' || obstacle === 'tooLarge';
-    if (obstacle && !isRefused && !this.isWorthTelling(path)) return this.end(file);
+    if (obstacle && !isRefused && !this.isWorthTelling(file, obstacle)) return this.end(file);
     const isTaken = isRefused && (action === 'move' || action === 'delete');
     const fate = !isTaken
       ? 'Файл остаётся в папке, программа отправит его ещё раз'
@@ -174,10 +178,12 @@ export class MailingRun {
     else this.end(file);
   }
 
-  private isWorthTelling(path: string): boolean {
-    const delays = (this.memory.delays.get(path) ?? 0) + 1;
-    this.memory.delays.set(path, delays);
-    return delays === DELAYS_UNTIL_TOLD;
+  private isWorthTelling(file: MailingUnderWay, obstacle: SendObstacle): boolean {
+    const { delays } = this.memory;
+    // Each pass tries another file with a server that cannot be reached.
+    const keys = obstacle === 'unreachable' ? [keyOf(file), keyOfAll(file)] : [keyOf(file)];
+    for (const key of keys) delays.set(key, (delays.get(key) ?? 0) + 1);
+    return Math.max(...keys.map((key) => delays.get(key)!)) === DELAYS_UNTIL_TOLD;
   }
 
   /** It may have been received, so the user has to decide. */
@@ -189,8 +195,8 @@ export class MailingRun {
 
   private async finishSent(file: MailingUnderWay): Promise<void> {
     const { path, mailing } = file;
-    this.memory.delays.delete(path);
-    this.memory.tries.delete(path);
+    for (const key of [keyOf(file), keyOfAll(file)]) this.memory.delays.delete(key);
+    this.memory.tries.delete(keyOf(file));
     const addresses = mailing.recipients.map(({ email }) => `\n - ${email}`).join('');
     const text = `Файл "${basename(path)} отправлен${addresses && ` получателям:\n${addresses}`}\n\n`;
     logger.info(failure({ ...MAILING, title: 'Отправлены файлы', text }));

@@ -263,6 +263,32 @@ describe('a file whose letter has not gone out', () => {
     expect(readdirSync(at('done'))).toEqual(['a']);
   });
 
+  it('is told of once while no server can be reached, although each pass tries another', async () => {
+    const { smtpPort } = dataBase.getMailAccount(anna.accountId);
+    changeAccount(anna.accountId, { smtpPort: 1 });
+    for (const name of ['a', 'b', 'c']) put(name);
+    const mailer = aMailer();
+    for (const told of [0, 1, 1, 1, 1]) {
+      await mailer.performSync();
+      expect(failures()).toHaveLength(told);
+    }
+    changeAccount(anna.accountId, { smtpPort });
+  });
+
+  it('is told of again when another has come under its name', async () => {
+    const { smtpPort } = dataBase.getMailAccount(anna.accountId);
+    const { server } = await serveScript('smtp', { RCPT: '450 4.7.0 try again' });
+    changeAccount(anna.accountId, { smtpPort: server.port });
+    const mailer = aMailer();
+    for (const day of [1, 2]) {
+      put('report');
+      utimesSync(at('new', 'report'), day, day);
+      for (let pass = 0; pass < 3; pass++) await mailer.performSync();
+      expect(failures()).toHaveLength(day);
+    }
+    changeAccount(anna.accountId, { smtpPort });
+  });
+
   it('keeps no other waiting when it is the server that breaks off each time', async () => {
     const { smtpPort } = dataBase.getMailAccount(anna.accountId);
     const { server } = await serveScript('smtp', { 'Subject: large': 'END' });
