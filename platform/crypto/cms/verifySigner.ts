@@ -1,4 +1,4 @@
-import { hashNameByOid } from '../algorithms/hash';
+import { hashNameByOid, type HashName } from '../algorithms/hash';
 import { Tag, childrenOf, oidOf, readBer, readWhole, octetsOf, type BerValue } from '../asn1/ber';
 import { derOf } from '../asn1/der';
 import { equalBytes } from '../bytes';
@@ -44,8 +44,11 @@ export function verifySigner({ signedData, signer, certificate, ...given }: Veri
   const hash = hashNameByOid(signer.digestAlgorithm);
   const scheme = signatureScheme(signingAlgorithm(signer));
   // Two documents with one MD5 are made within seconds.
-  if (!hash || hash === 'md5' || !scheme) return broken('algorithmUnknown');
-  if ('digest' in scheme && scheme.digest !== hash) return broken('algorithmUnknown');
+  if (!hash || hash === 'md5' || !scheme || ('digest' in scheme && scheme.digest !== hash)) {
+    const digest = onlyValue(signer, AttributeOid.messageDigest);
+    const isChanged = digest && hash && content && !isDigestOf(digest, content, hash);
+    return broken(isChanged ? 'contentChanged' : 'algorithmUnknown');
+  }
   if (!namesCertificate(signer, certificate) || !isMeant(signer, certificate))
     return broken('otherCertificate');
 
@@ -70,9 +73,11 @@ export function verifySigner({ signedData, signer, certificate, ...given }: Veri
   }
   if (!isMadeWithKeyOf(signer, certificate)) return broken('signatureWrong');
   if (!content) return { state: 'noContent' };
-  const isSame = equalBytes(octetsOf(digest), digestContent(content, hash));
-  return isSame ? { state: 'valid' } : broken('contentChanged');
+  return isDigestOf(digest, content, hash) ? { state: 'valid' } : broken('contentChanged');
 }
+
+const isDigestOf = (digest: BerValue, content: Content, hash: HashName): boolean =>
+  equalBytes(octetsOf(digest), digestContent(content, hash));
 
 /** The signing-certificate attribute, where there is one, has to name the certificate; a malformed one names none. */
 const isMeant = (signer: SignerInfo, certificate: CertificateData): boolean =>

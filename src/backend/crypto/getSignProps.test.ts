@@ -145,6 +145,10 @@ it('calls no signature broken whose algorithm is unknown', async () => {
       { isValid: false, isOtherParams: true, reason: expect.stringContaining('не поддерживается') as string },
     ]);
   }
+  foreign.write('д', foreign.indexOf('Договор'));
+  const [changed] = await check(aFile('a.sig', foreign));
+  expect(changed).toMatchObject({ isValid: false, reason: 'Документ изменён после подписания' });
+  expect(changed).not.toHaveProperty('isOtherParams');
 });
 
 it('gives each signer a verdict of his own, whoever of them is unknown', async () => {
