@@ -13,6 +13,7 @@ import { tellFailure } from '../user/tellFailure';
 import type { DocumentList } from './documentsState';
 import { documentsActions } from './documentsSlice';
 import { canBeChecked, isDocumentMissing, isUnanswered, isVerdictAwaited } from './signatureVerdict';
+import { allNodes } from './verify/reverseNode';
 
 interface CheckOptions {
   /** The user first chooses the document that a detached signature belongs to. */
@@ -23,6 +24,8 @@ interface CheckOptions {
   readonly isAsked?: boolean;
   /** Nobody has asked: what was told before is not told again. */
   readonly isRepeated?: boolean;
+  /** What was taken out of the files is as new as they are. */
+  readonly isJustOpened?: boolean;
 }
 
 interface Check {
@@ -69,8 +72,8 @@ async function askAbout(
 
 /**
  * Has the signatures of listed files checked, and puts what comes out onto their rows. Nothing happens to files that hold
- * none, and a choice that was cancelled changes nothing. Ends early when the tab is closed. Gives the files that were
- * checked, with what is known of them now.
+ * none, and a choice that was cancelled changes nothing. What was taken out of files that have changed since goes. Ends early
+ * when the tab is closed. Gives the files that were checked, with what is known of them now.
  */
 export const checkSignatures =
   (route: string, files: DocumentList, options: CheckOptions = {}): AppThunk<Promise<DocumentList>> =>
@@ -81,6 +84,7 @@ export const checkSignatures =
       underWay.set(placeOf(route, file), own);
       unanswered.delete(placeOf(route, file));
     }
+    if (!options.isJustOpened) void dispatch(removeOldContents(route, wanted));
     const checked = new Gathering<Check & { readonly fileId: string }>((checks) => {
       dispatch(documentsActions.updateFilesInfo({ routeName: routeFamily(route), fullRoute: route, checks }));
       const errors = checks.flatMap(({ errorMsgs }) => errorMsgs);
@@ -130,27 +134,38 @@ const askAgainLater =
     }, ASK_AGAIN_AFTER);
   };
 
-/**
- * Checks again what other programs have changed since its check: the signature's file, or the document that it signs. Gives
- * these files with what is known of them now. What was taken out of them before goes, unless that has just been done.
- */
+/** Those that other programs have changed since their check: the signature's file, or the document that it signs. */
+async function changedOutside(files: DocumentList): Promise<DocumentList> {
+  const checked = files.flatMap((file) => {
+    const { verifyingTime: since, originalFile } = file.signProps?.[0] ?? {};
+    if (since === undefined || !canBeChecked(file)) return [];
+    return [file.path, ...(originalFile ? [originalFile] : [])].map((path) => ({ file, path, since }));
+  });
+  if (checked.length === 0) return [];
+  // The worker has told the journal why it cannot say.
+  const paths = checked.map(({ path, since }) => ({ path, since }));
+  const changed = new Set(await invokeBackend('findChangedFiles', paths).catch(() => []));
+  return [...new Set(checked.filter(({ path }) => changed.has(path)).map(({ file }) => file))];
+}
+
+/** The next check would take them for unchanged. */
+const removeOldContents =
+  (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const nodes = allNodes(getState().documents.reverseNodes[fullRoute] ?? []);
+    const opened = new Set(nodes.filter(({ children }) => children.length > 0).map(({ id }) => id));
+    const fileId = (await changedOutside(files.filter(({ id }) => opened.has(id)))).map(({ id }) => id);
+    if (fileId.length > 0) dispatch(documentsActions.removeContents({ fullRoute, fileId }));
+  };
+
+/** Checks again what other programs have changed since its check. Gives these files with what is known of them now. */
 export const checkChangedOutside =
   (route: string, files: DocumentList, { isJustOpened = false } = {}): AppThunk<Promise<DocumentList>> =>
   async (dispatch) => {
-    const checked = files.flatMap((file) => {
-      const { verifyingTime: since, originalFile } = file.signProps?.[0] ?? {};
-      if (since === undefined || !canBeChecked(file)) return [];
-      return [file.path, ...(originalFile ? [originalFile] : [])].map((path) => ({ file, path, since }));
-    });
-    if (checked.length === 0) return [];
-    // The worker has told the journal why it cannot say.
-    const paths = checked.map(({ path, since }) => ({ path, since }));
-    const changed = new Set(await invokeBackend('findChangedFiles', paths).catch(() => []));
-    const stale = new Set(checked.filter(({ path }) => changed.has(path)).map(({ file }) => file));
-    if (stale.size === 0) return [];
-    const fileId = [...stale].map(({ id }) => id);
-    if (!isJustOpened) dispatch(documentsActions.removeContents({ fullRoute: route, fileId }));
-    return dispatch(checkSignatures(route, [...stale], { isRepeated: true }));
+    const stale = await changedOutside(files);
+    return stale.length > 0
+      ? dispatch(checkSignatures(route, stale, { isRepeated: true, isJustOpened }))
+      : [];
   };
 
 const FRESH_HOURS = 5;

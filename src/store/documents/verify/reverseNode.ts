@@ -25,6 +25,9 @@ export interface ReverseNode {
 
 export type Nodes = readonly ReverseNode[];
 
+export const allNodes = (nodes: Nodes): ReverseNode[] =>
+  nodes.flatMap((node) => [node, ...allNodes(node.children)]);
+
 /** Changes many nodes in one walk; what does not lie on the way to one of them stays the same object. */
 export function changeNodes(
   nodes: Nodes,

@@ -17,7 +17,7 @@ import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import type { DocumentList } from '../documentsState';
 import { canExpandReverseNode } from './nodeStatus';
-import type { Nodes, ReverseNode } from './reverseNode';
+import { allNodes } from './reverseNode';
 import type { StepEnd, StepMarks } from './tree';
 
 /** The mark of the step that takes such a file apart. */
@@ -25,8 +25,6 @@ function stepOf({ extname }: DocumentFileEntry): keyof StepMarks {
   if (isFileEncrypted(extname)) return 'encryptStatus';
   return isFileArchived(extname) ? 'unzipStatus' : 'removeSign';
 }
-
-const allNodes = (nodes: Nodes): ReverseNode[] => nodes.flatMap((node) => [node, ...allNodes(node.children)]);
 
 /**
  * Takes files of a tab one step apart: out of their signature, their encryption or their archive. What comes out joins the

@@ -266,8 +266,10 @@ it('leaves nothing below a signed file that has changed since that was taken out
   store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: [file, inside] }));
   const node = aNode(file.id, { state: { expanded: true }, children: [aNode(inside.id)] });
   store.dispatch(documentsActions.changeReverseDocs({ fullRoute: R, reverseNodes: [node] }));
-  ask.mockResolvedValueOnce(['/h.sig']).mockResolvedValueOnce({ data: [{ isValid: true }] });
-  await store.dispatch(checkChangedOutside(R, [file]));
+  ask.mockImplementation((name) =>
+    Promise.resolve(name === 'findChangedFiles' ? ['/h.sig'] : { data: [{ isValid: true }] }),
+  );
+  await store.dispatch(checkSignatures(R, [file], { isAsked: true }));
   const closed = { state: { expanded: false }, children: [], signProps: [{ isValid: true }] };
   expect(documents().reverseNodes[R]).toMatchObject([closed]);
   expect(documents().uploadedForProcessFiles[R]!.map(({ id }) => id)).not.toContain(inside.id);
