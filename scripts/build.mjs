@@ -163,11 +163,7 @@ export async function buildPages() {
         // Marks for another kind of program, at the head of most files of the toolkit.
         onwarn: (warning, warn) => warning.code !== 'MODULE_LEVEL_DIRECTIVE' && warn(warning),
         ...QUIET,
-        output: {
-          codeSplitting: { includeDependenciesRecursively: false, groups: PAGE_PARTS },
-          // Most of it runs for the first picture: the browser compiles it while it still waits for the other files.
-          postBanner: ({ name }) => (name === 'react' ? '//# allFunctionsCalledOnLoad' : ''),
-        },
+        output: { codeSplitting: { includeDependenciesRecursively: false, groups: PAGE_PARTS } },
       },
     },
     worker: { rollupOptions: QUIET },
