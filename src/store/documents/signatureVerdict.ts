@@ -46,6 +46,12 @@ export function signatureVerdict(signProps: readonly RowSignProps[] | undefined)
   return GRAVEST.find((verdict) => verdicts.has(verdict)) ?? 'valid';
 }
 
+/** The first signer whose own verdict is that on the file: he can tell why. */
+export function decidingSigner<Signer extends RowSignProps>(signers: readonly Signer[]): Signer | undefined {
+  const verdict = signatureVerdict(signers);
+  return signers.find((signer) => signerVerdict(signer) === verdict);
+}
+
 /** Whether a check can find signatures in the file. */
 export const canBeChecked = ({ extname }: Pick<DocumentFileEntry, 'extname'>): boolean =>
   isAnySignExtension(extname);

@@ -1,16 +1,13 @@
 import { Text } from '@react-pdf/renderer';
 import { baseName } from '../../../shared/baseName';
 import { bytesToSize, getDeclination } from '../../../shared/format';
-import { signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
+import { decidingSigner, signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { SignerProps } from '../../../types/signatures';
 import { Line, StatusLine, Subtitle, timeOf, verdict as inWords } from './reportLines';
 import type { ReportedFile } from './reportContents';
 import { SignerReportBlock } from './SignerReportBlock';
 
 const signedAt = ({ signingTime }: SignerProps): number => (signingTime ? +new Date(signingTime) : 0);
-
-const whyUnchecked = (signers: readonly SignerProps[]): string | undefined =>
-  signers.find((signer) => signerVerdict(signer) !== 'valid')?.reason;
 
 export function SignatureReportSection({ file }: { readonly file: ReportedFile }) {
   const signers = (file.signProps ?? []).filter(({ isNotSigned }) => !isNotSigned);
@@ -25,7 +22,7 @@ export function SignatureReportSection({ file }: { readonly file: ReportedFile }
   const originalFile = signers[0]?.originalFile;
   return (
     <>
-      <StatusLine isValid={isValid} reason={isChecked ? undefined : whyUnchecked(signers)}>
+      <StatusLine isValid={isValid} reason={isChecked ? undefined : decidingSigner(signers)?.reason}>
         {isChecked ? `${signatures}${inWords(isValid, valid)}` : 'Не удалось проверить подпись'}
       </StatusLine>
       {signers.some((signer) => signerVerdict(signer) === 'broken' && !signer.isValidSign) && (

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
-import { signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
+import { decidingSigner, signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { CutText } from '../../common/CutText';
 import { FileTypeIcon } from '../../common/FileTypeIcon';
@@ -16,7 +16,7 @@ interface AttorneySignProps {
 export function AttorneySign({ sign: { name, signProps }, children }: AttorneySignProps) {
   const isKnown = signProps !== undefined && signatureVerdict(signProps) !== 'awaited';
   // A file with several signers shows one whose signature does not hold, if there is any.
-  const signer = isKnown ? (signProps.find(({ isValid }) => !isValid) ?? signProps[0]) : undefined;
+  const signer = isKnown ? (decidingSigner(signProps) ?? signProps[0]) : undefined;
   const owner = signer?.certs?.[0]?.subjectFriendlyName ?? (signer && 'Сертификат не найден');
   const isBroken = signer && signerVerdict(signer) === 'broken';
   const verdict = signer?.isValid ? 'Действительна' : isBroken ? 'Недействительна' : 'Не проверена';

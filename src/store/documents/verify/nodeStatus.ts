@@ -5,7 +5,7 @@ import {
   isSignatureExtension,
   isXmlExtension,
 } from '../../../shared/extensions';
-import { signatureVerdict } from '../signatureVerdict';
+import { decidingSigner, signatureVerdict } from '../signatureVerdict';
 import type { ReverseNode } from './reverseNode';
 
 /** With its dot; nothing for a name without one. */
@@ -59,7 +59,7 @@ function signatureStatus({ signProps }: ReverseNode, isAlwaysSigned: boolean): N
   if (first.isNotSigned) {
     return isAlwaysSigned ? { ...FAILED, reason: 'В файле нет ни одной подписи' } : undefined;
   }
-  const reason = signProps.find(({ isValid }) => !isValid)?.reason;
+  const reason = decidingSigner(signProps)?.reason;
   switch (signatureVerdict(signProps)) {
     case 'valid':
       return { status: 'good', text: 'Подпись действительна' };

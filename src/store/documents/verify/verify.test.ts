@@ -78,6 +78,15 @@ it.each<[string, Partial<ReverseNode>, string | undefined, boolean]>([
   expect([reverseNodeStatus(node)?.text, canExpandReverseNode(node)]).toEqual([text, canExpand]);
 });
 
+it('says why a signature does not hold in the words of the signer whose it is', () => {
+  const unknown = { isValid: false, isOtherParams: true, reason: 'Нет сертификата подписчика' };
+  const signProps = [unknown, { isValid: false, reason: 'Сертификат отозван' }];
+  expect(reverseNodeStatus(aNode('a.sig', { signProps }))).toMatchObject({
+    text: 'Подпись недействительна',
+    reason: 'Сертификат отозван',
+  });
+});
+
 /** The worker's calls; each is answered by `end`. */
 function aWorker() {
   const calls: { batch: ReverseBatch; end: () => void; die: () => void }[] = [];
