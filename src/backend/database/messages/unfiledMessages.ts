@@ -6,7 +6,7 @@ import type { Store } from '../Store';
 const DELAYS_MS = {
   /** Some services file their own copy of what is sent through them a moment after they have taken it. */
   justGone: 5000,
-  /** A server that breaks off at a letter may do so each time, as when it is too large: nothing else would be synchronised. */
+  /** A server that breaks off at a letter may do so each time, as when it is too large: the others would never get there. */
   brokenOff: 1_800_000,
 };
 type Delay = keyof typeof DELAYS_MS;

@@ -69,7 +69,7 @@ it('waits a moment for the copy of a service that is slow to file it, and has on
 
 it('fetches new mail although the server breaks off each time at the copy of a letter', async () => {
   const anna = await aSender('breaks@x');
-  await sendingFunctions.sendMessage(order(aLetter(anna)));
+  for (let letter = 0; letter < 3; letter++) await sendingFunctions.sendMessage(order(aLetter(anna)));
   await sentCopies();
   dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
   await anna.session.appendMessageAsync('INBOX', { content: Buffer.from('Subject: new\r\n\r\nx\r\n') }, 0);
@@ -79,9 +79,18 @@ it('fetches new mail although the server breaks off each time at the copy of a l
     await this.disconnectAsync();
     throw new MailError('connection', 'Нет связи');
   });
-  for (let run = 0; run < 2; run++) await synchronizeAllMailAccounts(true);
+  await synchronizeAllMailAccounts(true);
   append.mockRestore();
   expect((await inFolder(anna, 'INBOX')).stored).toMatchObject([{ subject: 'new' }]);
+});
+
+it('looks for the copy of a letter again with the next run when the connection breaks meanwhile', async () => {
+  const anna = await aSender('again@x');
+  const broken = new MailError('connection', 'Нет связи');
+  vi.spyOn(IMAPSession.prototype, 'findMessagesAsync').mockRejectedValueOnce(broken);
+  await sendingFunctions.sendMessage(order(aLetter(anna)));
+  await sentCopies();
+  expect(dataBase.getUnfiledMessages(anna.accountId)).toHaveLength(1);
 });
 
 it('leaves what others have put into the Sent folder meanwhile to the next synchronisation', async () => {

@@ -35,9 +35,9 @@ export async function putOnServer(
   previewId: number,
   justGone = false,
 ): Promise<void> {
-  const noting = (work: () => Promise<void>, isLoggedIn = false) =>
+  const noting = (work: () => Promise<void>, isGiven = false) =>
     work().catch((error: unknown) => {
-      const isBroken = isLoggedIn && error instanceof MailError && error.failure === 'connection';
+      const isBroken = isGiven && error instanceof MailError && error.failure === 'connection';
       if (mayPass(error)) dataBase.fileLater(previewId, isBroken ? 'brokenOff' : undefined);
       else dataBase.markAsFiled(previewId);
       throw error;
@@ -57,7 +57,7 @@ export async function putOnServer(
       const isDone = !folder || (await file(sessions, folder, previewId, justGone));
       if (isDone) dataBase.markAsFiled(previewId);
       else dataBase.fileLater(previewId, 'justGone');
-    }, true);
+    }, !justGone);
   });
 }
 

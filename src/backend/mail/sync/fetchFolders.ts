@@ -67,7 +67,11 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   for (const error of await completeCutOff(accountId)) suberrors.push(passedOn(error, functionName));
   isConnected();
 
-  const filed = await fileLetters(sessions, accountId);
+  // Over a connection of their own: the server may break off at each, and has new ones all the same.
+  const filing = new ServerSessions();
+  const filed = await session
+    .stayingConnected(() => fileLetters(filing, accountId))
+    .finally(() => filing.end());
   for (const error of filed.suberrors) suberrors.push(passedOn(error, functionName));
 
   const results: FolderResult[] = [];
