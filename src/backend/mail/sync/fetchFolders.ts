@@ -25,6 +25,8 @@ import { threadLetters } from './threadLetters';
 const MOST_TOLD = 200;
 /** Accounts whose connection has broken over that question: from then on their folders are opened, as on any other server. */
 const unasked = new Set<number>();
+/** Accounts whose server has refused a second connection, or broken off one of the two: some drop the first one for it. */
+const single = new Set<number>();
 
 export type ListedFolder = Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>;
 
@@ -123,23 +125,36 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
       suberrors.push(...failures);
     }
   };
-  const help = async () => {
-    const own = new ServerSessions();
-    try {
-      const second = await own.of(accountId);
-      // Without a list it would ask for each folder before it opens it.
-      await second.fetchAllFoldersAsync();
-      await goThrough({ session: second, progress: new SyncProgress({}, false) });
-    } finally {
-      await own.end();
-    }
-  };
+  const own = new ServerSessions();
+  const quiet = new SyncProgress(progress.record, false);
   let helping: Promise<void> | undefined;
-  // Some servers allow no further connection: then it goes without.
-  const onMany = () => void (helping ??= help().catch(console.error));
+  const help = async () => {
+    const second = await own.of(accountId);
+    // Without a list it would ask for each folder before it opens it.
+    await second.fetchAllFoldersAsync();
+    await (helping = goThrough({ session: second, progress: quiet }));
+    if (second.isDisconnected) single.add(accountId);
+  };
+  const goWithout = (error: unknown) => {
+    single.add(accountId);
+    console.error(error);
+  };
+  let helped: Promise<void> | undefined;
+  const onMany = () => {
+    if (left.length > 0 && !single.has(accountId))
+      helped ??= help()
+        .catch(goWithout)
+        .finally(() => own.end());
+  };
   const first = { session, progress, onMany };
   await goThrough(first);
+  if (helped && session.isOver) {
+    single.add(accountId);
+    // The next run is not to wait until the second one has come to the end of a large folder.
+    void own.end();
+  }
   if (helping) {
+    quiet.speakUp();
     await session.stayingConnected(() => helping!);
     await goThrough(first);
   }

@@ -21,20 +21,26 @@ export class SyncProgress {
 
   constructor(
     record: SyncStatInfo,
-    private readonly isTold = true,
+    private isTold = true,
   ) {
     this.record = { process: PROCESS, run: ++runs, ...record };
   }
 
   tell(changes: SyncStatInfo): void {
-    if (!this.isTold) return;
     Object.assign(this.record, changes);
+    if (!this.isTold) return;
     this.toldAt = performance.now();
     clearTimeout(this.timer);
     this.timer = setTimeout(
       () => sendMessageToRenderer('appNotification', { timestamp: Date.now(), syncStatInfo: this.record }),
       PAUSE_MS,
     );
+  }
+
+  /** For one that was not told so far. */
+  speakUp(): void {
+    this.isTold = true;
+    this.tell({});
   }
 
   /** For what changes many times a second. */

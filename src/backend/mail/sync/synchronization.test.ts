@@ -170,6 +170,23 @@ it.each([
   expect(sessions[0]!.fetchLetters).toHaveBeenCalledTimes(breaksAt ? 3 : 1);
 });
 
+it('makes do with one connection where a second one ends the first', async () => {
+  const anna = await anAccount('single@x');
+  for (const path of ['INBOX', 'Archive', 'Drafts']) await append(anna, path, 3);
+  vi.spyOn(aside, 'letters', 'get').mockReturnValue(2);
+  const opened = new Set<IMAPSession>();
+  const { of } = ServerSessions.prototype;
+  vi.spyOn(ServerSessions.prototype, 'of').mockImplementation(async function (this: ServerSessions, id) {
+    const session = await of.call(this, id);
+    if (!opened.has(session)) await Promise.all([...opened].map((other) => other.disconnectAsync()));
+    opened.add(session);
+    return session;
+  });
+  await fetchMailWithImapForAllFolders(anna.accountId, true, {});
+  await synchronize(anna, 'fast');
+  expect(rowsOf(anna)).toHaveLength(9);
+});
+
 it('finds the folder for a purpose whatever the server calls it, in place of one that was kept here', async () => {
   const { accountId } = await anAccount('special@x');
   dataBase.saveMailFolder(
@@ -299,6 +316,8 @@ it('gives the server marks that were set without a connection, and never takes i
 
 it('says that there is no room for new letters, and fetches them as soon as there is', async () => {
   const anna = await anAccount('full@x');
+  // Only letters are to need room.
+  await synchronize(anna, 'fast');
   await append(anna, 'INBOX', 3, 'x'.repeat(100_000));
   const allowPages = (most: number) => dataBase.rows(`PRAGMA max_page_count = ${most}`);
   allowPages(1);
