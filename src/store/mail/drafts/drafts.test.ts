@@ -37,8 +37,14 @@ let saves: (() => Promise<unknown>)[] = [];
 vi.mock('../../requests/requestMain', () => ({
   requestMain: (...request: unknown[]) => Promise.resolve(void heard.push(request)),
 }));
+/** What is noted beside letters when there is no room for it. */
+let refusedNotes: (string | undefined)[] | undefined;
 vi.mock('../../requests/invokeBackend', () => ({
-  invokeBackend: async (name: string) => {
+  invokeBackend: async (name: string, params: unknown) => {
+    if (refusedNotes && name === 'noteUnfinishedLetter') {
+      refusedNotes.push((params as UnfinishedLetter).enclosed);
+      throw new Error('database or disk is full');
+    }
     if (name === 'getUnfinishedLetters') return unfinished;
     const save = name === 'saveMessageDraft' && saves.shift();
     if (save) return save();
@@ -123,6 +129,19 @@ it('notes a letter behind another tab, too, when it could not be kept', async ()
   await store.dispatch(saveDraftOnLeaving('behind', '/message/:behind'));
   await vi.advanceTimersByTimeAsync(3000);
   expect(heard).toEqual(['noteUnfinishedLetter']);
+  vi.useRealTimers();
+});
+
+it('hands over large pictures seldom while there is no room for them: the window stands still for that', async () => {
+  vi.useFakeTimers();
+  const store = aLetter('large');
+  const picture = { name: 'a.png', size: 1, path: '', content: 'x'.repeat(10_000_000), contentId: 'a' };
+  store.dispatch(messagesActions.saveAttachedFiles({ index: 'large', data: [picture] }));
+  refusedNotes = [];
+  store.dispatch(keepNoting('large'));
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(refusedNotes.map(Boolean)).toEqual([true, false, false, false, true]);
+  refusedNotes = undefined;
   vi.useRealTimers();
 });
 

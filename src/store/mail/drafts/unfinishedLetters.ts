@@ -14,6 +14,9 @@ export interface Written {
 /** What the store has noted of each, to be found after a sudden end of the program. */
 const noted = new Map<string, Partial<Written>>();
 
+/** What could not be noted waits a millisecond for so many characters. */
+const REPEATED_PER_MS = 1000;
+
 export async function noteUnfinished(index: string, now: Written): Promise<void> {
   const before = noted.get(index);
   const isSameEnclosed =
@@ -21,16 +24,20 @@ export async function noteUnfinished(index: string, now: Written): Promise<void>
   if (isSameEnclosed && before.draft === now.draft && before.sign === now.sign) return;
   noted.set(index, now);
   const { resendContent, ...draft } = now.draft;
+  // It may be large, and stays the same while the letter is being written.
+  const enclosed = isSameEnclosed ? undefined : JSON.stringify({ files: now.files, resendContent });
   try {
     await invokeBackend('noteUnfinishedLetter', {
       key: index,
       letter: JSON.stringify({ draft, sign: now.sign }),
-      // It may be large, and stays the same while the letter is being written.
-      enclosed: isSameEnclosed ? undefined : JSON.stringify({ files: now.files, resendContent }),
+      enclosed,
     });
   } catch (error) {
-    // The next time writes all of it again. An older version may lie there still, to be forgotten with the letter.
-    if (noted.has(index)) noted.set(index, {});
+    // An older version may lie there still, to be forgotten with the letter.
+    const writeAgain = (known: Partial<Written>) => void (noted.has(index) && noted.set(index, known));
+    writeAgain({ ...now, draft: { ...now.draft } });
+    // The window stands still while it hands over much: on a full disk it would hardly do anything else.
+    if (enclosed) setTimeout(() => writeAgain({}), enclosed.length / REPEATED_PER_MS);
     console.error(error);
   }
 }
