@@ -274,9 +274,10 @@ export class IMAPSession {
       const query = { uid: true, source: true };
       const found = await this.inFolder(path, (client) => client.fetchAll(uids.join(), query, BY_UID));
       const letters = found.flatMap(({ uid, source }) => (source?.length ? { uid, content: source } : []));
-      const whole = new Set(letters.map(({ uid }) => uid));
-      const bodiless = found.filter(({ uid }) => !whole.has(uid)).map(({ uid }) => this.withoutBody(uid));
-      return inOrder<FetchedLetter>(uids, [...letters, ...bodiless]);
+      const empty = found.flatMap(({ uid, source }) => (source?.length ? [] : uid));
+      // Of those that have just gone a server shows no more either.
+      const bodiless = await this.identifyManyAsync(path, empty);
+      return inOrder<FetchedLetter>(uids, [...letters, ...bodiless.map(({ uid }) => this.withoutBody(uid))]);
     } catch (error) {
       if (uids.length === 1) return [refusedLetter(uids[0]!, error as MailError)];
       if (!concernsLetter(error as MailError)) throw error;

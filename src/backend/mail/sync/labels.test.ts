@@ -78,6 +78,18 @@ it('tells of a letter that the service shows without a body, and gets the others
   expect(['one', 'empty', 'two'].map((subject) => rows(subject).length)).toEqual([2, 0, 2]);
 });
 
+it('tells nothing of a letter that goes while it is fetched', async () => {
+  const { service, run, rows } = await anAccount({ bodiless: 'moved' });
+  const moved = service.add(letter('moved'), 'INBOX');
+  service.add(letter('stays'), 'INBOX');
+  service.habits.refuse = (line) => {
+    if (line.includes('BODY.PEEK[]')) setImmediate(() => service.letters.delete(moved));
+    return undefined;
+  };
+  expect(await run()).toMatchObject({ messagesRecieved: 2, suberrors: [] });
+  expect(rows('stays')).toHaveLength(2);
+});
+
 it('has a letter once in lists over several folders, and shows the same in all of its folders', async () => {
   const { accountId, service, run, folder, rows } = await anAccount();
   service.add(letter('labelled'), 'INBOX', 'Договоры');
