@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import { openStores } from '../../openStores';
 import { dataBase } from '../../singletons';
 import { synchronizeAllMailAccounts } from './synchronizeAllMailAccounts';
@@ -29,4 +30,6 @@ Object.assign(dataBase, {
   },
 });
 await synchronizeAllMailAccounts(true);
+// On a busy machine rules take longer than a run waits for them.
+while (dataBase.rows('SELECT 1 FROM PreviewForRules').length > 0) await delay(20);
 process.exit();

@@ -71,8 +71,8 @@ it('gives letters all that belongs to them and answers them once, wherever the p
       writes,
       [{ containAttachments: 1, hasSigner: 1, isRead: 1, attached: 1 }],
     ]);
+    await expect.poll(() => dataBase.getLettersForRules(accountId)).toEqual([]);
     const answers = service.smtp.letters.filter(({ to }) => to.includes(`karl${writes}@x`));
     expect([writes, answers.length]).toEqual([writes, 1]);
   }
-  expect(dataBase.getLettersForRules(accountId)).toEqual([]);
 });
