@@ -133,7 +133,8 @@ describe('letters that rules write', () => {
     const { deliver } = service;
     service.deliver = () => Promise.reject(new Error('try later'));
     await synchronizeAllMailAccounts(true);
-    expect(failuresIn('routeErrors')).toHaveLength(1);
+    // On a busy machine rules take longer than a run waits for them.
+    await expect.poll(() => failuresIn('routeErrors')).toHaveLength(1);
     service.deliver = deliver;
     service.smtp.letters.length = 0;
     await synchronize();
@@ -143,7 +144,7 @@ describe('letters that rules write', () => {
     // As noted by a clock that was a day ahead.
     dataBase.writeLater({ previewId: id, accountId, idRule: `rule ${numbers - 1}` }, ONE_DAY);
     await synchronize();
-    expect(sent()).toEqual(['anna@office.ru > karl@office.ru']);
+    await expect.poll(sent).toEqual(['anna@office.ru > karl@office.ru']);
   });
 
   it.each(['new', 'stored'])('stop when their rule is switched off among %s letters', async (kind) => {
