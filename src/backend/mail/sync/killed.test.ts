@@ -107,9 +107,12 @@ describe.each([
       server.dovecot.renumber(pick(['anna@x', 'boris@x']));
     }
     const suberrors: unknown[] = [];
-    const last = start('twice');
-    last.on('message', (message: FromChild) => suberrors.push(...(message.suberrors ?? [])));
-    await once(last, 'exit');
+    // A letter that was on its way between the accounts may arrive when its new one has just been compared.
+    for (let last = 0; last < 2; last++) {
+      const child = start('twice');
+      child.on('message', (message: FromChild) => suberrors.push(...(message.suberrors ?? [])));
+      await once(child, 'exit');
+    }
     expect(suberrors).toEqual([]);
     for (const account of accounts) expect(await stored(account)).toEqual(await onServer(account));
     const query =
