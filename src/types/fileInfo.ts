@@ -16,3 +16,11 @@ export interface FileInfo {
   /** The file lies in a folder that goes with a tab or a letter: results beside it would go as well. */
   readonly fromTmpDir?: boolean;
 }
+
+/** What was noted of a file when the user or a check saw it. What is missing was never noted, and is not compared. */
+export interface FileFacts {
+  readonly path: string;
+  readonly size?: number;
+  readonly mtime?: Moment;
+  readonly ctime?: Moment;
+}

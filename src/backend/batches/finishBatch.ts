@@ -4,10 +4,10 @@ import type { ProcessFileResult, ResultStatus } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import { failure } from '../failure';
+import { expectUnchanged } from '../files';
 import { report, reporting } from '../report';
 import { archiveBatch, NO_ARCHIVE } from './archiveBatch';
 import type { Batch } from './Batch';
-import { expectUnchanged } from './originals';
 import type { FileOutcome } from './processOneFile';
 import { besideSource, journalCancelled, stepOf } from './steps';
 

@@ -5,12 +5,11 @@ import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import type { ResultFileInfo } from '../../types/processing';
 import { failure } from '../failure';
-import { copyFilePromise, getFileInfo, isFileExistsAndReadable, namesTogether } from '../files';
+import { copyFilePromise, getFileInfo, isFileExistsAndReadable, lookAt, namesTogether } from '../files';
 import { reporting } from '../report';
 import type { CarryAttorney } from './attorneyCarrier';
 import type { Batch } from './Batch';
 import { encryptStep } from './encryptStep';
-import { lookAt } from './originals';
 import { signStep } from './signStep';
 import { besideSource, type Job, type Made, pathsOf, stepOf } from './steps';
 

@@ -2,6 +2,7 @@ export * from './copyAndMove';
 export * from './dataFolders';
 export * from './discard';
 export * from './exists';
+export * from './expectUnchanged';
 export * from './extensions';
 export * from './flushToDisk';
 export * from './freeNames';

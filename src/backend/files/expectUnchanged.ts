@@ -1,0 +1,27 @@
+import { stat } from 'node:fs/promises';
+import type { FileFacts, FileInfo } from '../../types/fileInfo';
+import { getFileInfo } from './getFileInfo';
+
+/** A file of the user's before anything is made of it. Nothing when it is not there: the operation tells of that. */
+export async function lookAt(path: string): Promise<FileInfo | undefined> {
+  const found = await stat(path).catch(() => undefined);
+  // Reading from a pipe or a device may never end.
+  if (found && !found.isFile()) throw new Error('Это не файл');
+  return found && getFileInfo(path);
+}
+
+/**
+ * For files that have been read or confirmed: what was written into them since then would be lost, or not be what is signed or
+ * sent. Backups and links change the ctime alone, which says nothing of the contents.
+ */
+export async function expectUnchanged(
+  { path, size, mtime }: FileFacts,
+  message = `Файл изменился во время обработки: ${path}`,
+): Promise<void> {
+  const now = await lookAt(path);
+  if (!now) return;
+  const isOther = size !== undefined && now.size !== size;
+  // The window sends times as ISO text.
+  const isLater = mtime !== undefined && new Date(now.mtime).getTime() !== new Date(mtime).getTime();
+  if (isOther || isLater) throw new Error(message);
+}
