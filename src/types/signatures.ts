@@ -1,4 +1,4 @@
-import type { FileInfo, Moment } from './fileInfo';
+import type { FileFacts, FileInfo, Moment } from './fileInfo';
 import type { PkiItem } from './pkiItem';
 
 /** One time stamp of a signer. */
@@ -77,6 +77,13 @@ export interface SignerProps {
   readonly reason?: string;
   /** Milliseconds since the epoch. */
   readonly verifyingTime?: number;
+  /**
+   * The signature's file and the document of a detached one, as they were before the check read them: when one of them differs,
+   * the verdict speaks of another file. Neither stored nor sent.
+   */
+  readonly checkedFiles?: readonly FileFacts[];
+  /** Hexadecimal digits that name the document under a signature that holds; neither stored nor sent. */
+  readonly contentDigest?: string;
   /** The signed document of a detached signature. */
   readonly originalFile?: string;
 

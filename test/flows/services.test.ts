@@ -143,7 +143,10 @@ it('answers each call once in the form of its function, whether it goes well or 
         },
       },
     ],
-    [['findChangedFiles', [document, missing].map((path) => ({ path, since: 0 }))], { result: [document] }],
+    [
+      ['findChangedFiles', { files: [document, missing].map((path) => ({ path, size: 0 })) }],
+      { result: [document] },
+    ],
     [['getFolderStatus', document], { result: true }],
     [['getFolderStatus', missing], { result: false }],
     [['getMailAttachmentsCount'], { result: 0 }],

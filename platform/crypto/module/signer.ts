@@ -1,8 +1,10 @@
+import { octetsOf } from '../asn1/ber';
+import { toHex } from '../bytes';
 import { cadesLevel, stampsOf, type StampKind } from '../cms/cades';
 import type { Content } from '../cms/content';
 import { findSignerCertificate, type SignerCheck } from '../cms/verifySigner';
 import type { SignedData } from '../cms/signedData';
-import type { SignerInfo } from '../cms/signerInfo';
+import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from '../cms/signerInfo';
 import { chainOf } from '../provider/chainCheck';
 import { isProviderReady, provider } from '../provider/provider';
 import { checkSignerTrust, readEvidence, type SignerTrust } from '../provider/signerTrust';
@@ -106,6 +108,13 @@ export class Signer extends BaseObject<SignerHandle> {
 
   get signatureDigestAlgorithm(): string {
     return this.handle.info.digestAlgorithm;
+  }
+
+  /** The digest that stands under the signature names what was signed; absent without signed attributes. */
+  get contentDigest(): string | undefined {
+    const [attribute] = attributesOf(this.handle.info.signedAttributes, AttributeOid.messageDigest);
+    const value = attribute && valuesOf(attribute)[0];
+    return value && toHex(octetsOf(value));
   }
 
   get signatureAlgorithm(): string {

@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -247,12 +247,11 @@ describe('the document of a detached signature', () => {
 
 it('speaks of no file beside it when the document is in the signature', async () => {
   const { path } = await sign(world.ivan, {}, aFile('привет.txt', 'Привет'));
-  const checking = check(path, aFile('forged.txt', 'Отдать всё'));
-  const begun = Date.now();
-  const [signer] = await checking;
+  const { size, mtime, ctime } = statSync(path);
+  const [signer] = await check(path, aFile('forged.txt', 'Отдать всё'));
   expect(signer).toMatchObject({ isValid: true, isDetached: false });
-  // What is changed during the check has to be checked again.
-  expect(signer!.verifyingTime).toBeLessThanOrEqual(begun);
+  // When it is another one later, it has to be checked again.
+  expect(signer!.checkedFiles).toEqual([{ path, size, mtime, ctime }]);
   expect(signer).not.toHaveProperty('originalFile');
 });
 

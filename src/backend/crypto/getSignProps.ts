@@ -5,7 +5,7 @@ import { causeInWords } from '../../shared/causeInWords';
 import { isXmlExtension } from '../../shared/extensions';
 import type { SignerProps } from '../../types/signatures';
 import { asErrorMsg, failure } from '../failure';
-import { isBinExtension } from '../files';
+import { factsOf, isBinExtension } from '../files';
 import { report } from '../report';
 import { provideContent } from './detachedContent';
 import { loadAsyncPromise } from './OstrelCryptoAPI';
@@ -24,7 +24,7 @@ export async function getSignProps(
   originalFile?: string,
 ): Promise<SignerProps[]> {
   // Whatever changes from now on has not been checked, though the check may last long.
-  const verifyingTime = Date.now();
+  const checked = { verifyingTime: Date.now(), checkedFiles: await factsOf(savePath) };
   if (!isCspAvailable) {
     throw failure({ title: PROVIDER_MISSING, text: 'getSignProps: CSP is not available' });
   }
@@ -32,13 +32,14 @@ export async function getSignProps(
   if (isXmlExtension(extname(savePath))) {
     // The XML library is a program of its own, which takes its time to start.
     const { getXmlSignProps } = await import('./signProps/getXmlSignProps');
-    return getXmlSignProps(savePath, shownPath, verifyingTime);
+    return getXmlSignProps(savePath, shownPath, checked);
   }
 
   const signedData = new cms.SignedData();
   if (!(await isLoaded(signedData, savePath))) return [{ isNotSigned: true }];
   try {
     const content = await provideContent(signedData, shownPath, originalFile || undefined);
+    if (content) checked.checkedFiles.push(...(await factsOf(content)));
     const signers = signersOf(signedData, shownPath);
     // Certificates travel in such files as well: nobody has signed anything there.
     if (signers.length === 0) return [{ isNotSigned: true }];
@@ -46,13 +47,13 @@ export async function getSignProps(
     for (const signer of signers) {
       try {
         const found = await checkSigner(signedData, signer, shownPath, content);
-        signProps.push(found.isValid === undefined ? found : { ...found, verifyingTime });
+        signProps.push(found.isValid === undefined ? found : { ...found, ...checked });
       } catch (error) {
         // One signer who cannot be checked must not hide the verdicts on the others.
         if (signers.length === 1) throw error;
         const title = `Не удалось проверить подпись для файла ${basename(shownPath)}`;
         const reason = causeInWords(report(error, { functionName: 'getSignProps', title }));
-        signProps.push({ ...unchecked(signedData, signer, content, reason), verifyingTime });
+        signProps.push({ ...unchecked(signedData, signer, content, reason), ...checked });
       }
     }
     return signProps;
@@ -80,6 +81,7 @@ async function checkSigner(
     isDetached: signedData.isDetached(),
     ...(result && { ...result, isValid: isValidSign && info.isCertChainValid }),
     isValidSign,
+    ...(isValidSign && { contentDigest: signer.contentDigest }),
     ...(isUnknown && { isOtherParams: true }),
     reason,
   };

@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises';
+import { factsDiffer } from '../../shared/factsDiffer';
 import type { FileFacts, FileInfo } from '../../types/fileInfo';
 import { getFileInfo } from './getFileInfo';
 
@@ -15,13 +16,9 @@ export async function lookAt(path: string): Promise<FileInfo | undefined> {
  * sent. Backups and links change the ctime alone, which says nothing of the contents.
  */
 export async function expectUnchanged(
-  { path, size, mtime }: FileFacts,
-  message = `Файл изменился во время обработки: ${path}`,
+  noted: FileFacts,
+  message = `Файл изменился во время обработки: ${noted.path}`,
 ): Promise<void> {
-  const now = await lookAt(path);
-  if (!now) return;
-  const isOther = size !== undefined && now.size !== size;
-  // The window sends times as ISO text.
-  const isLater = mtime !== undefined && new Date(now.mtime).getTime() !== new Date(mtime).getTime();
-  if (isOther || isLater) throw new Error(message);
+  const now = await lookAt(noted.path);
+  if (now && factsDiffer(noted, now, ['size', 'mtime'])) throw new Error(message);
 }

@@ -4,6 +4,7 @@ export * from './discard';
 export * from './exists';
 export * from './expectUnchanged';
 export * from './extensions';
+export * from './findChangedFiles';
 export * from './flushToDisk';
 export * from './freeNames';
 export * from './getFileInfo';

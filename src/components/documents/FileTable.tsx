@@ -39,7 +39,7 @@ export function FileTable<File extends DocumentFileEntry>({ files, ...props }: F
   // Whoever comes back to the list may have worked on its files elsewhere.
   const look = useEffectEvent(() => {
     const listed = files.filter((row): row is File => 'path' in row);
-    void dispatch(checkChangedOutside(fullRoute, listed));
+    void dispatch(checkChangedOutside(fullRoute, listed, { isRoutine: true }));
     if (routeFamily(fullRoute) === 'processFileTab') void dispatch(readFactsAnew(fullRoute, listed));
   });
   useEffect(() => {

@@ -135,17 +135,15 @@ const askAgainLater =
   };
 
 /** Those that other programs have changed since their check: the signature's file, or the document that it signs. */
-async function changedOutside(files: DocumentList): Promise<DocumentList> {
-  const checked = files.flatMap((file) => {
-    const { verifyingTime: since, originalFile } = file.signProps?.[0] ?? {};
-    if (since === undefined || !canBeChecked(file)) return [];
-    return [file.path, ...(originalFile ? [originalFile] : [])].map((path) => ({ file, path, since }));
-  });
+async function changedOutside(files: DocumentList, isRoutine = false): Promise<DocumentList> {
+  const checked = files.flatMap((file) =>
+    canBeChecked(file) ? (file.signProps?.[0]?.checkedFiles ?? []).map((facts) => ({ file, facts })) : [],
+  );
   if (checked.length === 0) return [];
+  const question = { files: checked.map(({ facts }) => facts), ...(isRoutine && { isRoutine }) };
   // The worker has told the journal why it cannot say.
-  const paths = checked.map(({ path, since }) => ({ path, since }));
-  const changed = new Set(await invokeBackend('findChangedFiles', paths).catch(() => []));
-  return [...new Set(checked.filter(({ path }) => changed.has(path)).map(({ file }) => file))];
+  const changed = new Set(await invokeBackend('findChangedFiles', question).catch(() => []));
+  return [...new Set(checked.filter(({ facts }) => changed.has(facts.path)).map(({ file }) => file))];
 }
 
 /** The next check would take them for unchanged. */
@@ -160,9 +158,13 @@ const removeOldContents =
 
 /** Checks again what other programs have changed since its check. Gives these files with what is known of them now. */
 export const checkChangedOutside =
-  (route: string, files: DocumentList, { isJustOpened = false } = {}): AppThunk<Promise<DocumentList>> =>
+  (
+    route: string,
+    files: DocumentList,
+    { isJustOpened = false, isRoutine = false } = {},
+  ): AppThunk<Promise<DocumentList>> =>
   async (dispatch) => {
-    const stale = await changedOutside(files);
+    const stale = await changedOutside(files, isRoutine);
     return stale.length > 0
       ? dispatch(checkSignatures(route, stale, { isRepeated: true, isJustOpened }))
       : [];

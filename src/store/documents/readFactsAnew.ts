@@ -10,13 +10,12 @@ import { documentsActions } from './documentsSlice';
 export const readFactsAnew =
   (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    // Lists keep whole milliseconds, the disk keeps parts of them.
-    const known = files.flatMap(({ path, ctime }) =>
-      ctime ? { path, since: new Date(ctime).getTime() + 1 } : [],
+    const known = files.flatMap(({ path, size, mtime, ctime }) =>
+      ctime ? { path, size, mtime, ctime } : [],
     );
     if (known.length === 0) return;
     try {
-      const paths = await invokeBackend('findChangedFiles', known);
+      const paths = await invokeBackend('findChangedFiles', { files: known, isRoutine: true });
       if (paths.length === 0) return;
       const { data = [] } = await invokeBackend('getDroppedFiles', { paths });
       dispatch(documentsActions.updateFileFacts({ fullRoute, data }));

@@ -1,5 +1,5 @@
 import type { ErrorMsg, Pointer, ServiceResult } from '../errors';
-import type { FileInfo } from '../fileInfo';
+import type { FileFacts, FileInfo } from '../fileInfo';
 import type {
   AttachedFiles,
   AttachmentsOrder,
@@ -81,10 +81,16 @@ export interface FileWorkerFunctions {
   getDroppedFiles(drop: { readonly paths: readonly string[] }): ServiceResult<ListedFile[]>;
   /** The files that lie directly in a folder; no list at all when it cannot be read. */
   getFilesFromFolder(folder: string): ServiceResult<DescribedFile[]>;
-  /** Which of the files are there and have changed since their moment, given as milliseconds since the epoch. */
-  findChangedFiles(files: readonly { readonly path: string; readonly since: number }[]): string[];
+  /** Which of the files are there and have changed since they were noted. */
+  findChangedFiles(question: ChangedFilesQuestion): string[];
   /** Deletes for good; one outcome for each file, in the same order. */
   removeFiles(files: readonly RemovableFile[]): FileRemoval[];
+}
+
+export interface ChangedFilesQuestion {
+  readonly files: readonly FileFacts[];
+  /** Nothing hangs on the answer at this moment, as when the user comes back to a list. */
+  readonly isRoutine?: boolean;
 }
 
 /** Attachments of stored letters, for the documents archive. */

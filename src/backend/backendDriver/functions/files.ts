@@ -15,7 +15,14 @@ import { sideBySide, unlessSilent } from '../../sideBySide';
 import { getSignProps } from '../../crypto/getSignProps';
 import { droppedFiles } from '../../droppedFiles';
 import { asErrorMsg, failure } from '../../failure';
-import { getFileInfo, isBinExtension, isDirectory, isGone, isUnfinished } from '../../files';
+import {
+  findChangedFiles,
+  getFileInfo,
+  isBinExtension,
+  isDirectory,
+  isGone,
+  isUnfinished,
+} from '../../files';
 import { logger } from '../../journal';
 import { report, reportAll, resultOf } from '../../report';
 
@@ -122,15 +129,7 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
     return { result };
   },
 
-  findChangedFiles: async (files) => {
-    const changed: string[] = [];
-    const hasChanged = ({ path, since }: (typeof files)[number]): Promise<boolean> =>
-      // Unlike the time of the content, no program sets this one back.
-      stat(path).then(
-        ({ ctimeMs }) => ctimeMs > since,
-        () => false,
-      );
-    await sideBySide(files, hasChanged, (isChanged, { path }) => isChanged && changed.push(path));
-    return { result: changed };
-  },
+  findChangedFiles: async ({ files, isRoutine }) => ({
+    result: await findChangedFiles(files, { isRoutine }),
+  }),
 };

@@ -9,11 +9,14 @@ import { getCertForXmlParams, serialOf, verifyXmlSignature, type XmlVerifyInfo }
 
 const signFormat = 'XMLDsig';
 
+/** When the check began, and what it has read. */
+type Checked = Pick<SignerProps, 'verifyingTime' | 'checkedFiles'>;
+
 /** Each signer of an XML document, in the order of their signatures. */
 export async function getXmlSignProps(
   xmlPath: string,
   filePath: string,
-  verifyingTime: number,
+  checked: Checked,
 ): Promise<SignerProps[]> {
   const signatures = await verifyXmlSignature(xmlPath);
   if (signatures.length === 0) return [{ isNotSigned: true }];
@@ -22,7 +25,7 @@ export async function getXmlSignProps(
     const signer: SignerProps =
       typeof found === 'string'
         ? { signFormat, serialNumber: '0', isValid: false, isOtherParams: true, reason: found }
-        : await describeSigner(found, filePath, verifyingTime);
+        : await describeSigner(found, filePath, checked);
     signers.push(signatures.length > 1 ? { signerIndex, ...signer } : signer);
   }
   return signers;
@@ -39,7 +42,7 @@ async function describeSigner(
     keyInfo,
   }: XmlVerifyInfo,
   filePath: string,
-  verifyingTime: number,
+  checked: Checked,
 ): Promise<SignerProps> {
   if (signer) {
     const { certs, isPreliminary } = await chainOf(signer, filePath);
@@ -54,7 +57,7 @@ async function describeSigner(
       isValid: verifyStatus && !isPartial && certs.every(({ status }) => status),
       isValidSign: verifyStatus,
       ...(isPreliminary && { isPreliminary }),
-      verifyingTime,
+      ...checked,
       reason: !verifyStatus
         ? 'Документ изменён после подписания'
         : isPartial

@@ -1,3 +1,4 @@
+import { factsDiffer } from '../../../shared/factsDiffer';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { DocumentList, DocumentsState } from '../documentsState';
 
@@ -14,7 +15,7 @@ function withFindings(files: DocumentList, earlier: DocumentList): DocumentList 
   const [now, before] = [byPath(files), byPath(earlier)];
   const hasChanged = (path: string): boolean => {
     const [current, old] = [now.get(path), before.get(path)];
-    return current?.ctime !== old?.ctime || current?.size !== old?.size;
+    return current && old ? factsDiffer(old, current) : current !== old;
   };
   return files.map((file) => {
     const { signProps, xmlProps } = before.get(file.path) ?? {};

@@ -244,21 +244,24 @@ it('does the same for the signatures under a power of attorney', async () => {
 });
 
 it('checks again what has changed outside the program, against the same document', async () => {
-  const signProps = [{ isValid: true, isDetached: true, originalFile: '/e', verifyingTime: 5 }];
-  const files = ['/e.sig', '/f.sig'].map((path) => ({ ...aFile(path), signProps }));
-  files[1]!.signProps = [{ ...signProps[0]!, originalFile: '/f' }];
+  const files = ['/e', '/f'].map((originalFile) => {
+    const checkedFiles = [`${originalFile}.sig`, originalFile].map((path) => ({ path, size: 5 }));
+    const signProps = [{ isValid: true, isDetached: true, originalFile, checkedFiles }];
+    return { ...aFile(`${originalFile}.sig`), signProps };
+  });
   ask.mockResolvedValueOnce(['/e']).mockResolvedValueOnce({ data: [{ isValid: false }] });
   await store.dispatch(checkChangedOutside(R, files));
   expect(ask.mock.calls).toEqual([
-    ['findChangedFiles', ['/e.sig', '/e', '/f.sig', '/f'].map((path) => ({ path, since: 5 }))],
+    ['findChangedFiles', { files: ['/e.sig', '/e', '/f.sig', '/f'].map((path) => ({ path, size: 5 })) }],
     ['getSignProps', { filepath: '/e.sig', document: '/e' }],
   ]);
 });
 
 it('checks a signed file again that was changed before its document is taken out', async () => {
   const file = aFile('/g.sig');
+  const checkedFiles = [{ path: '/g.sig' }];
   const shown = () => documents().uploadedForProcessFiles[R]!.at(-1)!;
-  const verdicts = [{ isValid: true, isDetached: false, verifyingTime: 5 }, { isValid: false }];
+  const verdicts = [{ isValid: true, isDetached: false, checkedFiles }, { isValid: false }];
   ask.mockImplementation((name) => {
     if (name === 'findChangedFiles') return Promise.resolve(['/g.sig']);
     return Promise.resolve(name === 'getSignProps' ? { data: [verdicts.shift()] } : undefined);
@@ -270,7 +273,7 @@ it('checks a signed file again that was changed before its document is taken out
 });
 
 it('leaves nothing below a signed file that has changed since that was taken out', async () => {
-  const signProps = [{ isValid: false, verifyingTime: 5 }];
+  const signProps = [{ isValid: false, checkedFiles: [{ path: '/h.sig' }] }];
   const [file, inside] = [{ ...aFile('/h.sig'), signProps }, aFile('/tmp/h.txt')];
   store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: [file, inside] }));
   const node = aNode(file.id, { state: { expanded: true }, children: [aNode(inside.id)] });
