@@ -171,11 +171,34 @@ it('takes what the server tells of other letters in between for no answer', asyn
   const asked =
     '* 1 FETCH (UID 1 RFC822.SIZE 7 FLAGS () BODY[HEADER.FIELDS (MESSAGE-ID)] {19}\r\nMessage-ID: <1@x>\r\n)';
   const news = '* 2 FETCH (FLAGS (\\Seen))\r\n* 1 FETCH (UID 1 FLAGS (\\Seen))';
-  const { server } = await serveScript('imap', { 'UID FETCH': `${asked}\r\n${news}` });
+  const script = { 'UID FETCH': `${asked}\r\n${news}` };
+  const { server } = await serveScript('imap', script);
   const session = new IMAPSession(server);
   expect(await session.identifyManyAsync('INBOX', [1])).toMatchObject([
     { uid: 1, messageId: '1@x', size: 7 },
   ]);
+  script['UID FETCH'] = `* 1 FETCH (UID 1 RFC822.SIZE 7 BODY[] {7}\r\nLetter.)\r\n${news}`;
+  const letters: FetchedLetter[] = [];
+  for await (const fetched of session.fetchLetters('INBOX', [1], '')) letters.push(fetched);
+  expect(letters).toEqual([{ uid: 1, content: Buffer.from('Letter.') }]);
+});
+
+it.each([
+  ['UIDPLUS', { 'UID EXPUNGE': 'NO not now' }],
+  ['', { 'UID SEARCH': 'NO not now' }],
+  ['', { EXPUNGE: 'NO not now', 'UID SEARCH': '* SEARCH 1 2' }],
+])('leaves no marks behind, and none away, when a server does not delete: %s %o', async (extra, refusal) => {
+  const CAPABILITY = `* CAPABILITY IMAP4rev1 ${extra}`.trim();
+  const { server, heard } = await serveScript('imap', { CAPABILITY, ...refusal });
+  const deleted = new IMAPSession(server).deleteMessageAsync('INBOX', 1);
+  await expect(deleted).rejects.toMatchObject({ failure: 'refused' });
+  const marks = new Map<string, string>();
+  for (const line of heard) {
+    const [, uid, sign] = /STORE (\d) (.)/.exec(line) ?? [];
+    if (uid) marks.set(uid, sign!);
+  }
+  expect(Object.fromEntries(marks)).toEqual('EXPUNGE' in refusal ? { 1: '-', 2: '+' } : { 1: '-' });
+  expect(heard.some((line) => line.endsWith(' EXPUNGE'))).toBe('EXPUNGE' in refusal);
 });
 
 const log = (session: IMAPSession) => session.loginIfNeededAsync();

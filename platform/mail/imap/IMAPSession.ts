@@ -105,8 +105,9 @@ export class IMAPSession {
     this.known.clear();
   }
 
+  /** Fails when the connection has broken: the library's own method keeps that to itself. */
   noop(): Promise<void> {
-    return this.inTurn(async (client) => void (await client.noop()));
+    return this.inTurn(async (client) => (await client.exec('NOOP')).next());
   }
 
   /** Fails also for a list without an inbox: whoever compares folders would take the others for removed. */
@@ -274,7 +275,10 @@ export class IMAPSession {
       const query = { uid: true, source: true };
       const found = await this.inFolder(path, (client) => client.fetchAll(uids.join(), query, BY_UID));
       const letters = found.flatMap(({ uid, source }) => (source?.length ? { uid, content: source } : []));
-      const empty = found.flatMap(({ uid, source }) => (source?.length ? [] : uid));
+      // In between the server also tells of flags that others change, of letters whose text it gives as well.
+      const given = new Set(letters.map(({ uid }) => uid));
+      const shown = new Set(found.map(({ uid }) => uid));
+      const empty = uids.filter((uid) => shown.has(uid) && !given.has(uid));
       // Of those that have just gone a server shows no more either.
       const bodiless = await this.identifyManyAsync(path, empty);
       return inOrder<FetchedLetter>(uids, [...letters, ...bodiless.map(({ uid }) => this.withoutBody(uid))]);

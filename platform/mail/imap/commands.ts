@@ -86,10 +86,13 @@ export async function identify(client: ImapClient, uids: readonly number[]): Pro
   }));
 }
 
+const noSearch = (client: ImapClient): MailError =>
+  new MailError('refused', `${client.host}: сервер не ищет письма`);
+
 async function search(client: ImapClient, queries: readonly SearchObject[]): Promise<MessageIdentity[]> {
   if (queries.length === 0) return [];
   const uids = await client.search({ or: [...queries] }, BY_UID);
-  if (!uids) throw new MailError('refused', `${client.host}: сервер не ищет письма`);
+  if (!uids) throw noSearch(client);
   return identify(client, uids);
 }
 
@@ -206,12 +209,14 @@ const UIDS_AT_ONCE = 500;
  * taken away until it is done.
  */
 export async function remove(client: ImapClient, uids: readonly number[]): Promise<void> {
-  if (client.capabilities.has('UIDPLUS')) {
-    await storeFlags(client, uids, 'StoreFlagsKindAdd', DELETED);
-    return (await client.exec('UID EXPUNGE', [sequence(uids)])).next();
-  }
+  if (client.capabilities.has('UIDPLUS'))
+    return removeMarked(client, uids, async () =>
+      (await client.exec('UID EXPUNGE', [sequence(uids)])).next(),
+    );
   const folder = `${client.host} ${client.mailbox && client.mailbox.path}`;
-  const turn = (cleaning.get(folder) ?? Promise.resolve()).then(() => removeMarked(client, uids));
+  const turn = (cleaning.get(folder) ?? Promise.resolve()).then(() =>
+    removeMarked(client, uids, () => expungeAlone(client, uids)),
+  );
   const ended = turn.catch(() => {});
   cleaning.set(folder, ended);
   await turn.finally(() => cleaning.get(folder) === ended && cleaning.delete(folder));
@@ -220,17 +225,36 @@ export async function remove(client: ImapClient, uids: readonly number[]): Promi
 /** Folders in which all that is marked is being deleted: two sessions would take away each other's marks. */
 const cleaning = new Map<string, Promise<unknown>>();
 
-async function removeMarked(client: ImapClient, uids: readonly number[]): Promise<void> {
-  await storeFlags(client, uids, 'StoreFlagsKindAdd', DELETED);
-  const marked = (await client.search({ deleted: true }, BY_UID)) || [];
+/** Letters that the server does not let go lose their marks: the next program that cleans up there would take them away. */
+async function removeMarked(
+  client: ImapClient,
+  uids: readonly number[],
+  expunge: () => Promise<void>,
+): Promise<void> {
+  try {
+    await storeFlags(client, uids, 'StoreFlagsKindAdd', DELETED);
+    await expunge();
+  } catch (error) {
+    await storeFlags(client, uids, 'StoreFlagsKindRemove', DELETED).catch(() => {});
+    throw error;
+  }
+}
+
+async function expungeAlone(client: ImapClient, uids: readonly number[]): Promise<void> {
+  const marked = await client.search({ deleted: true }, BY_UID);
+  // Nobody knows then what else would go.
+  if (!marked) throw noSearch(client);
   const others = marked.filter((other) => !uids.includes(other));
   const mark = async (kind: StoreFlagsKind) => {
     for (let start = 0; start < others.length; start += UIDS_AT_ONCE)
       await storeFlags(client, others.slice(start, start + UIDS_AT_ONCE), kind, DELETED);
   };
-  await mark('StoreFlagsKindRemove');
-  (await client.exec('EXPUNGE')).next();
-  await mark('StoreFlagsKindAdd');
+  try {
+    await mark('StoreFlagsKindRemove');
+    (await client.exec('EXPUNGE')).next();
+  } finally {
+    await mark('StoreFlagsKindAdd');
+  }
 }
 
 interface NewLetter {

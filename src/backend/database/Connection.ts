@@ -3,6 +3,7 @@ import Sqlite from 'better-sqlite3';
 import { PATH_TO_DB_FILE, PATH_TO_SECRET_KEY } from '../../constants/paths';
 import { makeDefaultDirsSync } from '../files';
 import { makeSecretKey, secretsIn, type Secrets } from '../secrets';
+import { isBusy } from './isBusy';
 import { OpenError } from './OpenError';
 import { prepareFile } from './prepareFile';
 import { TABLES, createTable } from './schema';
@@ -189,8 +190,7 @@ export class Connection implements Store {
       try {
         return run();
       } catch (error) {
-        const isBusy = String((error as { code?: string }).code).startsWith('SQLITE_BUSY');
-        if (!isBusy || !mayRepeat() || performance.now() > end) throw error;
+        if (!isBusy(error) || !mayRepeat() || performance.now() > end) throw error;
       }
   }
 

@@ -1,5 +1,4 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
-import { MessageFlag } from '../../../constants';
 import { dataBase } from '../../singletons';
 import { markTogether } from '../server/markTogether';
 import type { ServerPlace } from '../server/placeOf';
@@ -40,11 +39,8 @@ async function deleteThere(
     await session.deleteManyAsync(path, uids);
   } catch (error) {
     if (!(error instanceof MailError) || error.failure !== 'refused') throw error;
-    // What the server still shows belongs to it again, and must not go with the next program that cleans up there.
+    // What the server still shows belongs to it again.
     const shown = new Set((await session.identifyManyAsync(path, uids)).map(({ uid }) => uid));
-    await session
-      .storeFlagsOfManyAsync(path, uids, 'StoreFlagsKindRemove', MessageFlag.MessageFlagDeleted)
-      .catch(() => {});
     for (const { id, UID } of places) if (shown.has(UID)) dataBase.markAsOnServer(id, UID);
     throw error;
   }

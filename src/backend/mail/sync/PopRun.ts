@@ -42,6 +42,8 @@ const MANY_IN_A_ROW = 50;
  * the same letter every few seconds.
  */
 const refused = new Map<number, Set<string>>();
+/** The same of letters that the store had no time for: they are news with the next run, whichever it is. */
+const putOff = new Map<number, Set<string>>();
 
 /** A POP3 account that is being brought up to date, and what has come of it so far. */
 export class PopRun {
@@ -107,11 +109,16 @@ export class PopRun {
     const firstNew = listed.findLastIndex(isKnown) + 1;
     // What a mailbox held when it was opened for the first time is no news.
     this.hasNews = firstNew > 0 || dataBase.messageGetModSeq(account.id, inboxFolderId) > 0n;
-    await this.fetchMissing(session, listed.slice(firstNew));
+    const isNew = ({ UID }: PopMessage, place: number) =>
+      place >= firstNew || Boolean(putOff.get(account.id)?.has(UID));
+    await this.fetchMissing(session, listed.filter(isNew));
     this.hasNews = false;
     dataBase.messageSetModSeq(account.id, inboxFolderId, 1n);
     if (fastSync) return;
-    await this.fetchMissing(session, listed.slice(0, firstNew));
+    await this.fetchMissing(
+      session,
+      listed.filter((message, place) => !isNew(message, place)),
+    );
     await this.removeGone(stored, new Set(listed.map(({ UID }) => UID)));
     await deleteKeptLetters(session, kept, listed);
   }
@@ -122,9 +129,9 @@ export class PopRun {
   private readonly isRefused = ({ UID }: PopMessage): boolean =>
     refused.get(this.task.account.id)?.has(UID) ?? false;
 
-  private noteRefused({ UID }: PopMessage): void {
+  private note(letters: Map<number, Set<string>>, { UID }: PopMessage): void {
     const { id } = this.task.account;
-    refused.set(id, (refused.get(id) ?? new Set()).add(UID));
+    letters.set(id, (letters.get(id) ?? new Set()).add(UID));
   }
 
   /** The newest first. */
@@ -162,7 +169,7 @@ export class PopRun {
     this.refusedInARow = isRefused ? this.refusedInARow + 1 : 0;
     const endsRun = session.isDisconnected || this.refusedInARow === MANY_IN_A_ROW;
     if (reason && (endsRun || isDiskFull(reason))) throw reason;
-    if (isRefused) this.noteRefused(message);
+    if (isRefused) this.note(fetched.putOff ? putOff : refused, message);
     this.suberrors.push(...fetched.suberrors);
     return fetched.dateRestrictionReached;
   }

@@ -9,7 +9,7 @@ import { getAttachments } from '../letters/attachments';
 import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixture';
 import { placeOf } from '../server/placeOf';
 import { settleAccount } from '../server/onLetter';
-import { serverFolder } from '../server/serverFolders';
+import { openFolder, serverFolder } from '../server/serverFolders';
 import { startPopSession } from '../sessions/startSession';
 import { fetchAndSaveImapMessages, fetchAndSavePop3Message } from './fetchAndSave';
 import { completeCutOff } from './completeCutOff';
@@ -100,6 +100,21 @@ it('has the server erase a letter only once it is safe here', async () => {
   for (const { previewId } of results)
     expect(dataBase.getPreviewById(previewId!)).toMatchObject({ localMessage: 1, UID: 0 });
   expect(await getAttachments(results[0]!.previewId!)).toMatchObject(FILES);
+});
+
+it('erases no more from the server once the user wants letters to stay there', async () => {
+  const lena = await anAccount('lena@x');
+  const erase = (value: number) =>
+    dataBase.run('UPDATE MailAccount SET eraseMailFromServer = ? WHERE id = ?', value, lena.accountId);
+  for (let number = 0; number < 30; number++) await put(lena, aLetter(''));
+  erase(1);
+  const { uidNext } = await openFolder(lena.session, serverFolder(lena.folders.INBOX)!);
+  const shown = await lena.session.fetchMessagesByUIDAsync('INBOX', 1, uidNext);
+  await fetchAndSaveImapMessages(lena.session, serverFolder(lena.folders.INBOX)!, shown, async () => {
+    erase(0);
+    return true;
+  });
+  expect(await lena.session.fetchMessagesByUIDAsync('INBOX', 1, uidNext)).toHaveLength(5);
 });
 
 it.each([

@@ -60,7 +60,9 @@ export async function fetchAndSaveImapMessages(
     return each(new Map(some));
   };
   const store = async (letters: readonly FetchedLetter[]): Promise<boolean> => {
-    const stored = await storeLetters(target, letters, erase);
+    // Read anew: a large folder takes long, and meanwhile the user may have chosen to leave letters on the server.
+    const account = dataBase.getMailAccounts().find(({ id }) => id === folder.accountId) ?? target.account;
+    const stored = await storeLetters({ ...target, account }, letters, erase);
     return note(letters.map(({ UID }, index) => [UID!, stored[index]!]));
   };
   const fetch = async (folderForFiles: string) => {

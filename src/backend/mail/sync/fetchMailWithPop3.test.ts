@@ -190,6 +190,24 @@ it('tries a damaged letter again in full runs alone', async () => {
   expect(stored()).toEqual(['1']);
 });
 
+it('fetches what the busy store had no time for with the next run, and tells of it then', async () => {
+  const { sync, deliver, stored } = await aPopAccount('busy@x');
+  await deliver(1);
+  await sync(true);
+  for (const subject of [2, 3]) await deliver(subject);
+  const { saveMessages } = dataBase;
+  const reason = Object.assign(new Error('database is locked'), { code: 'SQLITE_BUSY' });
+  vi.spyOn(dataBase, 'saveMessages').mockImplementation(async (letters, complete) =>
+    letters[0]?.subject === '2'
+      ? [{ status: 'rejected', reason }]
+      : saveMessages.call(dataBase, letters, complete),
+  );
+  await sync(true);
+  expect(stored()).toEqual(['1', '3']);
+  vi.restoreAllMocks();
+  expect(await counts(sync(true))).toEqual([1, 0, 1]);
+});
+
 it('holds each letter of a restored mailbox once, although all have new ids', async () => {
   const { sync, deliver, stored, onServer, idOf, accountId, inbox } = await aPopAccount('restored@x');
   for (const subject of ['1', '2', 'deleted']) await deliver(subject);

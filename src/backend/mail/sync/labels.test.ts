@@ -137,6 +137,21 @@ it('has a letter once in lists over several folders, and shows the same in all o
   expect(places()).toEqual([trash]);
 });
 
+it('does what the user wants also when the connection that it has kept was dropped', async () => {
+  const { accountId, service, run, folder, rows } = await anAccount();
+  service.add(letter('read'), 'INBOX');
+  await run();
+  const mark = (isViewed: boolean) => {
+    const previewId = rows('read')[0]!.id;
+    return saveFlags([{ accountId, folderId: folder('Входящие'), previewId, isViewed }]);
+  };
+  await mark(true);
+  service.habits.refuse = (line) => (line === 'NOOP' ? 'END' : undefined);
+  await mark(false);
+  expect([...service.letters][0]!.flags).toEqual(new Set());
+  expect(dataBase.getUnsentFlags(accountId)).toEqual([]);
+});
+
 it('does all that the user does at once over one connection', async () => {
   const { accountId, service, run, folder, rows } = await anAccount({ mostSessions: 2 });
   const subjects = Array.from({ length: 20 }, (_, index) => `letter ${index}`);

@@ -11,6 +11,7 @@ import type { RecievedInfo } from '../../../types/mailResults';
 import type { MessagePreview } from '../../../types/messagePreview';
 import { asErrorMsg, messageOf } from '../../failure';
 import type { FiledAttachment } from '../../database/attachments/saveAttachment';
+import { isBusy } from '../../database/isBusy';
 import { tryPart } from '../../database/tryPart';
 import { dataBase } from '../../singletons';
 import { readStoredLetter } from '../server/storedLetter';
@@ -29,7 +30,7 @@ export interface FetchAndSaveResult {
   /** Only of a letter that was stored. */
   readonly recievedInfo?: readonly RecievedInfo[];
   readonly previewId?: number;
-  /** The server does not give this letter now, or neither it nor the next ones: the next run asks for them again. */
+  /** The letter cannot be had or stored now, or neither it nor the next ones: the next run asks for them again. */
   readonly putOff?: 'letter' | 'rest';
 }
 
@@ -144,7 +145,8 @@ function toResult(
 /** Two runs may come upon a new letter at once: then it is stored, and nothing is wrong. */
 function refused({ preview, wasStored }: ReadLetter, reason: unknown): FetchAndSaveResult {
   if (!wasStored && isStored(preview)) return NOT_STORED;
-  return notStored(asErrorMsg(reason, 'messageSave', { title: 'Не удалось сохранить сообщение' }));
+  const result = notStored(asErrorMsg(reason, 'messageSave', { title: 'Не удалось сохранить сообщение' }));
+  return isBusy(reason) ? { ...result, putOff: 'letter' } : result;
 }
 
 async function readLetter(

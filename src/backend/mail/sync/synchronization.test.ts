@@ -282,6 +282,22 @@ it('tells the user of unread letters that have just come, and of no others', asy
   expect(await news()).toEqual([0]);
 });
 
+it('fetches what the busy store had no time for with the next fast run, and tells of it then', async () => {
+  const anna = await anAccount('busy@x');
+  await synchronize(anna, 'fast');
+  await append(anna, 'INBOX', 3);
+  const { saveMessages } = dataBase;
+  const reason = Object.assign(new Error('database is locked'), { code: 'SQLITE_BUSY' });
+  vi.spyOn(dataBase, 'saveMessages').mockImplementationOnce(async (letters, complete) => {
+    const rest = await saveMessages.call(dataBase, letters.slice(1), complete);
+    return [{ status: 'rejected', reason }, ...rest];
+  });
+  const { result } = await fetchMailWithImapForAllFolders(anna.accountId, true, {});
+  expect(result).toMatchObject({ messagesRecieved: 2, suberrors: [{ text: /database is locked/ }] });
+  const [next] = await synchronize(anna, 'fast');
+  expect(next).toMatchObject({ messagesRecieved: 1, recievedInfo: [{}] });
+});
+
 it('gives the server marks that were set without a connection, and never takes its own in their place', async () => {
   const anna = await anAccount('offline@x');
   const { accountId, session } = anna;
