@@ -22,7 +22,7 @@ it('shows the picture of the letter that asks, whatever other letters call their
   const shown = async (address: string) => (await find(address))?.toString();
   expect(await shown(withLetter('cid:logo', two))).toBe('two');
   expect(await shown(withLetter('cid:logo', none))).toBeUndefined();
-  expect(await shown('cid:logo')).toBe('one');
+  expect(await shown('cid:logo')).toBeUndefined();
   expect(await shown(withLetter(`cid:${encodeURIComponent('знак №1?')}`, two))).toBe('sign');
   expect(await shown('https://b.ru/logo')).toBeUndefined();
 });
@@ -38,7 +38,11 @@ it('has the attachments of a letter read once for all its pictures', async () =>
     return dataBase.getMessageAttachments(id);
   });
   const find = inlineImages(dataBase, read);
-  const shown = await Promise.all([find(withLetter('cid:a', id)), find('cid:b'), find('cid:unknown')]);
+  const shown = await Promise.all([
+    find(withLetter('cid:a', id)),
+    find(withLetter('cid:b', id)),
+    find('cid:b'),
+  ]);
   expect(shown.map((bytes) => bytes?.toString())).toEqual(['plain a', 'plain b', undefined]);
   expect(read).toHaveBeenCalledTimes(1);
 });

@@ -2,7 +2,7 @@ import type { DataBase } from '../src/backend/database';
 import { meantCids, parseCidAddress } from '../src/shared/cidAddress';
 import type { StoredAttachment } from '../src/types/messageAttachment';
 
-type Images = Pick<DataBase, 'getInlineAttachmentByCid' | 'getPreviewIdByAttachmentCid'>;
+type Images = Pick<DataBase, 'getInlineAttachmentByCid'>;
 
 /**
  * Reads the attachments of a letter where they are all to be had: those of an encrypted one lie in the memory of the worker
@@ -35,11 +35,8 @@ export function inlineImages(images: Images, readAttachments: ReadAttachments) {
     };
     const found = find();
     if (found) return found;
-    const letter = previewId ?? names.map((name) => images.getPreviewIdByAttachmentCid(name)).find(Boolean);
-    // While the attachments of a letter are taken out of it again, its pictures belong to none.
-    const attachments = await (letter
-      ? read(letter)
-      : Promise.all(reading.values()).then((lists) => lists.flat()));
+    if (!previewId) return undefined;
+    const attachments = await read(previewId);
     const content = attachments.find(({ contentId }) => contentId && names.includes(contentId))?.content;
     return content ? Buffer.from(content, 'base64') : find();
   };

@@ -36,13 +36,13 @@ const add = (url: string) => addInlineAttachmentForMessage({ url, isNewMessage: 
 it('stores pictures from the disk and from the web for a draft', async () => {
   const file = join(mkdtempSync(join(tmpdir(), 'picture-')), 'фото.png');
   writeFileSync(file, 'bytes');
-  expect(dataBase.getMessageInlineAttach(await add(file))).toMatchObject({
+  expect(dataBase.getMessageInlineAttach(await add(file), 0)).toMatchObject({
     name: 'фото.png',
     contentType: '',
     size: 5,
     content: Buffer.from('bytes').toString('base64'),
   });
-  expect(dataBase.getMessageInlineAttach(await add(`${origin}/png`))).toMatchObject({
+  expect(dataBase.getMessageInlineAttach(await add(`${origin}/png`), 0)).toMatchObject({
     name: 'inline-attach.png',
     contentType: 'image/png; charset=utf-8',
     size: LIMIT,

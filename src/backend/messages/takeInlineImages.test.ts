@@ -35,6 +35,11 @@ it('gives the pictures that signature and text show, and removes only what the l
     [`${answered}.logo`, 'quoted'],
     ['знак@mail', 'own'],
   ]);
+  // Whoever writes to the user may know what the pictures of other letters are called.
+  expect(taken('logo', address)).toEqual([
+    ['s', 'signature'],
+    ['знак@mail', 'own'],
+  ]);
   expect(dataBase.getAllMessageCids(draft)).toEqual(['знак@mail', null]);
   expect(dataBase.getAllMessageCids(answered)).toEqual(['old', 'logo']);
 });

@@ -8,6 +8,8 @@ type Images = Pick<
   'getAllMessageCids' | 'getMessageInlineAttach' | 'getSignInlineAttach' | 'removeMessageInlineAttach'
 >;
 
+const NO_LETTER = -1;
+
 /** Copied from another letter, a picture goes under a name of its own. */
 const carried = (cid: string, previewId: number): string => carriedCid(withLetter(cid, previewId));
 
@@ -34,14 +36,14 @@ export function* takeInlineImages(
     const image = store.getSignInlineAttach(cid);
     if (image) yield image;
   }
-  const find = (cids: readonly string[], letter?: number) =>
+  const find = (cids: readonly string[], letter: number) =>
     cids.map((cid) => store.getMessageInlineAttach(cid, letter)).find(Boolean);
   for (const { cids, previewId, sentAs } of shown) {
     const copied = previewId && find(cids, previewId);
     if (copied) yield { ...copied, contentId: carried(copied.contentId, previewId) };
     else {
-      // A draft may show pictures of the letter that it answers.
-      const image = find(sentAs, msgId) ?? find(sentAs);
+      // One that is not stored yet has only what was put into it since.
+      const image = find(sentAs, msgId || NO_LETTER);
       if (image) yield image;
     }
   }

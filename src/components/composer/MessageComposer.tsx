@@ -128,7 +128,7 @@ export function MessageComposer() {
     void send({ ...agreed, isEmpty: true });
   }
 
-  const { message, isResend, isQuoteSeen, quotedIds } = draft;
+  const { message, isResend, isQuoteSeen } = draft;
   return (
     <FileDropArea
       invitation="Перетащите файлы сюда"
@@ -157,8 +157,7 @@ export function MessageComposer() {
               label="Текст письма"
               autoFocus={isAnswer}
               html={message.content ?? ''}
-              // Pictures can be taken over from the quoted letter.
-              previewId={message.id || quotedIds?.[0]}
+              previewId={message.id || undefined}
               onChange={({ html, text }) =>
                 dispatch(messagesActions.saveMessageText({ index, text, textHtml: html }))
               }

@@ -44,7 +44,7 @@ it('looks for the pictures of a letter in that letter, whatever their address sa
   const shown = (source: string) =>
     cleanLetter(`<img src="${source}">`, 7).querySelector('img')!.getAttribute('src');
   expect(shown('cid:logo')).toBe('cid:logo?letter=7');
-  expect(shown('cid:logo?letter=5')).toBe('cid:logo?letter=5?letter=7');
+  expect(shown('cid:logo?letter=5')).toBe('cid:logo%3Fletter=5?letter=7');
   const held = (attributes: string) => cleanLetter(`<p><img src="https://b.ru/a.png" ${attributes}></p>`, 7);
   expect(held('alt="Схема"').textContent).toBe('Картинка не загружена: Схема');
   expect(held('width="1" height="1"').querySelector('p')!.innerHTML).toBe('<img width="1" height="1">');

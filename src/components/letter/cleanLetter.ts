@@ -87,13 +87,18 @@ export function cleanLetter(html: string, previewId?: number): HTMLElement {
 }
 
 /**
- * HTML from outside as a document to be edited, stored or sent: it names its pictures as letters do. What was copied from a
- * letter that the program shows still says whose pictures they are.
+ * HTML from outside as a document to be edited, stored or sent: it names its pictures as letters do. Those of letters that it may
+ * take them from still say whose they are.
  */
-export function cleanForEditing(html: string, isCopied = false): HTMLElement {
+export function cleanForEditing(
+  html: string,
+  mayTakeFrom: (previewId: number) => boolean = () => false,
+): HTMLElement {
   const root = clean(html);
-  if (isCopied) return root;
-  readdress(root, (address) => (isOwn(address) ? `cid:${parseCidAddress(address)?.cid ?? ''}` : address));
+  readdress(root, (address) => {
+    const { cid, previewId } = parseCidAddress(address) ?? {};
+    return !isOwn(address) || (previewId && mayTakeFrom(previewId)) ? address : `cid:${cid ?? ''}`;
+  });
   return root;
 }
 

@@ -87,7 +87,11 @@ export async function seenQuote(html: string): Promise<string> {
   try {
     const page = frame.contentDocument!;
     // Fonts that come later would have it laid out once more.
-    fillPage(page, cleanForEditing(html, true), '');
+    fillPage(
+      page,
+      cleanForEditing(html, () => true),
+      '',
+    );
     keepGround(page);
     for (const part of [...(await unseenTexts(page)), ...unseenParts(page)]) part.remove();
     // The first is the program's own.

@@ -1,5 +1,6 @@
 import { openExternalLink } from '../../store/requests/openExternalLink';
 import { requestMain } from '../../store/requests/requestMain';
+import { noteCopied } from './copiedLetters';
 
 export interface LetterActions {
   /** Somebody wants to write the letter that this "mailto:" link describes. */
@@ -71,6 +72,8 @@ export function watchLetter(
   for (const name of ['click', 'auxclick'] as const) {
     page.addEventListener(name, (event) => followLink(event, actions), { signal });
   }
+  for (const name of ['copy', 'dragstart'] as const)
+    page.addEventListener(name, () => noteCopied(page), { signal });
   page.addEventListener('contextmenu', offerLetterMenu, { signal });
   page.addEventListener('dragleave', (event) => !event.relatedTarget && copyTo(frame, event), { signal });
   for (const name of COPIED) page.addEventListener(name, (event) => copyTo(frame, event), { signal });

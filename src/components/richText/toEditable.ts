@@ -1,4 +1,5 @@
 import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
+import { isCopied } from '../letter/copiedLetters';
 
 /** The sizes that `<font size>` stands for, from 1 on. */
 const FONT_SIZES = [10, 13, 16, 18, 24, 32, 48];
@@ -135,7 +136,7 @@ function dropLastBreaks(root: HTMLElement): void {
 
 /** HTML from outside as the editor can take it: harmless, and with the looks that it can keep. */
 export function toEditable(html: string, isPasted = false): string {
-  const root = cleanForEditing(html, isPasted);
+  const root = cleanForEditing(html, isPasted ? isCopied : undefined);
   // What the editor has copied itself.
   if (!root.querySelector('[data-pm-slice]')) {
     applySheets(root);

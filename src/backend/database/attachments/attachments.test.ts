@@ -100,7 +100,7 @@ it('gives the pictures of a draft to the stored letter, and removes them within 
   expect(await contentsOf(letter)).toEqual(['a', 'b', 'c']);
   expect(dataBase.executeQuery('SELECT 1 FROM DraftAttachment')).toEqual([]);
   // The content lies in a file by now.
-  expect(dataBase.getMessageInlineAttach('c')).toMatchObject(aPicture('c'));
+  expect(dataBase.getMessageInlineAttach('c', letter)).toMatchObject(aPicture('c'));
   expect(dataBase.getMessageInlineAttach('c', other)).toBeUndefined();
   dataBase.removeMessageInlineAttach('b', letter);
   expect([dataBase.getAllMessageCids(letter), dataBase.getAllMessageCids(other)]).toEqual([
@@ -110,7 +110,7 @@ it('gives the pictures of a draft to the stored letter, and removes them within 
   expect(() => dataBase.saveMessageInlineAttach(aPicture('d'), 99)).toThrow('FOREIGN KEY');
 });
 
-it('finds a picture among letters first, then signatures, then drafts', () => {
+it('finds a picture that no letter is named for among signatures, then drafts', () => {
   const { dataBase, accountId } = store;
   const aPicture = (contentId: string, text: string) => ({
     contentId,
@@ -125,5 +125,5 @@ it('finds a picture among letters first, then signatures, then drafts', () => {
   dataBase.saveSignInlineAttach({ ...aPicture('a', 'signature'), mailAccountId: accountId, signId: 's' });
   expect([shown('a'), shown('b')]).toEqual(['signature', undefined]);
   expect(dataBase.getSignInlineAttach('a')).toEqual(aPicture('a', 'signature'));
-  expect(dataBase.getMessageInlineAttach('a')).toMatchObject(aPicture('a', 'draft'));
+  expect(dataBase.getMessageInlineAttach('a', 0)).toMatchObject(aPicture('a', 'draft'));
 });

@@ -10,7 +10,6 @@ export {
   getAllMessageCids,
   getInlineAttachmentByCid,
   getMessageInlineAttach,
-  getPreviewIdByAttachmentCid,
   getSignInlineAttach,
   saveDraftInlineAttachments,
   saveMessageDraftInlineAttach,

@@ -51,11 +51,14 @@ type StoredPicture = Omit<InlineImageRecord, 'mailAccountId' | 'signId'> & {
   readonly contentPath: string | null;
 };
 
-/** The picture with its content. With the letter's id only one of that letter is taken, or of a draft. */
+/**
+ * The picture of a letter with its content, or one that was put into a letter being written. Senders choose the content ids:
+ * without the letter's id anybody could have a picture of another letter sent to him.
+ */
 export function getMessageInlineAttach(
   store: Store,
   cid: string,
-  previewId?: number,
+  previewId: number,
 ): StoredPicture | undefined {
   const find = (table: 'Attachment' | 'DraftAttachment', condition = '') =>
     store.executeQuery<StoredPicture & Pick<StoredAttachment, 'id'>>(
@@ -64,7 +67,7 @@ export function getMessageInlineAttach(
       false,
       { cid, previewId },
     )[0];
-  const found = find('Attachment', previewId ? 'AND previewId = @previewId' : '') ?? find('DraftAttachment');
+  const found = find('Attachment', 'AND previewId = @previewId') ?? find('DraftAttachment');
   if (!found) return undefined;
   const { id: _, ...picture } = found;
   return { ...picture, content: Buffer.from(bytesOf(store, found) ?? []).toString('base64') };
@@ -79,18 +82,11 @@ export function getAllMessageCids(store: Store, previewId: number): (string | nu
   return rows.length > 0 ? rows.map(({ contentId }) => contentId) : undefined;
 }
 
-export const getPreviewIdByAttachmentCid = (store: Store, cid: string): number =>
-  store.executeQuery<{ previewId: number | null }>(
-    'SELECT previewId FROM Attachment WHERE contentId = ? ORDER BY id LIMIT 1',
-    false,
-    cid,
-  )[0]?.previewId ?? 0;
-
 type Bytes = Pick<StoredAttachment, 'id' | 'content' | 'contentPath'>;
 
 /**
- * The bytes of a picture by its content id. Senders choose the id, and many call a picture "logo": with the letter's
- * id only a picture of that letter is taken, or one of the user's own signatures and drafts.
+ * The bytes of a picture by its content id. Senders choose the id, and many call a picture "logo": only one of the letter with
+ * the given id is taken, or one of the user's own signatures and drafts.
  */
 export function getInlineAttachmentByCid(
   store: Store,
@@ -100,11 +96,11 @@ export function getInlineAttachmentByCid(
   const find = (from: string) =>
     store.executeQuery<Bytes>(`${from} ORDER BY id LIMIT 1`, false, { cid, previewId })[0];
   const stored =
-    find(
-      `SELECT id, content, contentPath FROM Attachment
-       WHERE contentId = @cid ${previewId ? 'AND previewId = @previewId' : ''}`,
-    ) ??
-    find('SELECT 0 AS id, content, NULL AS contentPath FROM MailAccountsSignAttach WHERE contentId = @cid') ??
+    (previewId &&
+      find(
+        'SELECT id, content, contentPath FROM Attachment WHERE contentId = @cid AND previewId = @previewId',
+      )) ||
+    find('SELECT 0 AS id, content, NULL AS contentPath FROM MailAccountsSignAttach WHERE contentId = @cid') ||
     find('SELECT 0 AS id, content, contentPath FROM DraftAttachment WHERE contentId = @cid');
   return stored && bytesOf(store, stored);
 }

@@ -152,7 +152,10 @@ export function getPreviewUidFolderAndAccount(
   return { UID: place.UID, folderId: place.folderId, accountId: place.accountId };
 }
 
-/** By id; when that letter has gone, the one with the Message-ID in the folder, if asked for. */
+/**
+ * By id; when that letter has gone, the one with the Message-ID in the folder, if asked for. Of several nobody knows which is
+ * meant: senders choose these ids.
+ */
 export function getPreviewById(
   store: Store,
   id: number,
@@ -161,7 +164,13 @@ export function getPreviewById(
   let row = store.row<PreviewRow>('SELECT * FROM Preview WHERE id = ?', id);
   if (!row && aditionalSearchParams) {
     const { messageId, accountId, folderId } = aditionalSearchParams;
-    row = findByMessageId(store, messageId, accountId, folderId);
+    const found = store.rows<PreviewRow>(
+      'SELECT * FROM Preview WHERE messageId = ? AND folderId = ? AND accountId = ? LIMIT 2',
+      messageId,
+      folderId,
+      accountId,
+    );
+    if (found.length === 1) [row] = found;
   }
   return row && asStored(store, row);
 }

@@ -36,6 +36,9 @@ describe('storing', () => {
     };
     expect(dataBase.getPreviewById(id)).toMatchObject({ ...stored, localMessage: 0, isReport: 0 });
     expect(dataBase.getPreviewById(0, { ...fields })).toMatchObject(stored);
+    const twin = await store.save({ messageId: fields.messageId, UID: 99 });
+    expect(dataBase.getPreviewById(0, { ...fields })).toBeUndefined();
+    dataBase.messageRemove(twin, fields.folderId);
     expect(await sourceOf(id)).toBe('source 1');
     expect(await dataBase.getMessageByPreviewId(id)).toMatchObject({ decryptedContent: '<p>Текст</p>' });
     expect(await dataBase.messageSave(aLetter({ messageValue: undefined }), false)).toBe(0);

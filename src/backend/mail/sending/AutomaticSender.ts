@@ -1,6 +1,5 @@
 import { hostname } from 'node:os';
 import { textOfHtml } from '../../../../platform/mail/mime/textOfHtml';
-import { cidsIn } from '../../../shared/cidAddress';
 import { uuidv4 } from '../../../shared/uuidv4';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -23,10 +22,13 @@ export interface AutomaticLetter {
 export const newAutomaticId = (): string => `${uuidv4()}@${encodeURIComponent(hostname())}`;
 
 /** The pictures that a mail signature shows. */
-export const signaturePictures = (html: string): MessageAttachmentInput[] =>
-  [...takeInlineImages(dataBase, { signCids: cidsIn(html), messageCids: [] })].map(
+export function signaturePictures(html: string): MessageAttachmentInput[] {
+  // Whatever else is found here is no picture of a signature.
+  const signCids = Array.from(html.matchAll(/\bcid:([^"'\s>]+)/gi), ([, cid]) => cid!);
+  return [...takeInlineImages(dataBase, { signCids, messageCids: [] })].map(
     ({ name, content, contentId }) => ({ name, content, contentId }),
   );
+}
 
 /** For readers whose programs show no HTML. */
 const plainText = (html: string): string =>

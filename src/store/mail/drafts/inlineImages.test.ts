@@ -1,6 +1,7 @@
+// @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
-import { withCarriedPictures } from '../../../shared/cidAddress';
 import { attachmentsFor } from './inlineImages';
+import { cidsIn, picturesWithLetter, withCarriedPictures, withOwnPictures } from './letterPictures';
 
 const stored = vi.hoisted(() => ({ pictures: [] as object[] }));
 vi.mock('../../requests/requestMain', () => ({ requestMain: async () => ({ data: stored.pictures }) }));
@@ -24,4 +25,19 @@ it('sends each picture once, and those of two quoted letters under names of thei
     aPicture('2.logo', 'SECOND'),
   ]);
   expect(withCarriedPictures(quoted)).toBe('<img src="cid:1.logo"><img src="cid:2.logo">');
+});
+
+it('names the letter of every picture, however its address is written', () => {
+  const text = '<p>&lt;img src="cid:text"&gt;</p>';
+  const disguised = [
+    ['<img src="&#99;id:qr">', 'qr'],
+    ["<IMAGE alt='a > b' src = 'CID:qr?letter=5'>", 'qr%3Fletter=5'],
+    ['<img src="cid:qr?letter=5#">', 'qr%3Fletter=5%23'],
+  ];
+  for (const [html, cid] of disguised) {
+    const marked = picturesWithLetter(`<html><body>${html}${text}</body></html>`, 7);
+    expect(cidsIn(marked)).toEqual([`${cid}?letter=7`]);
+    expect(marked).toContain(text);
+  }
+  expect(withOwnPictures('<img src="&#99;id:qr?letter=5">')).toBe('<img src="cid:qr">');
 });

@@ -1,8 +1,9 @@
-import { carriedCid, cidsIn, meantCids, parseCidAddress } from '../../../shared/cidAddress';
+import { carriedCid, meantCids, parseCidAddress } from '../../../shared/cidAddress';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import { dataOf } from '../../requests/dataOf';
 import { requestMain } from '../../requests/requestMain';
 import type { AttachedFile } from '../messagesState';
+import { cidsIn } from './letterPictures';
 
 interface Texts {
   readonly content: string;
@@ -29,14 +30,17 @@ export async function attachmentsFor(
   const pictures = new Map(
     images.map(({ name, content: bytes, contentId }) => [contentId, { name, content: bytes, contentId }]),
   );
-  const [own, ofOthers] = [messageCids, cidsIn(quoted)].map((cids) => new Set(cids.flatMap(meantCids)));
+  const [own, ofOthers] = [messageCids, cidsIn(quoted)].map((cids) => {
+    const shown = new Set(cids.flatMap(meantCids));
+    return (cid: string) => meantCids(cid).some((one) => shown.has(one));
+  });
   for (const { name, content: bytes, contentId } of files) {
     if (!contentId) continue;
     const add = (sentAs: string) => pictures.set(sentAs, { name, content: bytes ?? '', contentId: sentAs });
     // Taken from the quoted letter into the text, it has lost the mark of its letter.
     const { cid = contentId } = parseCidAddress(`cid:${contentId}`) ?? {};
-    if (own!.has(cid)) add(cid);
-    if (ofOthers!.has(contentId) || own!.has(contentId)) add(carriedCid(contentId));
+    if (own!(cid)) add(cid);
+    if (ofOthers!(contentId) || own!(contentId)) add(carriedCid(contentId));
   }
   return [
     ...files

@@ -13,6 +13,7 @@ import { carryAttachments } from '../letters/carryAttachments';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { findBesideDraft } from './besideDrafts';
+import { withOwnPictures } from './letterPictures';
 import { habitsOf } from './openNewLetter';
 import { type Quote, quoteLetters } from './quoteLetters';
 import { isOnItsWay, whenClosed } from './saveDraft';
@@ -54,7 +55,7 @@ const loadDraft =
     const { sign, encrypt } = protection ?? habitsOf(selectAccount(getState(), letter!.profileId));
     // Where nobody was named, the stored letter has one recipient without an address.
     const To = letter!.To?.filter(Boolean);
-    const message = { ...letter!, To, preview: row.plainText ?? '', content };
+    const message = { ...letter!, To, preview: row.plainText ?? '', content: withOwnPictures(content) };
     const { files = [], failures = [], ...quoted } = quote ?? {};
     const draft = { message, sign, encrypt, ...quoted, isResend: quote !== undefined };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));

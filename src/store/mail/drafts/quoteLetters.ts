@@ -1,10 +1,11 @@
-import { cidsIn, meantCids, picturesWithLetter, withLetter } from '../../../shared/cidAddress';
+import { meantCids, withLetter } from '../../../shared/cidAddress';
 import { timeWithOffset } from '../../../shared/dates';
 import { findBodyTag, quoteLetter } from '../../../shared/quoteLetter';
 import type { MailMessage } from '../../../types/mailMessage';
 import { recordsOf } from '../../user/tellFailure';
 import { type Carried, carryAttachments } from '../letters/carryAttachments';
 import type { AttachedFile, MessageDraft } from '../messagesState';
+import { cidsIn, picturesWithLetter } from './letterPictures';
 
 export interface Quote extends Required<Pick<MessageDraft, 'resendContent' | 'quotedIds'>>, Carried {}
 

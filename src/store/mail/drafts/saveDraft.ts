@@ -1,4 +1,3 @@
-import { withCarriedPictures } from '../../../shared/cidAddress';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
@@ -20,6 +19,7 @@ import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
 import { noteBesideDraft } from './besideDrafts';
 import { attachmentsFor } from './inlineImages';
 import { flushLetter, releaseLetter } from './letterEditors';
+import { withCarriedPictures } from './letterPictures';
 import { habitsOf, newMessageId } from './openNewLetter';
 import { forgetUnfinished, noteUnfinished, readUnfinished, type Written } from './unfinishedLetters';
 

@@ -1,4 +1,3 @@
-import { withCarriedPictures } from '../../../shared/cidAddress';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { SendAnswer } from '../../../types/messages';
@@ -12,6 +11,7 @@ import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { noteBesideDraft } from './besideDrafts';
 import { attachmentsFor } from './inlineImages';
+import { withCarriedPictures } from './letterPictures';
 import { plainLetter } from './plainLetter';
 import { certificateOfAccount, certificatesOf } from './recipients';
 import { keepBeforeSending, lastVersion, readLetter, sendOnce } from './saveDraft';

@@ -1,0 +1,56 @@
+import { carriedCid, parseCidAddress, withLetter } from '../../../shared/cidAddress';
+import { findBodyTag } from '../../../shared/quoteLetter';
+
+const CID = /^\s*cid:\s*/i;
+
+/** Browsers write signs of an address in many ways, and only a parser reads them all: "&#99;id:logo" is a picture, too. */
+function parse(html: string): { readonly pictures: readonly Element[]; readonly write: () => string } {
+  let root: ParentNode;
+  let write: () => string;
+  if (findBodyTag(html)) {
+    const page = new DOMParser().parseFromString(html, 'text/html');
+    root = page;
+    write = () => `${page.doctype ? '<!DOCTYPE html>' : ''}${page.documentElement.outerHTML}`;
+  } else {
+    const part = document.createElement('template');
+    part.innerHTML = html;
+    root = part.content;
+    write = () => part.innerHTML;
+  }
+  const pictures = [...root.querySelectorAll('img[src]')].filter((one) => CID.test(one.getAttribute('src')!));
+  return { pictures, write };
+}
+
+/** Browsers take both tags for a picture. */
+const mayHavePictures = (html: string): boolean => /<im(g|age)\b/i.test(html);
+
+const cidOf = (picture: Element): string => picture.getAttribute('src')!.replace(CID, '').trim();
+
+/** The content ids of the pictures that a text shows. */
+export const cidsIn = (html: string): string[] =>
+  mayHavePictures(html) ? parse(html).pictures.map(cidOf) : [];
+
+function rename(html: string, change: (cid: string) => string): string {
+  if (!mayHavePictures(html)) return html;
+  const { pictures, write } = parse(html);
+  let isChanged = false;
+  for (const picture of pictures) {
+    const cid = cidOf(picture);
+    const next = change(cid);
+    if (next === cid) continue;
+    picture.setAttribute('src', `cid:${next}`);
+    isChanged = true;
+  }
+  return isChanged ? write() : html;
+}
+
+/** Names the letter in the addresses of all pictures of its text, for whoever shows it among others. */
+export const picturesWithLetter = (html: string, previewId: number): string =>
+  rename(html, (cid) => withLetter(cid, previewId));
+
+/** Of a text from outside, which may not take pictures from any other letter. */
+export const withOwnPictures = (html: string): string =>
+  rename(html, (cid) => parseCidAddress(`cid:${cid}`)?.cid ?? cid);
+
+/** The text as it is sent, with pictures that came from other letters. */
+export const withCarriedPictures = (html: string): string => rename(html, carriedCid);
