@@ -120,6 +120,8 @@ it('keeps a contact through all that is done to it, and opens what was encrypted
   await field('Фамилия').waitFor();
   await page.keyboard.press('Control+W');
   await page.mouse.move(0, 0);
+  // The old card fades for a moment.
+  await page.getByText('О контакте', { exact: true }).waitFor({ state: 'detached' });
   await chip.hover();
   await button('О контакте').waitFor();
   expect((await button('О контакте').boundingBox())!.y).toBeGreaterThan((await chip.boundingBox())!.y);

@@ -382,7 +382,7 @@ describe('an XML document', () => {
     const [ivan, anna] = [world.ivan, world.anna512].map((signer, index) =>
       signXml('', signer, { parts: [part], size: index === 0 ? 256 : 512 }),
     );
-    const broken = anna!.replace(/(<ds:SignatureValue>)./, '$1/');
+    const broken = anna!.replace(/(?<=<ds:SignatureValue>)./, (first) => (first === '/' ? '+' : '/'));
     const ofAnna = `<Покупатель>${anna!}</Покупатель>`;
     const unsigned = '<ds:Signature xmlns:ds="http://www.w3.org/2000/09/xmldsig#"/>';
     for (const [signatures, verdicts] of [

@@ -42,11 +42,11 @@ function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): Expect
   };
 
   const inspect = async (window: number): Promise<void> => {
-    const isOurs = async () => (await readNumbers(desktop, window, atoms._NET_WM_PID))[0] === pid;
-    for (let tries = 0; !(await isOurs()); tries++) {
-      if (tries === 10) return;
-      await wait(2);
-    }
+    const findOwner = async () => (await readNumbers(desktop, window, atoms._NET_WM_PID))[0];
+    // On a busy machine a new window takes its time to name its process.
+    let owner = await findOwner();
+    for (; owner === undefined && !isFound; owner = await findOwner()) await wait(2);
+    if (owner !== pid || isFound) return;
     x.ChangeWindowAttributes(window, {
       overrideRedirect: true,
       eventMask: eventMask.StructureNotify,

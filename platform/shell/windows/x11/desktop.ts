@@ -14,6 +14,8 @@ const ATOMS = [
   'WM_CHANGE_STATE',
 ] as const;
 type Atoms = Record<(typeof ATOMS)[number], number>;
+/** Up to here all servers number their names alike (X11 protocol, "Predefined Atoms"). */
+const LAST_FIXED_ATOM = 68;
 
 /** Calls a request with an answer as a promise. */
 export const ask = <T>(request: (answer: (error: Error | null, result: T) => void) => void): Promise<T> =>
@@ -39,6 +41,8 @@ export async function openDesktop(name: string): Promise<Desktop> {
   const x = display.client;
   // A window may be gone before a request about it arrives; whoever needs the answer hears of it there.
   x.on('error', () => {});
+  // The library remembers numbers from one connection to the next. A server that has begun anew in between gives others.
+  x.atoms = Object.fromEntries(Object.entries(x.atoms).filter(([, number]) => number <= LAST_FIXED_ATOM));
   const screen = display.screen[0];
   if (!screen) throw new Error(`display ${name} has no screen`);
   const ids = await Promise.all(

@@ -10,7 +10,7 @@ declare module 'x11' {
   }
 
   export interface XClient {
-    readonly atoms: Record<string, number>;
+    atoms: Readonly<Record<string, number>>;
     on(event: 'event', listener: (event: XEvent) => void): void;
     on(event: 'error' | 'end', listener: (error?: Error) => void): void;
     off(event: 'event', listener: (event: XEvent) => void): void;
