@@ -27,6 +27,8 @@ async function main(): Promise<void> {
       return process.exit(0);
     case 'unanswered':
       throw new Error('Она уже работает, но не отвечает. Завершите её и запустите снова.');
+    case 'elsewhere':
+      throw new Error(`Она уже работает на компьютере ${claim.computer}. Завершите её там и запустите снова.`);
   }
 }
 

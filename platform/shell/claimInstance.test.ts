@@ -1,7 +1,9 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { claimInstance } from './claimInstance';
 import type { Claim, Instance, Start } from './types';
@@ -86,5 +88,36 @@ test('a start during quitting waits and becomes the first', async () => {
   }, 300);
   const next = await claimFirst();
   expect(isReleased).toBe(true);
+  await next.release();
+});
+
+test('a start of an earlier version, which ends its side instead of a line, is taken over as well', async () => {
+  const first = await claimFirst();
+  first.giveWay(() => {});
+  const heard: Start[] = [];
+  first.onSecondStart((start) => heard.push(start));
+  // The address of a socket in so long a folder has to be a relative one.
+  const home = process.cwd();
+  process.chdir(folder);
+  const socket = connect({ path: 'instance.socket', allowHalfOpen: true });
+  process.chdir(home);
+  socket.end(JSON.stringify(startWith('договор.pdf')));
+  expect(await text(socket)).toBe('taken');
+  expect(heard).toEqual([startWith('договор.pdf')]);
+  await first.release();
+});
+
+test('a folder on the network is left to the computer that works on it, until its program has ended', async () => {
+  const mark = join(folder, 'instance.computer');
+  await (await claimFirst()).release();
+  expect(existsSync(mark)).toBe(false);
+  let count = 0;
+  const work = () => writeFileSync(mark, `buhgalter ${++count}\n`);
+  work();
+  const timer = setInterval(work, 2000);
+  expect(await claimInstance(folder, startWith())).toEqual({ state: 'elsewhere', computer: 'buhgalter' });
+  clearInterval(timer);
+  // It was killed: nobody has taken its mark away.
+  const next = await claimFirst();
   await next.release();
 });

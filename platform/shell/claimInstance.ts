@@ -4,6 +4,7 @@ import { connect, createServer, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { lock } from 'proper-lockfile';
+import { type ComputerMark, isMarkAlive, isSameMark, markFolder, readOtherMark } from './computerMark';
 import type { Claim, Instance, Start } from './types';
 import { hasScreen } from './windows/findDisplay';
 
@@ -12,6 +13,8 @@ const ANSWER_LIMIT_MS = 5000;
 const QUITTING_LIMIT_MS = 60_000;
 const GAP_MS = 100;
 const LONGEST_START = 1_000_000;
+/** There a connection is a pipe, which cannot be ended on one side only. */
+const IS_WINDOWS = process.platform === 'win32';
 
 /** "unseen": the running instance has no screen, and wants to know whether this start has one. */
 const ANSWERS = ['taken', 'quitting', 'unseen'] as const;
@@ -45,7 +48,9 @@ export async function claimInstance(
     }
     if (reply === 'silent') return { state: 'unanswered' };
     if (reply === 'nobody') {
-      const instance = await becomeFirst(folder);
+      const mark = await readOtherMark(folder);
+      if (mark && (await isMarkAlive(folder, mark))) return { state: 'elsewhere', computer: mark.computer };
+      const instance = await becomeFirst(folder, mark);
       if (instance) return { state: 'first', instance };
     }
     await wait(GAP_MS);
@@ -55,9 +60,10 @@ export async function claimInstance(
 
 /**
  * A process that was killed leaves its socket behind. Of several starts that find it so, only the one with the
- * lock may remove it: the others would remove the socket that this one has just made.
+ * lock may remove it: the others would remove the socket that this one has just made. `deadMark` is that of another
+ * computer's program which has died; a different one is still to be looked at.
  */
-async function becomeFirst(folder: string): Promise<Instance | undefined> {
+async function becomeFirst(folder: string, deadMark?: ComputerMark): Promise<Instance | undefined> {
   const unlock = await lock(folder, {
     lockfilePath: join(folder, 'instance.lock'),
     stale: 3000,
@@ -65,6 +71,7 @@ async function becomeFirst(folder: string): Promise<Instance | undefined> {
   });
   try {
     if ((await withAddress(folder, ask)) !== 'nobody') return undefined;
+    if (!isSameMark(await readOtherMark(folder), deadMark)) return undefined;
     return await listen(folder);
   } finally {
     await unlock();
@@ -73,7 +80,7 @@ async function becomeFirst(folder: string): Promise<Instance | undefined> {
 
 /** Runs with the socket's address: in the data folder itself, so that nothing but the folder decides. */
 async function withAddress<T>(folder: string, run: (address: string) => Promise<T>): Promise<T> {
-  if (process.platform === 'win32') {
+  if (IS_WINDOWS) {
     return run(`\\\\.\\pipe\\${createHash('sha256').update(folder.toLowerCase()).digest('hex')}`);
   }
   const socket = join(folder, 'instance.socket');
@@ -104,8 +111,10 @@ function ask(address: string, request?: Request): Promise<Reply> {
     // Ended without a word: that process has just died.
     socket.on('close', () => end(ANSWERS.find((answer) => answer === reply) ?? 'nobody'));
     socket.on('error', () => end('nobody'));
-    // A line, because a pipe of Windows cannot be ended on one side only.
-    socket.write(`${JSON.stringify(request ?? null)}\n`);
+    const line = `${JSON.stringify(request ?? null)}\n`;
+    if (IS_WINDOWS) socket.write(line);
+    // An earlier version that runs answers only then.
+    else socket.end(line);
   });
 }
 
@@ -114,44 +123,47 @@ async function listen(folder: string): Promise<Instance> {
   let listener: ((start: Start) => void) | undefined;
   let leave: (() => void) | undefined;
   const early: Start[] = [];
+  const answer = (socket: Socket, text: string, canBeAsked: boolean): void => {
+    let request: Request | null;
+    try {
+      request = JSON.parse(text) as Request | null;
+    } catch {
+      socket.destroy();
+      return;
+    }
+    if (leave && request && !isQuitting) {
+      if (request.hasScreen === undefined && canBeAsked) {
+        socket.end('unseen');
+        return;
+      }
+      if (request.hasScreen) {
+        isQuitting = true;
+        leave();
+      }
+    }
+    socket.end(isQuitting ? 'quitting' : 'taken');
+    if (!request || isQuitting) return;
+    const start: Start = { args: request.args, folder: request.folder };
+    if (listener) listener(start);
+    else early.push(start);
+  };
   const take = (socket: Socket): void => {
     let text = '';
     socket.on('error', () => {});
     socket.setTimeout(ANSWER_LIMIT_MS, () => socket.destroy());
     socket.setEncoding('utf8').on('data', (part) => {
       text += part.toString();
-      if (text.length > LONGEST_START) {
-        socket.destroy();
-        return;
-      }
-      if (!text.endsWith('\n')) return;
-      let request: Request | null;
-      try {
-        request = JSON.parse(text) as Request | null;
-      } catch {
-        socket.destroy();
-        return;
-      }
-      if (leave && request && !isQuitting) {
-        if (request.hasScreen === undefined) {
-          socket.end('unseen');
-          return;
-        }
-        if (request.hasScreen) {
-          isQuitting = true;
-          leave();
-        }
-      }
-      socket.end(isQuitting ? 'quitting' : 'taken');
-      if (!request || isQuitting) return;
-      const start: Start = { args: request.args, folder: request.folder };
-      if (listener) listener(start);
-      else early.push(start);
+      if (text.length > LONGEST_START) socket.destroy();
+      else if (text.endsWith('\n')) answer(socket, text, true);
+    });
+    // A start of an earlier version ends its side instead of the line, and knows no question.
+    socket.on('end', () => {
+      if (!text.endsWith('\n')) answer(socket, text, false);
     });
   };
-  const server: Server = createServer(take);
+  const server: Server = createServer({ allowHalfOpen: !IS_WINDOWS }, take);
   await withAddress(folder, async (address) => {
-    if (process.platform !== 'win32') rmSync(address, { force: true });
+    if (!IS_WINDOWS) rmSync(address, { force: true });
     await new Promise<void>((resolve, reject) => {
       server.on('error', reject);
       server.listen(address, resolve);
@@ -159,6 +171,7 @@ async function listen(folder: string): Promise<Instance> {
   });
   // The process does not live on for later starts alone.
   server.unref();
+  const unmark = await markFolder(folder);
   return {
     onSecondStart(next) {
       listener = next;
@@ -175,6 +188,7 @@ async function listen(folder: string): Promise<Instance> {
     },
     async release() {
       isQuitting = true;
+      unmark();
       // The socket's file stays: from here on it may be the next instance's.
       await new Promise((resolve) => server.close(resolve));
     },

@@ -16,7 +16,9 @@ export type Claim =
       readonly isUnseen?: true;
     }
   /** The program runs already but does not answer. */
-  | { readonly state: 'unanswered' };
+  | { readonly state: 'unanswered' }
+  /** The program runs on another computer, which opens the same folder over the network. */
+  | { readonly state: 'elsewhere'; readonly computer: string };
 
 export interface Instance {
   /** Starts that came earlier are handed over at once, in their order, each one once. */
