@@ -1,9 +1,20 @@
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { TEMP_DIR } from '../src/constants/paths';
 import { getFileInfo, makeTempSubfolder } from '../src/backend/files';
 import { TempFolders } from './TempFolders';
+
+/** What another program holds open cannot be renamed on Windows. */
+const HELD = 'reverseProcessTab2';
+vi.mock('node:fs', async (importOriginal) => {
+  const original = await importOriginal<typeof import('node:fs')>();
+  const renameSync: typeof original.renameSync = (from, to) => {
+    if (String(from).endsWith(HELD)) throw new Error('EPERM');
+    original.renameSync(from, to);
+  };
+  return { ...original, renameSync };
+});
 
 it("keeps a closed tab's folder as long as a file of it is listed elsewhere", async () => {
   const folder = await makeTempSubfolder('reverseProcessTab1');
@@ -22,7 +33,8 @@ it("keeps a closed tab's folder as long as a file of it is listed elsewhere", as
 });
 
 it('removes what the tabs of a lost page have left, but for the files of letters that come back', async () => {
-  const names = ['reverseProcessTab1', 'reverseProcessTab12', 'processResultorder-7', 'print-7'];
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const names = ['reverseProcessTab1', 'reverseProcessTab12', 'processResultorder-7', 'print-7', HELD];
   const [, enclosing] = await Promise.all(names.map(makeTempSubfolder));
   const enclosed = JSON.stringify({ files: [{ path: join(enclosing!, 'договор.pdf') }] });
   await new TempFolders().removeLost([{ key: '7', letter: '{}', enclosed }]);

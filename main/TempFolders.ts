@@ -32,18 +32,30 @@ export class TempFolders {
       return letters.some(({ enclosed }) => enclosed?.includes(start));
     };
     const lost = readdirSync(TEMP_DIR).filter((name) => isTabFolder(name) && !isEnclosed(name));
-    const aside = lost.map((name) => {
+    const aside = lost.flatMap((name) => {
       const free = randomUUID();
-      renameSync(join(TEMP_DIR, name), join(TEMP_DIR, free));
-      return free;
+      try {
+        renameSync(join(TEMP_DIR, name), join(TEMP_DIR, free));
+        return free;
+      } catch (error) {
+        // Another program holds a file in it. It stays, because a new tab may already work there, and goes with that one.
+        console.error(error);
+        return [];
+      }
     });
     this.unwanted.clear();
-    await Promise.all(aside.map(removeTempSubfolder));
+    await removeEach(aside);
   }
 
   private async removeFree(): Promise<void> {
     const free = [...this.unwanted].filter((name) => !this.kept.has(name));
     for (const name of free) this.unwanted.delete(name);
-    await Promise.all(free.map(removeTempSubfolder));
+    await removeEach(free);
   }
+}
+
+/** One that cannot be removed keeps none of the others; the next start tries again. */
+async function removeEach(names: readonly string[]): Promise<void> {
+  const remove = (name: string) => removeTempSubfolder(name).catch((error: unknown) => console.error(error));
+  await Promise.all(names.map(remove));
 }

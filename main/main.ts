@@ -28,7 +28,9 @@ async function main(): Promise<void> {
     case 'unanswered':
       throw new Error('Она уже работает, но не отвечает. Завершите её и запустите снова.');
     case 'elsewhere':
-      throw new Error(`Она уже работает на компьютере ${claim.computer}. Завершите её там и запустите снова.`);
+      throw new Error(
+        `Она уже работает на компьютере ${claim.computer}. Завершите её там и запустите снова.`,
+      );
   }
 }
 

@@ -1,4 +1,4 @@
-import { copyFile } from 'node:fs/promises';
+import { copyFile, rm } from 'node:fs/promises';
 import { renameFile } from '../platform/files/renameFile';
 import type { DesktopShell } from '../platform/shell';
 import { copiesOf } from '../src/backend/database/copies';
@@ -39,12 +39,26 @@ export async function offerWaysToOpen(shell: DesktopShell, error: unknown): Prom
         };
   const choice = await tellTrouble(shell, trouble);
   try {
-    if (choice === 'setAside' || choice === 'takeCopy') await setAside(PATH_TO_DB_FILE);
-    if (choice === 'takeCopy') await copyFile(copy!.path, PATH_TO_DB_FILE);
+    if (choice === 'setAside') await setAside(PATH_TO_DB_FILE);
+    if (choice === 'takeCopy') await putInPlace(copy!.path, PATH_TO_DB_FILE);
   } catch (cause) {
-    return offerWaysToOpen(shell, cause);
+    // It is still the database that cannot be opened: all ways stay.
+    return offerWaysToOpen(shell, error instanceof OpenError ? new OpenError(error.file, cause) : cause);
   }
   return choice !== 'quit';
+}
+
+/** Until the copy is whole, the old file keeps its place: the disk may be full. */
+async function putInPlace(copy: string, path: string): Promise<void> {
+  const unfinished = `${path}.part`;
+  try {
+    await copyFile(copy, unfinished);
+    await setAside(path);
+    await renameFile(unfinished, path);
+  } catch (error) {
+    await rm(unfinished, { force: true }).catch(() => {});
+    throw error;
+  }
 }
 
 /** Never deletes: the old file keeps its content beside the new one, with what it had not yet taken in. */

@@ -1,5 +1,13 @@
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmdirSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { causeInWords } from '../../src/shared/causeInWords';
@@ -122,9 +130,9 @@ describe('a start that meets an obstacle', () => {
     const copy = 'quorvex_zode.version-3050500.db';
     writeFileSync(join(folder, copy), 'damaged too'.repeat(1000));
     station.process = station.launch();
-    const ask = async (name: string) => {
+    const ask = async (name: string, reason = 'База данных повреждена') => {
       const page = await station.page('trouble.html');
-      await page.getByText('База данных повреждена').waitFor();
+      await page.getByText(reason).waitFor();
       // Its page may be gone before the click has been acknowledged.
       await page
         .getByRole('button', { name })
@@ -133,8 +141,14 @@ describe('a start that meets an obstacle', () => {
       await waitFor(() => page.isClosed(), 'the next try');
     };
     await ask('Повторить');
-    expect(readdirSync(folder)).toEqual(['quorvex_zode.db', copy]);
+    // Like a full disk, it leaves no room for the copy.
+    const obstacle = join(folder, 'quorvex_zode.db.part');
+    mkdirSync(obstacle);
     await ask('Вернуть копию');
+    await (await station.page('trouble.html')).getByText('EISDIR').waitFor();
+    expect(readdirSync(folder)).toEqual(['quorvex_zode.db', 'quorvex_zode.db.part', copy]);
+    rmdirSync(obstacle);
+    await ask('Вернуть копию', 'EISDIR');
     await ask('Отложить и начать заново');
     await station.page('index.html');
     const aside = readdirSync(folder).filter((name) => name.startsWith('quorvex_zode.db.'));

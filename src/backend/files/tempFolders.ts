@@ -1,13 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 import { isFreeOrOwn } from '../../constants/ownTempDir';
 import { DEFAULT_ATTACHMENTS_DIR, TEMP_DIR } from '../../constants/paths';
 import { cleanFileName } from './plainNames';
 
-/** The beginning of the folders for attachments that are opened, or go into a tab. */
-export const MAIL_TEMP_DIRS = join(tmpdir(), 'QuorvexMail-');
+/** The beginning of the folders for attachments that are opened, or go into a tab. Another edition has others. */
+export const MAIL_TEMP_DIRS = `${TEMP_DIR}Mail-`;
 
 const PASSING_FOLDERS = [TEMP_DIR + sep, DEFAULT_ATTACHMENTS_DIR + sep, MAIL_TEMP_DIRS];
 
