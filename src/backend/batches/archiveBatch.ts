@@ -65,7 +65,8 @@ export async function archiveBatch(
   const isMade = !batch.encrypt || encrypted !== undefined;
   const isPlainUnwanted = batch.isDeleting && isMade;
   const archives = [isPlainUnwanted ? undefined : plain, encrypted || undefined];
-  if (batch.pathCopy && !stop?.aborted) {
+  // Whoever wants the archive encrypted wants no readable one anywhere.
+  if (batch.pathCopy && isMade && !stop?.aborted) {
     const { path } = encrypted || plain;
     const title = `Не удалось скопировать файл ${path}`;
     archives.push(await attempt('Копирование', title, () => copyFilePromise(path, batch.pathCopy)));

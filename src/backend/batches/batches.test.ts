@@ -289,6 +289,15 @@ it('lists an encrypted document although its stamped copy could not be encrypted
   expect(result.resultStatus).toBe('Операция выполнена с ошибками');
 });
 
+it('copies no readable archive when it could not be encrypted', async () => {
+  encrypting.failsFor = 'a.zip';
+  const settings = { processOperations: { archiving: true, encrypt: true }, pathCopy: aFolder('копии') };
+  const { result } = await run([aFile('a')], settings);
+  encrypting.failsFor = '';
+  expect(result).toMatchObject({ archive: { errors: [{}] }, isArchivingSuccessfull: false });
+  expect(readdirSync(at('копии'))).toEqual([]);
+});
+
 it('says that a source remains when only a link to it was given', async () => {
   const source = aFile('архив/a.txt');
   symlinkSync(source, at('a.txt'));
@@ -433,7 +442,10 @@ it('archives the files that it can read', async () => {
   expect(result.resultStatus).toBe('Операция выполнена с ошибками');
   expect(names(result.archive.archives)).toEqual(['a', 'a.zip']);
   const none = await run([at('нет')], { processOperations });
-  expect(none.result.resultStatus).toBe('Не удалось выполнить операцию');
+  expect(none.result).toMatchObject({
+    resultStatus: 'Не удалось выполнить операцию',
+    archive: { errors: [] },
+  });
 });
 
 it('begins nothing when a recipient is unknown, and nothing more when it is stopped', async () => {

@@ -4,7 +4,7 @@ import type { ProcessFileResult, ResultStatus } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import { failure } from '../failure';
-import { expectUnchanged } from '../files';
+import { expectUnchanged, removeFile } from '../files';
 import { report, reporting } from '../report';
 import { archiveBatch, NO_ARCHIVE } from './archiveBatch';
 import type { Batch } from './Batch';
@@ -57,7 +57,7 @@ export async function finishBatch(
 /** The other files are done, and whoever reads of the failed ones alone would look for them in an archive. */
 function withoutArchive(batch: Batch, files: readonly FinishedFile[], stop?: AbortSignal): typeof NO_ARCHIVE {
   const failures = files.filter(hasFailed).length;
-  if (!batch.archiving || stop?.aborted || failures === files.length) return NO_ARCHIVE;
+  if (!batch.archiving || stop?.aborted || failures === 0 || failures === files.length) return NO_ARCHIVE;
   const text = `Не обработано файлов: ${failures} из ${files.length}`;
   return {
     ...NO_ARCHIVE,
@@ -121,7 +121,7 @@ async function deleteAll(paths: Iterable<string>, originals: readonly FileInfo[]
       if (await isLink(path)) throw new Error(`Это ссылка, сам файл остался в ${await realpath(path)}`);
       const original = before.get(path);
       if (original) await expectUnchanged(original);
-      await rm(path, { force: true });
+      await removeFile(path);
     };
     await reporting(stepOf('Удаление', `Не удалось удалить файл ${path}`), remove).catch((error: ErrorMsg) =>
       errors.push(error),

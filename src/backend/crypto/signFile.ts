@@ -90,11 +90,11 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
   }
 }
 
-async function signAndSave(order: SignOrder, expectLocked?: () => void) {
+async function signAndSave(order: SignOrder, expectLocked?: () => Promise<void>) {
   const { certPkiObject, filePath, signParams } = order;
   const prepared = await prepare(filePath, signParams);
   await signAsyncPromise(prepared.signedData, certPkiObject, filePath, order.services);
-  expectLocked?.();
+  await expectLocked?.();
   return { prepared, ...(await save(prepared, order)) };
 }
 

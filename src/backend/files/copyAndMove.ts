@@ -1,8 +1,10 @@
-import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { copyFile, mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { DEFAULT_DOCUMENTS_DIR } from '../../constants/paths';
 import { asErrorMsg } from '../failure';
+import { discard } from './discard';
 import { createUnderFreeName, fillNewFile, giveName } from './freeNames';
+import { removeFile } from './removeFile';
 
 const copyTo = (file: string, target: string): Promise<string> =>
   fillNewFile(target, (part) => copyFile(file, part));
@@ -27,7 +29,12 @@ export async function moveFilePromise(file: string, copyDir: string): Promise<st
     return await createUnderFreeName(target, (free) => giveName(file, free)).catch(async (cause: unknown) => {
       if ((cause as NodeJS.ErrnoException).code !== 'EXDEV') throw cause;
       const copy = await copyTo(file, target);
-      await rm(file);
+      try {
+        await removeFile(file);
+      } catch (failed) {
+        await discard(copy);
+        throw failed;
+      }
       return copy;
     });
   } catch (cause) {

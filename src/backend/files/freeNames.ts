@@ -1,10 +1,11 @@
-import { link, open, rm, writeFile } from 'node:fs/promises';
+import { link, open, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { renameFile } from '../../../platform/files/renameFile';
 import { asErrorMsg } from '../failure';
 import { discard } from './discard';
 import { isTaken } from './exists';
-import { unfinished } from './unfinished';
+import { removeFile } from './removeFile';
+import { isUnfinished, unfinished } from './unfinished';
 
 /** Gives the path its n-th name; 0 is the path itself. */
 export type Naming = (path: string, count: number) => string;
@@ -70,7 +71,14 @@ export async function giveName(file: string, name: string): Promise<void> {
     }
     return;
   }
-  await rm(file);
+  try {
+    await removeFile(file);
+  } catch (cause) {
+    // The work is done, and what is left of it is cleaned up later. A file that is moved must not stand in both places.
+    if (isUnfinished(basename(file))) return;
+    await discard(name);
+    throw cause;
+  }
 }
 
 /**

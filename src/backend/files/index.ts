@@ -12,6 +12,8 @@ export * from './importXsd';
 export * from './namesTogether';
 export * from './plainNames';
 export * from './readStreamPromise';
+export * from './removeFile';
+export * from './removeFile';
 export * from './replaceFile';
 export * from './sameFile';
 export * from './tempFolders';

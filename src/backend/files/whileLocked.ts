@@ -1,14 +1,15 @@
 import { createHash } from 'node:crypto';
-import { realpath } from 'node:fs/promises';
+import { realpath, rmdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { lock } from 'proper-lockfile';
 import { asErrorMsg } from '../failure';
+import { lastSignOf, LockFolder } from './LockFolder';
 
-/** The clocks of two computers may differ by seconds; a program that was killed holds others up for as long. */
-const STALE_MS = 60_000;
-/** Network drives may show others the age that a lock had half a minute ago: it must not look abandoned then. */
-const SIGN_OF_LIFE_MS = 5000;
+/**
+ * So long without a sign of life, and the owner of a lock has gone: network drives may show the one of half a minute ago. It is
+ * measured by one's own running clock, since those of two computers may differ by any time.
+ */
+const ABANDONED_MS = 60_000;
 /** Longer than a lock whose owner has gone stands. */
 const PATIENCE_MS = 300_000;
 /** While a lock is being removed, some systems refuse the next one. */
@@ -20,26 +21,36 @@ const lockOf = (path: string): string => {
   return join(dirname(path), `.${name.slice(0, 24)}.lock`);
 };
 
-async function acquire(
-  file: string,
-  onCompromised: () => void,
-  stop?: AbortSignal,
-): Promise<() => Promise<void>> {
-  const lockfilePath = lockOf(file);
-  const options = { lockfilePath, realpath: false, stale: STALE_MS, update: SIGN_OF_LIFE_MS, onCompromised };
-  const start = Date.now();
+/** Removes a lock once nobody has shown for long enough that he holds it. */
+function removerOfAbandoned(lock: string): () => Promise<void> {
+  let sign: number | undefined;
+  let since = 0;
+  return async () => {
+    const now = await lastSignOf(lock);
+    if (now !== sign) {
+      sign = now;
+      since = performance.now();
+    } else if (now !== undefined && performance.now() - since > ABANDONED_MS) await rmdir(lock);
+  };
+}
+
+async function acquire(file: string, stop?: AbortSignal): Promise<LockFolder> {
+  const path = lockOf(file);
+  const removeAbandoned = removerOfAbandoned(path);
+  const start = performance.now();
   for (;;) {
     stop?.throwIfAborted();
     try {
-      return await lock(file, options);
+      return await LockFolder.make(path);
     } catch (error) {
-      const isHeld = (error as NodeJS.ErrnoException).code === 'ELOCKED';
-      if (Date.now() - start > (isHeld ? PATIENCE_MS : REFUSED_MS)) {
+      const isHeld = (error as NodeJS.ErrnoException).code === 'EEXIST';
+      if (performance.now() - start > (isHeld ? PATIENCE_MS : REFUSED_MS)) {
         const title = `Не удалось сохранить файл ${basename(file)}`;
         throw asErrorMsg(isHeld ? new Error('Файл занят другой программой') : error, 'whileLocked', {
           title,
         });
       }
+      if (isHeld) await removeAbandoned().catch(() => {});
       // Not all at the same moment.
       await sleep(20 + Math.random() * 100);
     }
@@ -53,18 +64,18 @@ async function acquire(
  */
 export async function whileLocked<Result>(
   path: string,
-  work: (expectLocked: () => void) => Promise<Result>,
+  work: (expectLocked: () => Promise<void>) => Promise<Result>,
   stop?: AbortSignal,
 ): Promise<Result> {
   const file = await realpath(path);
-  let isLost = false;
-  const release = await acquire(file, () => (isLost = true), stop);
+  const lock = await acquire(file, stop);
   try {
-    return await work(() => {
-      if (isLost) throw new Error('Файл мог измениться во время подписания, подпишите его ещё раз');
+    return await work(async () => {
+      if (!(await lock.isHeld()))
+        throw new Error('Файл мог измениться во время подписания, подпишите его ещё раз');
     });
   } finally {
     // What was written counts, whatever becomes of the lock.
-    await release().catch(() => {});
+    await lock.release().catch(() => {});
   }
 }

@@ -1,6 +1,6 @@
-import { stat, rm } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import type { MailingSettings } from '../../../types/mailRules';
-import { moveFilePromise } from '../../files';
+import { moveFilePromise, removeFile } from '../../files';
 
 /** What is done with a file once its letter has gone out, or has not. */
 export interface FileAction {
@@ -16,7 +16,7 @@ export async function takeAway(
   mailing: MailingSettings,
   active: readonly MailingSettings[],
 ): Promise<void> {
-  if (action === 'delete') return rm(path);
+  if (action === 'delete') return removeFile(path);
   if (action !== 'move')
     throw new Error(
       'Ошибка настроек - не указано действие после успешной обработки файла (переместить или удалить).',
