@@ -84,7 +84,8 @@ function remarksOn(signers: readonly SignerProps[], name: string): ErrorMsg[] {
   if (first?.isDetached && first.originalFile === undefined) {
     return remark(`Не удалось найти исходный файл для подписи ${name}`, 'getSignProps: No sign content');
   }
-  return signers.some(({ isPartial }) => isPartial)
+  const isWholeSigned = signers.some(({ isValid }) => isValid);
+  return !isWholeSigned && signers.some(({ isPartial }) => isPartial)
     ? remark(
         `Подпись охватывает не весь документ ${name}`,
         'getSignProps: В документе есть неподписанные части',

@@ -71,6 +71,8 @@ export interface SignerProps {
   readonly isValid?: boolean;
   /** The signature alone: made with this certificate's key, over this document. */
   readonly isValidSign?: boolean;
+  /** Nobody can say whether the signature alone holds, so that `isValidSign` false means nothing. */
+  readonly isAlgorithmUnknown?: boolean;
   /** An authority has not said yet whether a certificate is revoked: the final verdict may be another one. */
   readonly isPreliminary?: boolean;
   /** Why the signature cannot be relied on, in one sentence for the user: shown only, never stored or sent. */

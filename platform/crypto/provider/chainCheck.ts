@@ -2,6 +2,7 @@ import { AsyncLocalStorage } from 'node:async_hooks';
 import {
   buildChain,
   validateChain,
+  type ChainLink,
   type ChainPurpose,
   type ChainQuestion,
   type ChainResult,
@@ -75,8 +76,7 @@ export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainRe
   const { revocationData } = provider();
   for (;;) {
     const result = checkChain(check);
-    if (result.links.some(({ faults }) => faults.some((fault) => fault !== 'revocationUnknown')))
-      return result;
+    if (result.links.some(isBeyondHelp)) return result;
     const unclear = result.links.flatMap(({ certificate }, i) => {
       const issuer = result.links[i + 1]?.certificate;
       if (!issuer || (i === 0 && isNeverRevoked(certificate, check.purpose))) return [];
@@ -94,11 +94,15 @@ export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainRe
   }
 }
 
+/** Whether a member has faults that no newer revocation data can take back. */
+const isBeyondHelp = ({ faults, isOnHold }: ChainLink): boolean =>
+  faults.some((fault) => fault !== 'revocationUnknown' && !(fault === 'revoked' && isOnHold));
+
 const answers = new AsyncLocalStorage<Promise<void>[]>();
 
 /**
  * Runs checks, and tells when the authorities that their preliminary verdicts wait for have answered or are given up: the
- * same checks may end otherwise then. Those of other certificates have nothing to do with it.
+ * same checks may end otherwise then.
  */
 export async function noticingAnswers<T>(
   checks: () => Promise<T>,

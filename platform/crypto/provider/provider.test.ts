@@ -1,4 +1,13 @@
-import { readFileSync, readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { parsePkcs8 } from '../keys/privateKey';
@@ -132,6 +141,31 @@ describe('certificate stores', () => {
     expect(again.damagedFiles()).toEqual([join(folder, name)]);
     expect(onDamagedFile).toHaveBeenCalledExactlyOnceWith(join(folder, name), expect.any(Error));
     expect(readdirSync(folder)).toHaveLength(2);
+  });
+
+  it('keep a certificate that cannot be opened for a moment, and find it again', () => {
+    const onDamagedFile = vi.fn();
+    const settings = { ...aProviderFolder(), onDamagedFile };
+    const { stores } = new Provider(settings);
+    const { thumbprint } = parseCertificate(world.root.certificate);
+    const folder = join(settings.folder, 'stores', 'ROOT');
+    const file = join(settings.folder, 'elsewhere');
+    symlinkSync(file, join(folder, `${thumbprint}.cer`));
+    utimesSync(folder, 1, 1);
+    const fails = () => mkdirSync(file);
+    const works = () => {
+      rmSync(file, { recursive: true, force: true });
+      writeFileSync(file, world.root.certificate);
+    };
+    fails();
+    for (let i = 0; i < 3; i++) expect(stores.certificates('ROOT')).toEqual([]);
+    expect(onDamagedFile).toHaveBeenCalledOnce();
+    works();
+    expect(stores.certificates('ROOT')).toHaveLength(1);
+    rmSync(file);
+    fails();
+    utimesSync(folder, 2, 2);
+    expect(stores.certificates('ROOT')).toHaveLength(1);
   });
 
   it('hold revocation lists beside certificates', () => {

@@ -5,7 +5,15 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vites
 import { parsePkcs8 } from '../keys/privateKey';
 import { Certificate } from '../module/certificate';
 import { OCSP } from '../module/ocsp';
-import { AUTHORITY, PERSON, TestAuthority, openssl, testFolder, testWorld } from '../test/openssl';
+import {
+  AUTHORITY,
+  PERSON,
+  TestAuthority,
+  openssl,
+  testFolder,
+  testWorld,
+  type Holder,
+} from '../test/openssl';
 import { buildRevocationList } from '../test/buildRevocationList';
 import { aProviderFolder } from '../test/providerFolder';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
@@ -13,6 +21,8 @@ import { parseRevocationList } from '../x509/revocationList';
 import { askAuthoritiesAnew, checkChain, checkChainOnline, noticingAnswers } from './chainCheck';
 import { RevocationData } from './revocationData';
 import type { SendRequest } from '../trust/http';
+import { buildOcspRequest } from '../trust/ocsp';
+import { revocationStatus } from '../trust/revocation';
 import { configureProvider, provider, type ProviderSettings } from './provider';
 
 /** Answers with the file of the asked name; in a process of its own, since some callers stand still meanwhile. */
@@ -183,6 +193,81 @@ describe('revocation data', () => {
     );
     await ask(other!);
     expect(await ask(revoked!)).toMatchObject({ reason: 'revoked' });
+  });
+
+  it('are not wiped out by a service that lags behind', async () => {
+    const services = 'authorityInfoAccess = OCSP;URI:http://late,OCSP;URI:http://first';
+    const person = issuer.issue({ subject: '/CN=N', extensions: [...PERSON, services] });
+    const [certificate, itsIssuer] = [person, issuer].map((one) => parseCertificate(one.certificate));
+    const question = { certificate: certificate!, issuer: itsIssuer! };
+    const answer = () => issuer.answerOcsp(buildOcspRequest(question), issuer);
+    const good = answer();
+    issuer.revoke(person);
+    let ofFirst: Uint8Array | undefined;
+    let release: () => void;
+    const released = new Promise<void>((resolve) => (release = resolve));
+    const data = new RevocationData(join(settings.folder, 'lagging'), async ({ url }) => {
+      if (url === 'http://first') return (ofFirst ??= answer());
+      await released;
+      return good;
+    });
+    const status = () => {
+      const now = new Date();
+      const answers = { ocspResponses: data.ocspAnswers, revocationLists: [], certificates: [] };
+      return revocationStatus({ ...question, ...answers, time: now, now }).state;
+    };
+    await data.fetch(certificate!, itsIssuer!);
+    release!();
+    await data.settled(certificate!);
+    expect(status()).toBe('revoked');
+    ofFirst = good;
+    data.askAnew();
+    await data.fetch(certificate!, itsIssuer!);
+    expect(status()).toBe('revoked');
+  });
+
+  it('clear who was only suspended, as soon as somebody asks again', async () => {
+    const list = `crlDistributionPoints = URI:${address}/hold.crl`;
+    const person = issuer.issue({ subject: '/CN=O', extensions: [...PERSON, list] });
+    const ask = () => checkChainOnline({ certificate: parseCertificate(person.certificate) });
+    writeFileSync(
+      inFolder('hold.crl'),
+      issuer.revocationListWith(person, ['-crl_reason', 'certificateHold']),
+    );
+    expect(await ask()).toMatchObject({ reason: 'revoked' });
+    writeFileSync(inFolder('hold.crl'), issuer.revocationList());
+    askAuthoritiesAnew();
+    expect((await ask()).state).toBe('valid');
+  });
+
+  it('are replaced when they were dated in the future', async () => {
+    const list = `crlDistributionPoints = URI:${address}/future.crl`;
+    const person = issuer.issue({ subject: '/CN=P', extensions: [...PERSON, list] });
+    const ask = () => checkChainOnline({ certificate: parseCertificate(person.certificate) });
+    writeFileSync(inFolder('future.crl'), listOf(issuer, { from: -999, until: -1999 }));
+    expect(await ask()).toMatchObject({ reason: 'revocationUnknown' });
+    writeFileSync(inFolder('future.crl'), issuer.revocationList());
+    askAuthoritiesAnew();
+    expect((await ask()).state).toBe('valid');
+  });
+
+  it('are awaited from a service that is slow to tell about somebody else', async () => {
+    const service = `authorityInfoAccess = OCSP;URI:${address}/slowocsp`;
+    const [other, person] = ['/CN=Q', '/CN=R'].map((subject) =>
+      issuer.issue({ subject, extensions: [...PERSON, service] }),
+    );
+    const enclosed = [issuer.revocationList(), rootList].map(parseRevocationList);
+    const ask = ({ certificate }: Holder) =>
+      checkChainOnline({ certificate: parseCertificate(certificate), revocationLists: enclosed });
+    await ask(other!);
+    const { result, settled } = await noticingAnswers(() => ask(person!));
+    expect(result).toMatchObject({ state: 'valid', isPreliminary: true });
+    issuer.revoke(person!);
+    const both = [other!, person!].flatMap(({ certificateFile }) => ['-cert', certificateFile]);
+    openssl(['ocsp', '-no_nonce', '-issuer', issuer.certificateFile, ...both, '-reqout', 'both.req']);
+    writeFileSync(inFolder('slowocsp'), issuer.answerOcsp(readFileSync(inFolder('both.req')), issuer));
+    await settled;
+    expect(await ask(person!)).toMatchObject({ reason: 'revoked' });
   });
 
   it('still accuse who was revoked before a stamped signature, though the certificate has expired', async () => {

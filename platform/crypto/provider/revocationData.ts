@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { HttpError } from '../../http/HttpError';
 import { sendRequest, type SendRequest } from '../trust/http';
+import { CLOCK_SKEW_MS } from '../trust/listStatus';
 import { requestOcsp, type OcspAnswer } from '../trust/ocsp';
 import { revocationStatus } from '../trust/revocation';
 import { isSignedBy } from '../trust/signedBy';
@@ -30,7 +31,15 @@ const CONNECTIONS = 8;
 /** Lists of large authorities hold hundreds of thousands of entries. */
 const MAX_LIST_BYTES = 64 * 1024 * 1024;
 
+interface KnownAnswer {
+  readonly answer: OcspAnswer;
+  /** When the service knew what it says. */
+  readonly thisUpdate: Date;
+  readonly cameAt: number;
+}
+
 interface Request {
+  readonly url: string;
   /** By the clock of the pauses. */
   readonly beganAt: number;
   /** Whether an answer has come while a check waits for it. */
@@ -45,7 +54,8 @@ interface Request {
  */
 export class RevocationData {
   private readonly folder: WatchedFolder<RevocationListData>;
-  private readonly answers = new Map<string, { readonly answer: OcspAnswer; readonly cameAt: number }>();
+  /** By `ocspMark`: another service may know less, and must not wipe out who is known to be revoked. */
+  private readonly answers = new Map<string, KnownAnswer>();
   private readonly underWay = new Map<string, Request>();
   /** By host. */
   private readonly gates = new Map<string, Gate>();
@@ -78,10 +88,7 @@ export class RevocationData {
   /** Whether one of the certificate's own addresses has told lately what holds: nothing newer is to be had then. */
   knows(certificate: CertificateData, issuer: CertificateData): boolean {
     const now = new Date();
-    const known = this.answers.get(certificate.thumbprint);
-    const isRecent =
-      known && known.cameAt >= this.anewSince.clock && performance.now() - known.cameAt < RECENT_MS;
-    const ocspResponses = isRecent ? [known.answer] : [];
+    const ocspResponses = certificate.ocspUrls.flatMap((url) => this.recentAnswer(url, certificate) ?? []);
     const revocationLists = certificate.crlUrls.flatMap((url) => this.recentList(url) ?? []);
     if (certificate.notAfter < now) {
       // Authorities forget expired certificates: what they say now clears nobody, but may still name the revoked.
@@ -94,23 +101,36 @@ export class RevocationData {
     return revocationStatus({ certificate, issuer, time: now, now, ...data }).state !== 'unknown';
   }
 
-  /** Whether an authority that was asked about the certificate may still answer. */
-  isAwaited({ ocspUrls, crlUrls, thumbprint }: CertificateData): boolean {
-    return [...ocspUrls.map((url) => ocspMark(url, thumbprint)), ...crlUrls].some((mark) =>
-      this.underWay.has(mark),
-    );
+  /** Whether an authority may still say something about the certificate. */
+  isAwaited(certificate: CertificateData): boolean {
+    return this.awaited(certificate).length > 0;
   }
 
-  /** When they have all answered, or are given up. */
-  async settled({ ocspUrls, crlUrls, thumbprint }: CertificateData): Promise<void> {
-    const marks = [...ocspUrls.map((url) => ocspMark(url, thumbprint)), ...crlUrls];
-    await Promise.all(marks.map((mark) => this.underWay.get(mark)?.end));
+  /** When all who are awaited have answered, or are given up. */
+  async settled(certificate: CertificateData): Promise<void> {
+    await Promise.all(this.awaited(certificate).map(({ end }) => end));
+  }
+
+  /**
+   * What is under way to the certificate's addresses, whomever it is about: a service that is slow is asked about nobody
+   * else meanwhile, and about this certificate as soon as it has answered.
+   */
+  private awaited({ ocspUrls, crlUrls }: CertificateData): Request[] {
+    const urls = new Set([...ocspUrls, ...crlUrls]);
+    return [...this.underWay.values()].filter(({ url }) => urls.has(url));
   }
 
   /** From now on everybody is asked again, whoever was out of reach or has answered just before. */
   askAnew(): void {
     this.anewSince = { clock: performance.now(), date: Date.now() };
     this.pauses.clear();
+  }
+
+  private recentAnswer(url: string, { thumbprint }: CertificateData): OcspAnswer | undefined {
+    const known = this.answers.get(ocspMark(url, thumbprint));
+    const isRecent =
+      known && known.cameAt >= this.anewSince.clock && performance.now() - known.cameAt < RECENT_MS;
+    return isRecent ? known.answer : undefined;
   }
 
   private recentList(url: string): RevocationListData | undefined {
@@ -155,8 +175,10 @@ export class RevocationData {
     const isUnderWay = (): boolean => this.underWay.get(mark) === current;
     const gate = this.gateOf(url);
     const begun = gate.enter();
+    let isAsked = false;
     const ask = (): Promise<void> => {
       if (this.isPaused(url)) throw new Error(`${url} has not answered others just now`);
+      isAsked = true;
       return request();
     };
     const answer = begun.then(ask).then(
@@ -181,11 +203,11 @@ export class RevocationData {
       });
     const end = answer.then(() => {
       if (isUnderWay()) this.underWay.delete(mark);
-      if (isHeard()) this.pause(mark, PAUSE_MS);
+      if (isHeard() && isAsked) this.pause(mark, PAUSE_MS);
     });
     // Those who still wait behind a silent authority are let in to find it paused.
     const inTime = Promise.race([answer, patience]).finally(() => gate.leave());
-    const current: Request = { beganAt, inTime, end };
+    const current: Request = { url, beganAt, inTime, end };
     this.underWay.set(mark, current);
     return current.inTime;
   }
@@ -216,7 +238,13 @@ export class RevocationData {
       revocationLists: this.lists,
     });
     if (verdict.state === 'unknown') throw new Error('The OCSP service does not know the certificate');
-    this.answers.set(certificate.thumbprint, { answer, cameAt: performance.now() });
+    const mark = ocspMark(url, certificate.thumbprint);
+    const { thisUpdate } = verdict.entry;
+    // Some answer from several computers, of which one may lag behind.
+    if (isOlder(thisUpdate, this.answers.get(mark)?.thisUpdate)) {
+      throw new Error(`${url} has said something newer before`);
+    }
+    this.answers.set(mark, { answer, thisUpdate, cameAt: performance.now() });
   }
 
   private async fetchList(url: string, issuer: CertificateData): Promise<void> {
@@ -227,7 +255,7 @@ export class RevocationData {
     if (
       known &&
       isSignedBy(known, issuer) &&
-      (!isSignedBy(list, issuer) || list.thisUpdate < known.thisUpdate)
+      (!isSignedBy(list, issuer) || isOlder(list.thisUpdate, known.thisUpdate))
     ) {
       throw new Error(`The revocation list at ${url} is older than the known one, or not the issuer's`);
     }
@@ -252,6 +280,10 @@ class Gate {
     else this.free++;
   }
 }
+
+/** A known date in the future was a slip: compared with it, whatever comes would be old for years. */
+const isOlder = (thisUpdate: Date, known?: Date): boolean =>
+  known !== undefined && thisUpdate < known && known.getTime() <= Date.now() + CLOCK_SKEW_MS;
 
 /** A service is asked about each certificate by itself. */
 const ocspMark = (url: string, thumbprint: string): string => `${url} ${thumbprint}`;

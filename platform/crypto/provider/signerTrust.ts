@@ -5,7 +5,7 @@ import type { SignedData } from '../cms/signedData';
 import type { SignerInfo } from '../cms/signerInfo';
 import type { ChainResult } from '../trust/chain';
 import { parseOcspResponse, type OcspAnswer } from '../trust/ocsp';
-import { parseTimeStampToken } from '../trust/timeStamp';
+import { parseTimeStampToken, type TimeStampToken } from '../trust/timeStamp';
 import type { CertificateData } from '../x509/certificate';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
 import { checkChainOnline } from './chainCheck';
@@ -22,6 +22,11 @@ export interface SignerTrust {
   readonly chain: ChainResult;
   /** When the signature existed already, told by a stamp of a trusted service; undefined when none tells it. */
   readonly provenTime: Date | undefined;
+  /**
+   * The service of a stamp that decides: the signer is judged as of its time, but nobody can tell whether this service was
+   * revoked. The signature is neither to be relied on nor broken then.
+   */
+  readonly doubtedService?: ChainResult;
   /** An authority has not answered yet, see `noticingAnswers`. */
   readonly isPreliminary: boolean;
 }
@@ -69,21 +74,50 @@ export function readEvidence(signedData: SignedData, signer: SignerInfo): Eviden
  */
 export async function checkSignerTrust(question: SignerQuestion): Promise<SignerTrust> {
   const { signedData, signer, certificate } = question;
-  const { certificates, ...revocation } = readEvidence(signedData, signer);
-  const { provenTime, isStampPreliminary } = await findProvenTime(question, certificates, revocation);
-  const chain = await checkChainOnline({
-    certificate,
-    companions: certificates,
-    time: provenTime,
+  const evidence = readEvidence(signedData, signer);
+  const { certificates: companions, ...revocation } = evidence;
+  const stamps = validStamps(question);
+  let isPreliminary = false;
+  const judgeStamps = async () => {
+    const found = await checkServices(stamps, evidence);
+    isPreliminary ||= found.isPreliminary;
+    return found;
+  };
+  const judgeSigner = async (time?: Date) => {
     // Keys that are only for encryption are often held by others as well.
-    purpose: 'signing',
-    ...revocation,
-  });
-  return { chain, provenTime, isPreliminary: isStampPreliminary || chain.isPreliminary === true };
+    const chain = await checkChainOnline({
+      ...revocation,
+      certificate,
+      companions,
+      time,
+      purpose: 'signing',
+    });
+    isPreliminary ||= chain.isPreliminary === true;
+    return chain;
+  };
+
+  const { provenTime, doubted } = await judgeStamps();
+  const chain = await judgeSigner(provenTime);
+  if (chain.state === 'valid' || provenTime) return { chain, provenTime, isPreliminary };
+  for (const { time, service } of doubted) {
+    const chainThen = await judgeSigner(time);
+    if (chainThen.state === 'invalid' && !isOnlyUnknown(chainThen)) continue;
+    // The lists that have come for the signer may tell of the stamp's service as well.
+    const { provenTime: provenNow } = await judgeStamps();
+    return provenNow
+      ? { chain: await judgeSigner(provenNow), provenTime: provenNow, isPreliminary }
+      : { chain: chainThen, provenTime: undefined, doubtedService: service, isPreliminary };
+  }
+  return { chain, provenTime, isPreliminary };
+}
+
+interface StampByService {
+  readonly token: TimeStampToken;
+  readonly service: CertificateData;
 }
 
 /** The valid stamps over the signature, the oldest first. One that cannot be read proves nothing. */
-const validStamps = (question: SignerQuestion) =>
+const validStamps = (question: SignerQuestion): StampByService[] =>
   stampsOf(question.signer, 'signature')
     .slice(0, MAX_STAMPS)
     .flatMap((der) => {
@@ -96,22 +130,30 @@ const validStamps = (question: SignerQuestion) =>
     })
     .sort((one, other) => one.token.time.getTime() - other.token.time.getTime());
 
-async function findProvenTime(
-  question: SignerQuestion,
-  certificates: readonly CertificateData[],
-  revocation: Omit<EvidenceObjects, 'certificates'>,
-): Promise<{ provenTime: Date | undefined; isStampPreliminary: boolean }> {
-  let isStampPreliminary = false;
-  for (const { token, service: certificate } of validStamps(question)) {
+/** Nothing is wrong with the chain but that nobody can tell whether a member was revoked. */
+const isOnlyUnknown = (chain: ChainResult): boolean =>
+  // Behind this one no graver fault is hidden.
+  chain.state === 'invalid' && chain.reason === 'revocationUnknown';
+
+/** The time of the oldest stamp whose service is trusted, and the stamps for which only an authority's answer is missing. */
+async function checkServices(
+  stamps: readonly StampByService[],
+  { certificates, ...revocation }: EvidenceObjects,
+) {
+  const doubted: { readonly time: Date; readonly service: ChainResult }[] = [];
+  let isPreliminary = false;
+  for (const { token, service: certificate } of stamps) {
+    const { time } = token;
     const service = await checkChainOnline({
+      ...revocation,
       certificate,
       companions: [...certificates, ...token.certificates],
-      time: token.time,
+      time,
       purpose: 'timeStamping',
-      ...revocation,
     });
-    isStampPreliminary ||= service.isPreliminary === true;
-    if (service.state === 'valid') return { provenTime: token.time, isStampPreliminary };
+    isPreliminary ||= service.isPreliminary === true;
+    if (service.state === 'valid') return { provenTime: time, doubted, isPreliminary };
+    if (isOnlyUnknown(service)) doubted.push({ time, service });
   }
-  return { provenTime: undefined, isStampPreliminary };
+  return { provenTime: undefined, doubted, isPreliminary };
 }

@@ -25,6 +25,8 @@ export class WatchedFolder<T> {
   private files = new Map<string, Entry<T>>();
   private values: ReadonlyMap<string, T> = new Map();
   private stamp: bigint | undefined;
+  /** Files that could not be opened at the last look. The next one tries again, since a disk may fail for a moment. */
+  private unread: ReadonlySet<string> = new Set();
 
   constructor(
     readonly path: string,
@@ -38,17 +40,19 @@ export class WatchedFolder<T> {
     if (mtimeNs === this.stamp) return this.values;
     const startedNs = BigInt(Date.now()) * 1_000_000n;
     const files = new Map<string, Entry<T>>();
+    const unread = new Set<string>();
     for (const name of readdirSync(this.path)) {
-      const entry = name.startsWith(UNFINISHED) ? undefined : this.entry(name);
+      const entry = name.startsWith(UNFINISHED) ? undefined : this.entry(name, unread);
       if (entry) files.set(name, entry);
     }
+    this.unread = unread;
     const changed =
       files.size !== this.files.size || [...files].some(([name, e]) => this.files.get(name) !== e);
     if (changed) {
       this.files = files;
       this.values = new Map([...files].flatMap(([name, { value }]) => (value ? [[name, value]] : [])));
     }
-    this.stamp = startedNs - mtimeNs > stepOf(mtimeNs) ? mtimeNs : undefined;
+    this.stamp = unread.size === 0 && startedNs - mtimeNs > stepOf(mtimeNs) ? mtimeNs : undefined;
     return this.values;
   }
 
@@ -58,7 +62,8 @@ export class WatchedFolder<T> {
     return [...this.files].flatMap(([name, { isDamaged }]) => (isDamaged ? join(this.path, name) : []));
   }
 
-  private entry(name: string): Entry<T> | undefined {
+  /** Adds to `unread` what cannot be opened; what was known of such a file still holds. */
+  private entry(name: string, unread: Set<string>): Entry<T> | undefined {
     const path = join(this.path, name);
     try {
       const { ino, size, mtimeNs } = statSync(path, { bigint: true });
@@ -68,8 +73,10 @@ export class WatchedFolder<T> {
       return { mark, ...this.readAnew(path, name) };
     } catch (error) {
       // Removed by another process since the folder was listed.
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') this.report(path, error);
-      return undefined;
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+      if (!this.unread.has(name)) this.report(path, error);
+      unread.add(name);
+      return this.files.get(name);
     }
   }
 

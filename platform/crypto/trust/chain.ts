@@ -2,7 +2,7 @@ import { equalBytes } from '../bytes';
 import type { CertificateData } from '../x509/certificate';
 import { sameName } from '../x509/names';
 import type { RevocationListData } from '../x509/revocationList';
-import { isKeyStolen, mayBeBackdated } from './listStatus';
+import { isKeyStolen, mayBeBackdated, ON_HOLD } from './listStatus';
 import { allowsNames } from './nameConstraints';
 import type { OcspAnswer } from './ocsp';
 import { revocationStatus } from './revocation';
@@ -33,6 +33,10 @@ export interface ChainLink {
   readonly certificate: CertificateData;
   readonly faults: readonly ChainFault[];
   readonly revokedAt?: Date;
+  /** It is only suspended: newer revocation data may say that this has ended. */
+  readonly isOnHold?: boolean;
+  /** Beside "issuerNotFound": a certificate with the issuer's name is there, but it is that of another key. */
+  readonly hasIssuersNamesake?: boolean;
 }
 
 /** `links` begin with the certificate that was asked about; the last one of a valid chain is a trusted root. */
@@ -73,6 +77,7 @@ interface Path {
   readonly certificates: readonly CertificateData[];
   /** What is wrong with the last certificate; undefined for a trusted root. */
   readonly end?: 'untrustedRoot' | 'issuerNotFound' | 'badSignature';
+  readonly hasIssuersNamesake?: boolean;
 }
 
 const isSame = (a: CertificateData, b: CertificateData): boolean => a === b || equalBytes(a.der, b.der);
@@ -123,7 +128,9 @@ function* findPaths(certificate: CertificateData, { intermediates, roots }: Chai
         yield* extend([...path, issuer]);
       } else if (fitsKeyId(last, issuer) !== false) isForged = true;
     }
-    if (!isFound) yield { certificates: path, end: isForged ? 'badSignature' : 'issuerNotFound' };
+    if (isFound) return;
+    if (isForged) yield { certificates: path, end: 'badSignature' };
+    else yield { certificates: path, end: 'issuerNotFound', hasIssuersNamesake: tried.length > 0 };
   }
 
   yield* extend([certificate]);
@@ -186,7 +193,7 @@ const isPathTooLong = (certificates: readonly CertificateData[], i: number, memb
 
 const isSelfIssued = ({ subject, issuer }: CertificateData): boolean => sameName(subject, issuer);
 
-function checkPath({ certificates, end }: Path, question: ChainQuestion): ChainLink[] {
+function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: ChainQuestion): ChainLink[] {
   const { time, purpose = 'any' } = question;
   return certificates.map((certificate, i) => {
     const faults = new Set<ChainFault>();
@@ -201,7 +208,13 @@ function checkPath({ certificates, end }: Path, question: ChainQuestion): ChainL
     }
     if (!isWithinNames(certificates, i)) faults.add('nameNotAllowed');
     const issuer = certificates[i + 1];
-    if (!issuer || question.revocation === 'ignored') return { certificate, faults: [...faults] };
+    if (!issuer || question.revocation === 'ignored') {
+      return {
+        certificate,
+        faults: [...faults],
+        ...(!issuer && hasIssuersNamesake && { hasIssuersNamesake }),
+      };
+    }
 
     const { now = time, revocationLists = [], ocspResponses = [], intermediates } = question;
     const data = { revocationLists, ocspResponses, certificates: intermediates };
@@ -209,7 +222,13 @@ function checkPath({ certificates, end }: Path, question: ChainQuestion): ChainL
     const countsAlways = isDating ? (i === 0 ? mayBeBackdated : isKeyStolen) : undefined;
     const status = revocationStatus({ certificate, issuer, time, now, countsAlways, ...data });
     if (status.state === 'revoked') {
-      return { certificate, faults: [...faults, 'revoked'], revokedAt: status.revokedAt };
+      const isOnHold = status.reason === ON_HOLD;
+      return {
+        certificate,
+        faults: [...faults, 'revoked'],
+        revokedAt: status.revokedAt,
+        ...(isOnHold && { isOnHold }),
+      };
     }
     // Authorities forget expired certificates, so there is nothing more to be learned about one.
     const isMissed = status.state === 'unknown' && !faults.has('expired');

@@ -17,6 +17,8 @@ const base64 = (bytes: Uint8Array): string => Buffer.from(bytes).toString('base6
 
 export interface XmlSigning {
   readonly form?: keyof typeof FORMS;
+  /** Names prefixes for the exclusive form, as the messages of services do. */
+  readonly withPrefixList?: boolean;
   /** What is signed when it is not the whole document: each text stands in the document under its id. */
   readonly parts?: readonly { readonly id: string; readonly xml: string }[];
   /** Names the whole document by its root's id. */
@@ -41,13 +43,17 @@ export const x509 = ({ certificate }: Pick<Holder, 'certificate'>): string =>
  */
 export function signXml(document: string | Uint8Array, signer: Holder, signing: XmlSigning = {}): string {
   const { form = '--c14n', size = 256, parts, scope = '', objects = '' } = signing;
+  const method = (name: string) =>
+    signing.withPrefixList
+      ? `<ds:${name} Algorithm="${FORMS[form]}"><e:InclusiveNamespaces xmlns:e="${FORMS['--exc-c14n']}" PrefixList="soap"/></ds:${name}>`
+      : `<ds:${name} Algorithm="${FORMS[form]}"/>`;
   const enveloped = signing.withoutAll
     ? `<ds:Transform Algorithm="http://www.w3.org/TR/1999/REC-xpath-19991116">
         <ds:XPath>not(ancestor-or-self::ds:Signature)</ds:XPath></ds:Transform>`
     : `<ds:Transform Algorithm="${DS}enveloped-signature"/>`;
   const digest = (bytes: Uint8Array) => openssl(['dgst', `-md_gost12_${size}`, '-binary'], { input: bytes });
   const reference = (uri: string, xml: string | Uint8Array, first = '') => `<ds:Reference URI="${uri}">
-      <ds:Transforms>${first}<ds:Transform Algorithm="${FORMS[form]}"/></ds:Transforms>
+      <ds:Transforms>${first}${method('Transform')}</ds:Transforms>
       <ds:DigestMethod Algorithm="${ZODE}gostr34112012-${size}"/>
       <ds:DigestValue>${base64(digest(canonical(form, xml)))}</ds:DigestValue>
     </ds:Reference>`;
@@ -55,7 +61,7 @@ export function signXml(document: string | Uint8Array, signer: Holder, signing: 
     reference(signing.rootId ? `#${signing.rootId}` : '', document, enveloped),
   ];
   const signedInfo = `<ds:SignedInfo xmlns:ds="${DS}"${scope}>
-    <ds:CanonicalizationMethod Algorithm="${FORMS[form]}"/>
+    ${method('CanonicalizationMethod')}
     <ds:SignatureMethod Algorithm="${ZODE}gostr34102012-gostr34112012-${size}"/>
     ${references.join('')}
   </ds:SignedInfo>`;

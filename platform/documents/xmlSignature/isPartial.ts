@@ -7,6 +7,7 @@ const SCHEMA_HINTS = 'http://www.w3.org/2001/XMLSchema-instance';
 /** What belongs to signatures themselves: keys, times, certificates, stamps. */
 const VOCABULARY = [
   NAMESPACES.ds,
+  NAMESPACES.exc,
   'http://www.w3.org/2009/xmldsig11#',
   'http://www.w3.org/2001/04/xmldsig-more#',
   'http://www.w3.org/2007/05/xmldsig-more#',

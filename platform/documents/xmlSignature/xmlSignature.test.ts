@@ -51,6 +51,10 @@ describe.each(['UTF-8', 'windows-1251', 'UTF-16LE'])('a document in %s', (encodi
   });
 });
 
+it('takes a list of prefixes for a part of the signature', () => {
+  expect(outcome(signed({ form: '--exc-c14n', scope: '', withPrefixList: true }))).toBe('signed');
+});
+
 it('finds out how a file is encoded', () => {
   const text = (encoding: string) => `<?xml version="1.0"${encoding}?><a>Договор поставки оборудования</a>`;
   const files: [string, string][] = [

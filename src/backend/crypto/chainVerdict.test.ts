@@ -1,7 +1,10 @@
 import { expect, it } from 'vitest';
 import { configureProvider, pki } from '../../../platform/crypto';
-import { PERSON, TestAuthority, testWorld } from '../../../platform/crypto/test/openssl';
+import { homeMadeWorld, PERSON, TestAuthority, testWorld } from '../../../platform/crypto/test/openssl';
 import { aProviderFolder, trustWorld } from '../../../platform/crypto/test/providerFolder';
+import { parseCertificate } from '../../../platform/crypto/x509/certificate';
+import { shortDate } from '../../shared/dates';
+import { chainVerdict } from './chainVerdict';
 import { verifyCertChainPromise } from './OstrelCryptoAPI';
 import { describeChain } from './pkiItems';
 
@@ -42,6 +45,17 @@ it('says in one sentence why a member of a chain is not valid, and nothing about
     'Нет сертификата издателя «Закрытый УЦ»: импортируйте его в раздел «Удостоверяющие центры»',
   ]);
 
+  const early = issuer.issue({ subject: '/CN=Рано', notBefore: new Date(Date.now() + 9 * 86_400_000) });
+  expect((await reasons(early.certificate))[0]).toMatch(
+    new RegExp(`^Срок действия начнётся ${day}: .*проверьте дату на этом компьютере$`),
+  );
+
+  configureProvider(aProviderFolder());
+  trustWorld(homeMadeWorld());
+  expect(await reasons(people.ivan.certificate)).toEqual([
+    'Нужен другой сертификат издателя «Выпускающий УЦ»: импортируйте его в раздел «Удостоверяющие центры»',
+  ]);
+
   configureProvider(aProviderFolder());
   const untrusted =
     'Корневого сертификата «Корневой УЦ» нет среди доверенных: если доверяете этому центру, импортируйте его в раздел «Удостоверяющие центры»';
@@ -52,4 +66,13 @@ it('says in one sentence why a member of a chain is not valid, and nothing about
   expect(await reasons(people.ivan.certificate)).toEqual([unknown, unknown, true]);
   const ivan = pki.Certificate.import(people.ivan.certificate);
   expect(describeChain(await verifyCertChainPromise(ivan))[0]).toMatchObject({ isUnproven: true });
+});
+
+it('asks for a list that can still clear an expired certificate, and says whose that is', () => {
+  const certificate = parseCertificate(people.expired.certificate);
+  const links = [{ certificate, faults: ['revocationUnknown'] as const }];
+  const chain = { state: 'invalid', reason: 'revocationUnknown', links } as const;
+  expect(chainVerdict(chain, 'службы штампов времени')[0]?.reason).toBe(
+    `Не удалось узнать, не отозван ли сертификат службы штампов времени: нужен список отзыва, выпущенный до ${shortDate(certificate.notAfter)}`,
+  );
 });

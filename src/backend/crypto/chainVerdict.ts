@@ -1,20 +1,24 @@
 import { gravestFault, type ChainLink, type ChainResult } from '../../../platform/crypto';
-import { longDate } from '../../shared/dates';
+import { longDate, shortDate } from '../../shared/dates';
+import { isPast } from '../../shared/isPast';
 import type { PkiItem } from '../../types/pkiItem';
 
 /** Whether a certificate is valid, and in one sentence why not. */
 export type Verdict = Required<Pick<PkiItem, 'status'>> &
   Pick<PkiItem, 'reason' | 'isUnproven' | 'isUnanswered'>;
 
-/** What one check of a chain tells about each of its members, in the order of the chain. */
-export const chainVerdict = ({ links }: ChainResult): Verdict[] =>
+/**
+ * What one check of a chain tells about each of its members, in the order of the chain. `owner` says in the genitive whose
+ * chain it is where that is not plain.
+ */
+export const chainVerdict = ({ links }: ChainResult, owner = ''): Verdict[] =>
   links.map((_, member) => {
     const found = gravestFault(links, member);
     if (!found) return { status: true };
     const link = links[found.at]!;
     return {
       status: false,
-      reason: reasonOf(link, found.fault, found.at > member),
+      reason: reasonOf(link, found.fault, found.at > member, owner),
       ...(found.fault === 'revocationUnknown' && {
         isUnproven: true,
         ...(hasAddresses(link) && { isUnanswered: true }),
@@ -28,14 +32,19 @@ const hasAddresses = ({ certificate: { ocspUrls, crlUrls } }: ChainLink): boolea
 
 /** What the user can do about it. */
 const TO_AUTHORITIES = 'в раздел «Удостоверяющие центры»';
-const TO_LISTS = 'импортируйте список отзыва его издателя в раздел «Списки отзыва»';
 
 type Fault = ChainLink['faults'][number];
 
-function reasonOf(link: ChainLink, fault: Fault, isIssuer: boolean): string {
-  const { certificate, revokedAt } = link;
+/** Authorities forget expired certificates, so that a list of a later day says nothing about them. */
+const whichListHelps = ({ notAfter }: ChainLink['certificate']): string =>
+  isPast(notAfter)
+    ? `нужен список отзыва, выпущенный до ${shortDate(notAfter)}`
+    : 'импортируйте список отзыва его издателя в раздел «Списки отзыва»';
+
+function reasonOf(link: ChainLink, fault: Fault, isIssuer: boolean, owner: string): string {
+  const { certificate, revokedAt, hasIssuersNamesake } = link;
   const name = `«${certificate.subjectFriendlyName}»`;
-  const ofIssuer = isIssuer ? ` издателя ${name}` : '';
+  const ofIssuer = isIssuer ? ` издателя ${name}` : owner && ` ${owner}`;
   const ofIssuersCertificate = isIssuer ? ` сертификата${ofIssuer}` : '';
   switch (fault) {
     case 'badSignature':
@@ -45,7 +54,7 @@ function reasonOf(link: ChainLink, fault: Fault, isIssuer: boolean): string {
         ? `Корневого сертификата ${name} нет среди доверенных: если доверяете этому центру, импортируйте его ${TO_AUTHORITIES}`
         : `Сертификат выдан самому себе: чтобы доверять ему, экспортируйте его и импортируйте ${TO_AUTHORITIES}`;
     case 'issuerNotFound':
-      return `Нет сертификата издателя «${certificate.issuerFriendlyName}»: импортируйте его ${TO_AUTHORITIES}`;
+      return `${hasIssuersNamesake ? 'Нужен другой сертификат' : 'Нет сертификата'} издателя «${certificate.issuerFriendlyName}»: импортируйте его ${TO_AUTHORITIES}`;
     case 'revoked':
       return `Сертификат${ofIssuer} отозван${revokedAt ? ` ${longDate(revokedAt)}` : ''}`;
     case 'notAuthority':
@@ -58,10 +67,12 @@ function reasonOf(link: ChainLink, fault: Fault, isIssuer: boolean): string {
     case 'badUsage':
       return 'Сертификат не предназначен для такого использования';
     case 'notYetValid':
-      return `Срок действия${ofIssuersCertificate} начнётся ${longDate(certificate.notBefore)}`;
+      return isPast(certificate.notBefore)
+        ? `Срок действия${ofIssuersCertificate} начался только ${longDate(certificate.notBefore)}`
+        : `Срок действия${ofIssuersCertificate} начнётся ${longDate(certificate.notBefore)}: если этот день уже наступил, проверьте дату на этом компьютере`;
     case 'expired':
       return `Срок действия${ofIssuersCertificate} истёк ${longDate(certificate.notAfter)}`;
     case 'revocationUnknown':
-      return `Не удалось узнать, не отозван ли сертификат${ofIssuer}${hasAddresses(link) ? '' : `: ${TO_LISTS}`}`;
+      return `Не удалось узнать, не отозван ли сертификат${ofIssuer}: ${whichListHelps(certificate)}`;
   }
 }

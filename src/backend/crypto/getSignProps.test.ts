@@ -18,6 +18,7 @@ import {
   type Holder,
   type TestWorld,
 } from '../../../platform/crypto/test/openssl';
+import { provider } from '../../../platform/crypto/provider/provider';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import { buildOcspRequest, parseOcspResponse } from '../../../platform/crypto/trust/ocsp';
 import { parseCertificate } from '../../../platform/crypto/x509/certificate';
@@ -145,6 +146,13 @@ it('calls no signature broken whose algorithm is unknown', async () => {
       { isValid: false, isOtherParams: true, reason: expect.stringContaining('не поддерживается') as string },
     ]);
   }
+  const trusted = provider().stores;
+  const object = parseCertificate(world.root.certificate);
+  trusted.remove('ROOT', { type: 'CERTIFICATE', object });
+  const [untrusted] = await check(aFile('a.sig', foreign));
+  expect(untrusted).toMatchObject({ isValid: false, reason: expect.stringMatching('^Нет') as string });
+  expect(untrusted).not.toHaveProperty('isOtherParams');
+  trusted.add('ROOT', { type: 'CERTIFICATE', object });
   foreign.write('д', foreign.indexOf('Договор'));
   const [changed] = await check(aFile('a.sig', foreign));
   expect(changed).toMatchObject({ isValid: false, reason: 'Документ изменён после подписания' });
@@ -157,7 +165,11 @@ it('gives each signer a verdict of his own, whoever of them is unknown', async (
   await sign(stranger, {}, path);
   expect(await check(path)).toMatchObject([
     { isValid: true },
-    { isValid: false, isValidSign: true, reason: expect.stringMatching(/^Нет сертификата издателя «.+»/) },
+    {
+      isValid: false,
+      isValidSign: true,
+      reason: expect.stringMatching(/^Нужен другой сертификат издателя «.+»/),
+    },
   ]);
 
   const bare = { ...readSignedData(path), certificateField: new Uint8Array() };

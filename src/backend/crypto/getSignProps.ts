@@ -70,19 +70,21 @@ async function checkSigner(
 ): Promise<SignerProps> {
   const certificate = getSignerCert(signer);
   if (!certificate) return unchecked(signedData, signer, content, whichIsMissing(signer));
-  const info = await getSignerInfo(signer, certificate, filePath);
+  const { isCertBroken, ...info } = await getSignerInfo(signer, certificate, filePath);
   const result = await verifySign(signedData, filePath, content, signer);
   const isValidSign = result?.isValid === true;
   const check = result && signer.lastCheck;
-  const reason = isValidSign ? info.reason : whyBroken(check);
-  const isUnknown = check?.state === 'broken' && check.reason === 'algorithmUnknown';
+  const isAlgorithmUnknown = check?.state === 'broken' && check.reason === 'algorithmUnknown';
+  // With such a certificate the signature counts for nothing, whatever its algorithm is.
+  const reason = isValidSign || (isAlgorithmUnknown && isCertBroken) ? info.reason : whyBroken(check);
   return {
     ...info,
     isDetached: signedData.isDetached(),
     ...(result && { ...result, isValid: isValidSign && info.isCertChainValid }),
     isValidSign,
     ...(isValidSign && { contentDigest: signer.contentDigest }),
-    ...(isUnknown && { isOtherParams: true }),
+    ...(isAlgorithmUnknown && { isAlgorithmUnknown }),
+    ...(isAlgorithmUnknown && !isCertBroken && { isOtherParams: true }),
     reason,
   };
 }

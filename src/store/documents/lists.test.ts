@@ -81,6 +81,21 @@ it.each([
     [{ isValid: false, isValidSign: true, certs: [{ status: false, isUnproven: true }] }],
     'unknown',
   ],
+  [
+    'another one has signed a part of what is signed as a whole',
+    [{ isValid: true }, { isValid: false, isValidSign: true, isPartial: true, certs: [{ status: true }] }],
+    'valid',
+  ],
+  [
+    'the signature over a part is wrong',
+    [{ isValid: true }, { isValid: false, isValidSign: false, isPartial: true, certs: [{ status: true }] }],
+    'broken',
+  ],
+  [
+    'only a part is signed',
+    [{ isValid: false, isValidSign: true, isPartial: true, certs: [{ status: true }] }],
+    'broken',
+  ],
   ['the check has failed', [{ verifyError: true }], 'failed'],
 ])('the verdict on a file when %s', (_, signProps, verdict) => {
   expect(signatureVerdict(signProps)).toBe(verdict);

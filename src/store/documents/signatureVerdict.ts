@@ -35,6 +35,24 @@ export function signerVerdict(signer: RowSignProps): Verdict {
   return signer.isOtherParams || isUnproven(signer) ? 'unknown' : 'broken';
 }
 
+/** Whether the signature itself is known to be wrong, whatever its certificate is worth. */
+export const isSignatureWrong = (signer: RowSignProps): boolean =>
+  !signer.isValidSign && !signer.isAlgorithmUnknown && signerVerdict(signer) === 'broken';
+
+/**
+ * What each signer's signature means for the whole file. A signature over a part of the document is as good as any other
+ * where somebody else has signed all of it.
+ */
+function verdictsOnFile(signers: readonly RowSignProps[]): Verdict[] {
+  const isWholeSigned = signers.some(({ isValid }) => isValid);
+  return signers.map((signer) => {
+    if (!signer.isPartial || !isWholeSigned) return signerVerdict(signer);
+    const { isValidSign, certs = [] } = signer;
+    const isValid = isValidSign && certs.every(({ status }) => status);
+    return signerVerdict({ ...signer, isPartial: false, isValid });
+  });
+}
+
 /** The first of these that any signer has is that of all. */
 const GRAVEST: readonly Verdict[] = ['failed', 'broken', 'unverified', 'unknown', 'awaited'];
 
@@ -42,14 +60,14 @@ const GRAVEST: readonly Verdict[] = ['failed', 'broken', 'unverified', 'unknown'
 export function signatureVerdict(signProps: readonly RowSignProps[] | undefined): Verdict | undefined {
   const [first] = signProps ?? [];
   if (!signProps || !first || first.isNotSigned) return undefined;
-  const verdicts = new Set(signProps.map(signerVerdict));
-  return GRAVEST.find((verdict) => verdicts.has(verdict)) ?? 'valid';
+  const verdicts = verdictsOnFile(signProps);
+  return GRAVEST.find((verdict) => verdicts.includes(verdict)) ?? 'valid';
 }
 
 /** The first signer whose own verdict is that on the file: he can tell why. */
 export function decidingSigner<Signer extends RowSignProps>(signers: readonly Signer[]): Signer | undefined {
   const verdict = signatureVerdict(signers);
-  return signers.find((signer) => signerVerdict(signer) === verdict);
+  return signers[verdictsOnFile(signers).findIndex((one) => one === verdict)];
 }
 
 /** Whether a check can find signatures in the file. */

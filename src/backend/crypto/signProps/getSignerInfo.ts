@@ -3,14 +3,18 @@ import type { cms, pki } from '../../../../platform/crypto';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg } from '../../failure';
+import { chainVerdict } from '../chainVerdict';
 import { describeChain } from '../pkiItems';
 import { cadesEnabled } from '../provider';
 import { getOCSPProps } from './getOCSPProps';
 import { getTSPProps } from './getTSPProps';
 
+/** What speaks against a certificate for certain. A wrong signature under it may only be one by an unknown algorithm. */
+const KNOWN_FAULTS: readonly string[] = ['revoked', 'expired', 'untrustedRoot', 'issuerNotFound'];
+
 /** Who signed, by this certificate, and what the signature carries to prove it. */
 export async function getSignerInfo(signer: cms.Signer, certificate: pki.Certificate, filePath: string) {
-  const { certs, isTrusted, isPreliminary } = await checkChain(signer, filePath);
+  const { certs, isTrusted, isPreliminary, isCertBroken } = await checkChain(signer, filePath);
 
   const { isCades, cadesType } = signer;
   // The check of the chain has heeded it as far as it is genuine: anybody can add one to a signature.
@@ -29,7 +33,8 @@ export async function getSignerInfo(signer: cms.Signer, certificate: pki.Certifi
     isCertChainValid: isTrusted,
     ...(isPreliminary && { isPreliminary }),
     reason: certs[0]?.reason,
-  } satisfies SignerProps;
+    isCertBroken,
+  } satisfies SignerProps & { readonly isCertBroken: boolean };
 }
 
 /** The one certificate that counts: its chain is shown, and its key has to verify the signature. */
@@ -43,10 +48,23 @@ export function getSignerCert(signer: cms.Signer): pki.Certificate | undefined {
 async function checkChain(
   signer: cms.Signer,
   filePath: string,
-): Promise<{ certs: PkiItem[]; isTrusted: boolean; isPreliminary: boolean }> {
+): Promise<{ certs: PkiItem[]; isTrusted: boolean; isPreliminary: boolean; isCertBroken: boolean }> {
   try {
-    const { chain, isPreliminary } = await signer.checkTrust();
-    return { certs: describeChain(chain), isTrusted: chain.state === 'valid', isPreliminary };
+    const { chain, doubtedService, isPreliminary } = await signer.checkTrust();
+    const certs = describeChain(chain);
+    if (!doubtedService || chain.state === 'invalid') {
+      const isTrusted = chain.state === 'valid';
+      const isCertBroken = chain.state === 'invalid' && KNOWN_FAULTS.includes(chain.reason);
+      return { certs, isTrusted, isPreliminary, isCertBroken };
+    }
+    // The signer held at the time of the stamp, if only somebody could tell whether that time is true.
+    const verdict = chainVerdict(doubtedService, 'службы штампов времени')[0];
+    return {
+      certs: certs.map((member, i) => (i === 0 ? { ...member, ...verdict } : member)),
+      isTrusted: false,
+      isPreliminary,
+      isCertBroken: false,
+    };
   } catch (error) {
     const title = `Не удалось получить свойства сертификата для файла ${basename(filePath)}`;
     throw asErrorMsg(error, 'getSignProps: get certProps', { title });

@@ -2,7 +2,7 @@ import { longTime, shortDate, shortTime } from '../../../shared/dates';
 import { getSignFormat } from '../../../shared/getSignFormat';
 import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { stampVerdict } from '../../../shared/stampVerdict';
-import { isVerdictAwaited, signerVerdict } from '../../../store/documents/signatureVerdict';
+import { isSignatureWrong, isVerdictAwaited } from '../../../store/documents/signatureVerdict';
 import type { RowSignProps } from '../../../types/documents';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { OCSPProps, TSPProps } from '../../../types/signatures';
@@ -66,7 +66,7 @@ export function SignatureDetails({ sign }: { readonly sign: RowSignProps }) {
 
 function correctness(sign: RowSignProps): string {
   if (sign.isValidSign) return 'Верна';
-  return signerVerdict(sign) === 'broken' ? 'Не верна' : 'Не проверена';
+  return isSignatureWrong(sign) ? 'Не верна' : 'Не проверена';
 }
 
 /** While an authority has yet to answer, only the root is sure. */

@@ -1,7 +1,11 @@
 import { Text } from '@react-pdf/renderer';
 import { baseName } from '../../../shared/baseName';
 import { bytesToSize, getDeclination } from '../../../shared/format';
-import { decidingSigner, signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
+import {
+  decidingSigner,
+  isSignatureWrong,
+  signatureVerdict,
+} from '../../../store/documents/signatureVerdict';
 import type { SignerProps } from '../../../types/signatures';
 import { Line, StatusLine, Subtitle, timeOf, verdict as inWords } from './reportLines';
 import type { ReportedFile } from './reportContents';
@@ -25,7 +29,7 @@ export function SignatureReportSection({ file }: { readonly file: ReportedFile }
       <StatusLine isValid={isValid} reason={isChecked ? undefined : decidingSigner(signers)?.reason}>
         {isChecked ? `${signatures}${inWords(isValid, valid)}` : 'Не удалось проверить подпись'}
       </StatusLine>
-      {signers.some((signer) => signerVerdict(signer) === 'broken' && !signer.isValidSign) && (
+      {signers.some(isSignatureWrong) && (
         <Text>Файл был изменен или одна из подписей не соответствует файлу</Text>
       )}
       {signers.some(({ certs = [] }) => certs.some(({ status, isUnproven }) => !status && !isUnproven)) && (

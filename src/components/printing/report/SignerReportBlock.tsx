@@ -2,7 +2,7 @@ import { Text } from '@react-pdf/renderer';
 import { getSignFormat } from '../../../shared/getSignFormat';
 import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { stampVerdict } from '../../../shared/stampVerdict';
-import { signerVerdict } from '../../../store/documents/signatureVerdict';
+import { isSignatureWrong, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { SignerProps, TSPProps } from '../../../types/signatures';
 import { BAD, GOOD, Line, NO_DATA, SignerCertificate, StatusLine, timeOf, verdict } from './reportLines';
 
@@ -39,7 +39,9 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
         </Line>
       )}
       <Line label="Математическая корректность ">
-        {signer.isValidSign || isBroken ? verdict(signer.isValidSign, 'верна') : 'не проверена'}
+        {signer.isValidSign || isSignatureWrong(signer)
+          ? verdict(signer.isValidSign, 'верна')
+          : 'не проверена'}
       </Line>
       {!isCades && certs.length > 0 && (
         <Line label="Цепочка сертификатов ">

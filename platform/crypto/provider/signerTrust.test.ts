@@ -1,0 +1,88 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { signWithStamps } from '../cms/signWithStamps';
+import { parsePkcs8 } from '../keys/privateKey';
+import { buildRevocationList } from '../test/buildRevocationList';
+import { PERSON, serveWorld, TestAuthority, testWorld, type Holder } from '../test/openssl';
+import { aProviderFolder, trustWorld } from '../test/providerFolder';
+import { parseCertificate } from '../x509/certificate';
+import { parseRevocationList } from '../x509/revocationList';
+import { configureProvider, provider } from './provider';
+import { checkSignerTrust } from './signerTrust';
+
+const world = testWorld();
+const YEARS_MS = 3 * 365 * 86_400_000;
+/** Lists of this authority are to be had from nobody but the user. */
+const stampAuthority = new TestAuthority({ subject: '/CN=УЦ службы штампов' }, world.root);
+const closing: (() => Promise<void>)[] = [];
+
+beforeEach(() => {
+  configureProvider(aProviderFolder());
+  trustWorld({ ...world, revocationLists: [] });
+});
+afterEach(() => vi.useRealTimers());
+afterAll(() => Promise.all(closing.map((close) => close())));
+
+const know = (...lists: Uint8Array[]) =>
+  lists.forEach((der) => provider().stores.add('CA', { type: 'CRL', object: parseRevocationList(der) }));
+
+/** Signs with a time stamp and no other evidence; the answer checks that signature as of the moment. */
+async function stamped(holder: Holder, stampService = world.stampService) {
+  const services = await serveWorld({ ...world, stampService });
+  closing.push(services.close);
+  const certificate = parseCertificate(holder.certificate);
+  const content = { kind: 'bytes', bytes: Buffer.from('Договор на миллион') } as const;
+  const chain = [world.issuer, stampAuthority].map((one) => parseCertificate(one.certificate));
+  const signedData = await signWithStamps(
+    { content, certificate, privateKey: parsePkcs8(holder.key), chain },
+    { level: 'T', timeStampService: { url: services.stampUrl }, intermediates: chain, roots: [] },
+  );
+  return () => checkSignerTrust({ signedData, signer: signedData.signers[0]!, certificate });
+}
+
+it('nobody is called expired as long as the service that stamped the signature may be trusted', async () => {
+  const extensions = ['keyUsage = digitalSignature', 'extendedKeyUsage = critical, timeStamping'];
+  const check = await stamped(
+    world.ivan,
+    stampAuthority.issue({ subject: '/CN=Служба штампов', extensions }),
+  );
+  const lists = [world.issuer, world.root].map((authority) => authority.revocationList());
+  const ofStamps = stampAuthority.revocationList();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + YEARS_MS });
+  const doubted = { doubtedService: { reason: 'revocationUnknown' }, provenTime: undefined };
+  expect(await check()).toMatchObject({ ...doubted, chain: { reason: 'revocationUnknown' } });
+  know(...lists);
+  expect(await check()).toMatchObject({ ...doubted, chain: { state: 'valid' } });
+  know(ofStamps);
+  const proven = await check();
+  expect(proven).toMatchObject({ chain: { state: 'valid' }, provenTime: expect.any(Date) });
+  expect(proven.doubtedService).toBeUndefined();
+});
+
+it('whoever was revoked after his stamped signature stays its signer, from the first check on', async () => {
+  let list = new Uint8Array();
+  const server = createServer((_, response) => response.end(list)).listen(0, '127.0.0.1');
+  closing.push(() => new Promise((resolve) => server.close(() => resolve())));
+  await once(server, 'listening');
+  const address = `URI:http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const holder = world.issuer.issue({
+    subject: '/CN=Уволенный',
+    extensions: [...PERSON, `crlDistributionPoints = ${address}`],
+  });
+  const check = await stamped(holder);
+  know(world.root.revocationList());
+  const at = (minutes: number) => new Date(Date.now() + minutes * 60_000);
+  // It is the only one that tells of the stamp's service, too.
+  list = buildRevocationList({
+    issuer: parseCertificate(world.issuer.certificate).subject,
+    thisUpdate: at(2),
+    nextUpdate: at(60),
+    number: 9,
+    revoked: [{ serial: BigInt(`0x${parseCertificate(holder.certificate).serial}`), time: at(1) }],
+    signer: parsePkcs8(world.issuer.key),
+  }) as typeof list;
+  vi.useFakeTimers({ toFake: ['Date'], now: at(3) });
+  for (let i = 0; i < 2; i++) expect((await check()).chain.state).toBe('valid');
+});
