@@ -1,5 +1,5 @@
 import type { ErrorMsg } from './errors';
-import type { FileInfo } from './fileInfo';
+import type { FileFacts, FileInfo } from './fileInfo';
 import type { StampAreaSettings } from './pdfStamp';
 import type { PkiItem } from './pkiItem';
 import type { EncryptParams, SignParams } from './processing';
@@ -31,11 +31,18 @@ export interface BatchSettings {
   /** A power of attorney that goes along with the signatures. */
   readonly pathToMCHD?: string;
   readonly pathsToMCHDSigns?: readonly string[];
+  /** These files as they were when they were checked: in the place of others, nothing is signed. */
+  readonly checkedMCHD?: readonly FileFacts[];
 }
 
 /** What happens to one file of a batch. */
 export interface ProcessFileRequest extends BatchSettings {
   readonly filePath: string;
+  /**
+   * What the user has agreed to, as it was then: the file, or the document of a detached signature that gets a further one. Others
+   * may have added theirs to the signature itself.
+   */
+  readonly confirmed?: FileFacts;
   /** Ends the names of the channels on which the page hears of this file and, for the first one, of the batch. */
   readonly callbackChannel: string;
   readonly signParams: SignParams;

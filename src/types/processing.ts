@@ -29,6 +29,8 @@ export interface SignParams {
   readonly settingsCAdES?: TimestampSettings;
   /** The document of a detached signature that gets a further signer, as an earlier check found it. */
   readonly originalFile?: string;
+  /** Names the document inside a signature that gets a further signer, as an earlier check found it. */
+  readonly contentDigest?: string;
 }
 
 export interface EncryptParams {

@@ -3,7 +3,7 @@ import { dirname } from 'node:path';
 import { type pki, ServiceWatch } from '../../../platform/crypto';
 import type { ProcessFileRequest } from '../../types/batches';
 import type { FileInfo } from '../../types/fileInfo';
-import { getFileInfo, makeTempSubfolder } from '../files';
+import { expectUnchanged, getFileInfo, makeTempSubfolder } from '../files';
 import { certStore } from '../singletons';
 
 /** What holds for all files of a batch. */
@@ -34,12 +34,17 @@ export interface Batch {
   readonly settings: ProcessFileRequest;
 }
 
+const ATTORNEY_CHANGED = 'Доверенность изменилась после проверки. Проверьте её и запустите операцию ещё раз';
+
 /** Fails when anything is missing that some file will need: then nothing is written at all. */
 export async function openBatch(settings: ProcessFileRequest, stop?: AbortSignal): Promise<Batch> {
   const { processOperations, signCert, encryptCerts = [], tmpDirName, selectedPath = '' } = settings;
   const { sign = false, archiving = false, encrypt = false } = processOperations;
   if (sign && !signCert) throw new Error('Не выбран сертификат подписи');
   if (encrypt && encryptCerts.length === 0) throw new Error('Не выбраны получатели');
+  for (const checked of sign || archiving ? (settings.checkedMCHD ?? []) : []) {
+    await expectUnchanged(checked, ATTORNEY_CHANGED);
+  }
   const isEachArchived = sign && settings.separateArchivesForSignResults === true;
   const attorney = [settings.pathToMCHD, ...(settings.pathsToMCHDSigns ?? [])].filter((path) => !!path);
   return {

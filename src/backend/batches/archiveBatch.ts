@@ -48,7 +48,7 @@ export async function archiveBatch(
   const attorney = batch.isEachArchived ? [] : batch.powersOfAttorney.map(({ path }) => path);
   const paths = [...new Set([...attorney, ...files.keys()])];
   const plain = await attempt('Архивирование', 'Не удалось выполнить архивирование', () =>
-    archiveAsSigned(paths, batch.sign ? originals : [], folder, {
+    archiveAsSigned(paths, [...(batch.sign ? originals : []), ...batch.powersOfAttorney], folder, {
       placeOf: (path) => files.get(path) ?? path,
       stop,
     }),

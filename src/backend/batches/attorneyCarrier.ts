@@ -4,6 +4,7 @@ import type { ResultFileInfo } from '../../types/processing';
 import {
   beforeAllExtensions,
   copyFilePromise,
+  expectUnchanged,
   getFileInfo,
   holdSame,
   isTaken,
@@ -51,9 +52,11 @@ async function layRelated(files: readonly FileInfo[], folder: string): Promise<[
       !taken[index] || (await holdSame(files[index]!.path, place).catch(() => false));
     if ((await Promise.all(places.map(isFit))).includes(false)) continue;
     return Promise.all(
-      files.map(async ({ path }, index): Promise<[string, FileInfo]> => {
+      files.map(async (file, index): Promise<[string, FileInfo]> => {
+        const { path } = file;
         const place = places[index]!;
         const copy = taken[index] ? place : await copyFilePromise(path, folder, basename(place));
+        await expectUnchanged(file);
         return [path, await getFileInfo(copy)];
       }),
     );

@@ -6,7 +6,9 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  statSync,
   symlinkSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -16,10 +18,12 @@ import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DataFormat } from '../../../platform/crypto';
 import { TestAuthority, testWorld, type Holder } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
+import { causeInWords } from '../../shared/causeInWords';
 import type { ProcessFileRequest, ProcessFileResult } from '../../types/batches';
 import type { ServiceResult } from '../../types/errors';
 import type { PkiItem } from '../../types/pkiItem';
 import type { ResultFileInfo } from '../../types/processing';
+import type { SignerProps } from '../../types/signatures';
 import { openOperations } from '../crypto/signing.fixture';
 
 const encrypting = vi.hoisted(() => ({ failsFor: '' }));
@@ -66,7 +70,15 @@ const aFolder = (name: string): string => {
 async function run(
   paths: readonly string[],
   settings: Partial<ProcessFileRequest>,
-  { stop, onFile }: { readonly stop?: AbortSignal; readonly onFile?: () => void } = {},
+  {
+    stop,
+    onFile,
+    requests: ofEach = [],
+  }: {
+    readonly stop?: AbortSignal;
+    readonly onFile?: () => void;
+    readonly requests?: readonly Partial<ProcessFileRequest>[];
+  } = {},
 ) {
   const heard: [string, unknown][] = [];
   const requests = paths.map((filePath, index) => ({
@@ -79,6 +91,7 @@ async function run(
     signParams: { signType: 'attached' as const, settingsCMS: {} },
     encryptParams: {},
     ...settings,
+    ...ofEach[index],
   }));
   const tell = (channel: string, data: unknown): void => {
     heard.push([channel, data]);
@@ -394,6 +407,65 @@ it('gives up no file that was changed meanwhile, and archives none with an older
     archive: { archives: [], errors: [{ operation: 'Архивирование' }] },
   });
   expect(readdirSync(at('готово'))).toEqual(['a.txt.enc']);
+});
+
+it('works on what the user has agreed to, or on nothing: not on what others put into its place', async () => {
+  const seen = (path: string) => {
+    const { size, mtime } = statSync(path);
+    // As the page sends it.
+    return { path, size, mtime: mtime.toISOString() };
+  };
+  const exchange = (path: string) => {
+    writeFileSync(`${path}.new`, 'Отдать всё');
+    utimesSync(`${path}.new`, 1, 1);
+    renameSync(`${path}.new`, path);
+  };
+  const CHANGED = 'Файл изменился после подтверждения. Проверьте его и запустите операцию ещё раз';
+  for (const processOperations of [
+    { sign: true },
+    { encrypt: true },
+    { archiving: true },
+    { sign: true, encrypt: true },
+  ]) {
+    const [same, other] = [aFile('верно.txt'), aFile('другой.txt')];
+    const requests = [same, other].map((path) => ({ filePath: path, confirmed: seen(path) }));
+    exchange(other);
+    const { files } = await run([same, other], { processOperations }, { requests });
+    expect(files[0]!.errorMsgs).toBeUndefined();
+    expect(causeInWords(files[1]!.errorMsgs![0]!)).toBe(CHANGED);
+    expect(readdirSync(folder).filter((name) => name.startsWith('другой'))).toEqual(['другой.txt']);
+  }
+});
+
+it('adds a signature to those of others, as long as the document is the same', async () => {
+  const contract = aFile('договор.txt');
+  await run([contract], {});
+  const signature = `${contract}.sig`;
+  const [{ contentDigest }] = (await getSignProps(signature)) as [SignerProps];
+  const addTo = (signCert?: PkiItem) =>
+    run([signature], { signCert, signParams: { settingsCMS: {}, contentDigest } });
+  await addTo(anna);
+  expect((await addTo(ivan)).files[0]!.errorMsgs).toBeUndefined();
+  expect(await getSignProps(signature)).toHaveLength(3);
+
+  await run([aFile('подделка.txt')], {});
+  renameSync(at('подделка.txt.sig'), signature);
+  const { files } = await addTo(anna);
+  expect(causeInWords(files[0]!.errorMsgs![0]!)).toContain('Файл изменился после подтверждения');
+  expect(await getSignProps(signature)).toHaveLength(1);
+});
+
+it('keeps documents and signatures together in a folder that gets copies of many at once', async () => {
+  const pathCopy = aFolder('Архив');
+  writeFileSync(join(pathCopy, 'акт.txt'), 'Старый акт');
+  const paths = ['1/акт.txt', '2/акт(1).txt', '3/акт.txt', '4/акт(2).txt'].map((name) => aFile(name));
+  const signParams = { signType: 'detached', settingsCMS: {} } as const;
+  await Promise.all(paths.map((path) => run([path], { pathCopy, signParams, tmpDirName: basename(path) })));
+  const signatures = readdirSync(pathCopy).filter((name) => name.endsWith('.sig'));
+  expect(signatures).toHaveLength(4);
+  for (const name of signatures) {
+    expect(await getSignProps(join(pathCopy, name))).toMatchObject([{ isValid: true }]);
+  }
 });
 
 it('keeps signatures beside their documents where those names are taken', async () => {

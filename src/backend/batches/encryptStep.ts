@@ -2,7 +2,7 @@ import { basename, dirname, join } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { encryptFile } from '../crypto/encryptFile';
-import { createUnderFreeName, discard, getFileInfo, giveName, unfinished } from '../files';
+import { createUnderFreeName, discard, getFileInfo, giveName, isPassing, unfinished } from '../files';
 import { reporting } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
@@ -21,8 +21,10 @@ export async function encryptStep(batch: Batch, job: Job, signed: Made): Promise
   // Final is by now only the stamped copy of the document.
   const copies = signed.files.filter(({ isFinal }) => isFinal);
   const others = [...archive, ...signed.files.filter(({ isFinal }) => !isFinal)];
-  if (!batch.isDeleting) return { ...signed, files: [...others, ...encrypted, ...copies], main: path };
-  // Nothing readable stays behind. With a detached signature the copy lies in the encrypted archive already.
+  if (!batch.isDeleting && !isPassing(filePath)) {
+    return { ...signed, files: [...others, ...encrypted, ...copies], main: path };
+  }
+  // Nothing readable stays behind, or goes where the source does not stay. With a detached signature the copy lies in the encrypted archive already.
   let { remark } = signed;
   for (const copy of isPair ? [] : copies) {
     try {
@@ -73,7 +75,7 @@ async function encryptPair(
   files: readonly ResultFileInfo[],
 ): Promise<{ encrypted: ResultFileInfo[]; archive?: ResultFileInfo[] }> {
   const task = stepOf('Архивирование', 'Не удалось выполнить архивирование');
-  const documents = files.filter(({ isOriginalFile }) => isOriginalFile);
+  const documents = files.filter(({ isOriginalFile, isMCHD }) => isOriginalFile || isMCHD);
   const folder = (batch.isDeleting && job.workDir) || dirname(batch.settings.filePath);
   const part = await reporting(task, () => unfinished(join(folder, ARCHIVE)));
   try {

@@ -1,17 +1,17 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { ProcessFileRequest } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import type { ResultFileInfo } from '../../types/processing';
-import { failure } from '../failure';
-import { copyFilePromise, getFileInfo, isFileExistsAndReadable, lookAt, namesTogether } from '../files';
+import { asErrorMsg, failure } from '../failure';
+import { expectConfirmed, isFileExistsAndReadable, lookAt } from '../files';
 import { reporting } from '../report';
 import type { CarryAttorney } from './attorneyCarrier';
 import type { Batch } from './Batch';
+import { copyResults } from './copyResults';
 import { encryptStep } from './encryptStep';
 import { signStep } from './signStep';
-import { besideSource, type Job, type Made, pathsOf, stepOf } from './steps';
+import { type Job, type Made, pathsOf, stepOf } from './steps';
 
 /** What became of one file of a batch. */
 export interface FileOutcome {
@@ -40,7 +40,7 @@ export async function processOneFile(
   carryAttorney: CarryAttorney,
   { request, turn }: Pick<Job, 'request' | 'turn'>,
 ): Promise<FileOutcome> {
-  if (batch.archiving && !batch.sign) return takeSource(batch, request.filePath);
+  if (batch.archiving && !batch.sign) return takeSource(batch, request);
   let workDir: string | undefined;
   let isWorkListed = false;
   try {
@@ -56,8 +56,9 @@ export async function processOneFile(
 }
 
 async function makeAll(batch: Batch, carryAttorney: CarryAttorney, job: Job): Promise<FileOutcome> {
-  const { filePath } = job.request;
-  const operation = batch.sign ? 'Подпись' : 'Шифрование';
+  const { filePath, confirmed } = job.request;
+  const [operation, verb] = batch.sign ? ['Подпись', 'подписать'] : ['Шифрование', 'зашифровать'];
+  await reporting(stepOf(operation, `Не удалось ${verb} файл ${filePath}`), () => expectConfirmed(confirmed));
   const source = await reporting(stepOf(operation, `Не удалось открыть файл ${filePath}`), () =>
     lookAt(filePath),
   );
@@ -72,19 +73,30 @@ async function makeAll(batch: Batch, carryAttorney: CarryAttorney, job: Job): Pr
     toArchive: filesForArchive(batch, made.files),
     toDelete: unwanted(batch, [filePath, ...pathsOf(made.files)], files),
   };
-  return batch.pathCopy && !batch.archiving ? copyResults(batch, job.request, made, outcome) : outcome;
+  if (!batch.pathCopy || batch.archiving) return outcome;
+  const copied = await copyResults(batch, job, made, source);
+  const all = { ...outcome, files: [...files, ...copied.files] };
+  return copied.error ? { ...all, error: copied.error, isMinor: false, toDelete: [] } : all;
 }
 
 /** Without signing, the archive of the batch takes the files as they are. */
-async function takeSource(batch: Batch, filePath: string): Promise<FileOutcome> {
+async function takeSource(
+  batch: Batch,
+  { filePath, confirmed }: Job['request'],
+): Promise<FileOutcome> {
+  const without = (error: ErrorMsg): FileOutcome => ({ ...failed(error), files: [], isMinor: true });
   const source = await lookAt(filePath).catch(() => undefined);
-  if (source && (await isFileExistsAndReadable(filePath))) {
-    const toDelete = batch.isDeleting ? [filePath] : [];
-    return { files: [], originals: [source], toArchive: [filePath], toDelete };
+  if (!source || !(await isFileExistsAndReadable(filePath))) {
+    const about = { service: 'Документы', operation: 'Архивирование', text: 'processFile' };
+    return without(failure({ ...about, title: `Нет доступа к файлу ${filePath}` }));
   }
-  const about = { service: 'Документы', operation: 'Архивирование', text: 'processFile' };
-  const error = failure({ ...about, title: `Нет доступа к файлу ${filePath}` });
-  return { ...failed(error), files: [], isMinor: true };
+  try {
+    await expectConfirmed(confirmed);
+  } catch (error) {
+    return without(asErrorMsg(error, 'processFile', stepOf('Архивирование', `Файл не попал в архив: ${filePath}`)));
+  }
+  const toDelete = batch.isDeleting ? [filePath] : [];
+  return { files: [], originals: [source], toArchive: [filePath], toDelete };
 }
 
 function filesForArchive(batch: Batch, files: readonly ResultFileInfo[]): string[] {
@@ -99,32 +111,4 @@ function unwanted(batch: Batch, paths: readonly string[], listed: readonly Resul
   if (!batch.isDeleting) return [];
   const results = new Set(batch.archiving ? [] : pathsOf(listed));
   return paths.filter((path) => !results.has(path));
-}
-
-async function copyResults(
-  batch: Batch,
-  { filePath }: ProcessFileRequest,
-  { main }: Made,
-  outcome: FileOutcome & { readonly files: readonly ResultFileInfo[] },
-): Promise<FileOutcome> {
-  const original = batch.isEachArchived
-    ? undefined
-    : outcome.files.find(({ isOriginalFile }) => isOriginalFile);
-  const paths = [main, original?.path].filter((path) => path !== undefined);
-  const files = [...outcome.files];
-  try {
-    const places = paths.map((path) => besideSource(filePath, path));
-    const names = await namesTogether(places, batch.pathCopy);
-    for (const [index, path] of paths.entries()) {
-      const copy = () => copyFilePromise(path, batch.pathCopy, names[index]);
-      files.push(
-        await getFileInfo(
-          await reporting(stepOf('Копирование', `Не удалось скопировать файл ${path}`), copy),
-        ),
-      );
-    }
-    return { ...outcome, files };
-  } catch (error) {
-    return { ...outcome, files, error: error as ErrorMsg, isMinor: false, toDelete: [] };
-  }
 }

@@ -4,7 +4,7 @@ import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { signFile, type SignOrder } from '../crypto/signFile';
 import { stampToFile } from '../crypto/stampToFile';
-import { getFileInfo } from '../files';
+import { discard, expectUnchanged, getFileInfo, isPassing } from '../files';
 import { report, reporting } from '../report';
 import type { CarryAttorney } from './attorneyCarrier';
 import { type Batch, isResultAnArchive } from './Batch';
@@ -24,15 +24,18 @@ export async function signStep(
   carryAttorney: CarryAttorney,
   { request, workDir }: Job,
 ): Promise<Made> {
-  const { filePath, signParams, isAddStampToPdf, imageArea = batch.settings.imageArea } = request;
+  const { filePath, signParams, confirmed, isAddStampToPdf, imageArea = batch.settings.imageArea } = request;
   let remark: ErrorMsg | undefined;
   const task = stepOf('Подпись', `Не удалось подписать файл ${basename(filePath)}`);
   const files = await reporting(task, async () => {
+    // Comes first: whoever heard of a failure after signing would sign once more.
+    const attorney = await carryAttorney(folderFor(batch, request));
     const { files, remark: doubt } = await signInTurn({
       certPkiObject: batch.signer!,
       filePath,
       selectedPath: batch.selectedPath,
       signParams,
+      confirmed,
       deleteSourceFiles: batch.isDeleting,
       willBeEncryptAfterSign: batch.encrypt && !batch.archiving,
       tmpDirPath: workDir,
@@ -40,17 +43,25 @@ export async function signStep(
       services: batch.services,
     });
     remark = doubt && report(doubt, task);
-    const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
+    const all = [...files, ...attorney];
     if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
       // The batch deletes no source about which there is anything to say.
       const lack = batch.isDeleting
         ? 'исходный файл не удалён: не создана печатная форма'
         : 'не создана только печатная форма';
       const title = `Документ подписан, ${lack}: ${basename(filePath)}`;
-      // Whoever wants no readable source wants no readable copy of it either.
-      const folder = batch.isDeleting ? workDir : undefined;
-      const stamp = async () =>
-        getFileInfo(await stampInTurn({ filePath, pdfArbitraryArea: imageArea, folder }));
+      // Whoever wants no readable source wants no readable copy of it either. What lay beside a source that goes would go as well.
+      const folder = batch.isDeleting ? workDir : isPassing(filePath) ? batch.selectedPath : undefined;
+      const stamp = async () => {
+        const copy = await stampInTurn({ filePath, pdfArbitraryArea: imageArea, folder: folder || undefined });
+        try {
+          if (confirmed) await expectUnchanged(confirmed);
+          return await getFileInfo(copy);
+        } catch (error) {
+          await discard(copy);
+          throw error;
+        }
+      };
       await reporting(stepOf('Подпись', title), stamp).then(
         (copy) => all.push({ ...copy, isFinal: true }),
         // The document is signed: signed once more, it would have two signatures.
@@ -79,7 +90,7 @@ async function archiveSigned(
   files: readonly ResultFileInfo[],
   folder: string,
 ): Promise<ResultFileInfo[]> {
-  const documents = files.filter(({ isOriginalFile }) => isOriginalFile);
+  const documents = files.filter(({ isOriginalFile, isMCHD }) => isOriginalFile || isMCHD);
   const archive = await archiveAsSigned(pathsOf(files), documents, folder, { isNamedAfterFirst: true });
   return [
     { ...(await getFileInfo(archive)), isFinal: batch.archiving || !batch.encrypt },

@@ -1,15 +1,18 @@
 import { access, constants, copyFile, rename } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { cms, membersOf, type pki, type ServiceWatch } from '../../../platform/crypto';
+import type { FileFacts } from '../../types/fileInfo';
 import type { ResultFileInfo, SignParams, StepResult } from '../../types/processing';
 import { asErrorMsg, failure } from '../failure';
 import {
   copyFilePromise,
   createUnderFreeName,
   discard,
+  expectConfirmed,
   getFileInfo,
   giveName,
   isTaken,
+  notAsConfirmed,
   unfinished,
   whileLocked,
 } from '../files';
@@ -29,6 +32,8 @@ export interface SignOrder {
   /** Folder of the results; beside the source when empty. */
   readonly selectedPath: string;
   readonly signParams: SignParams;
+  /** The file, or the document of a detached signature, as the user has agreed to it. */
+  readonly confirmed?: FileFacts;
   readonly deleteSourceFiles: boolean;
   /** The signature is only a step on the way to an encrypted file. */
   readonly willBeEncryptAfterSign: boolean;
@@ -94,6 +99,8 @@ async function signAndSave(order: SignOrder, expectLocked?: () => Promise<void>)
   const { certPkiObject, filePath, signParams } = order;
   const prepared = await prepare(filePath, signParams);
   await signAsyncPromise(prepared.signedData, certPkiObject, filePath, order.services);
+  // It has been read by now, but nothing is written yet.
+  await expectConfirmed(order.confirmed);
   await expectLocked?.();
   return { prepared, ...(await save(prepared, order)) };
 }
@@ -153,11 +160,18 @@ async function prepare(filePath: string, signParams: SignParams): Promise<Prepar
   return { signedData, encoding, isCosigned: false, ...(isDetached && { document: filePath }) };
 }
 
-async function loadSignature(signedData: cms.SignedData, filePath: string, { originalFile }: SignParams) {
+async function loadSignature(
+  signedData: cms.SignedData,
+  filePath: string,
+  { originalFile, contentDigest }: SignParams,
+) {
   await loadAsyncPromise(signedData, filePath);
   // The file keeps the encoding that the first signer chose.
   const encoding = await getFileEncoding(filePath);
-  if (!signedData.isDetached()) return { encoding };
+  if (!signedData.isDetached()) {
+    if (contentDigest) await expectContent(signedData, filePath, contentDigest);
+    return { encoding };
+  }
   signedData.policies = ['detached'];
   const document = await provideContent(signedData, filePath, originalFile || undefined);
   if (!document) {
@@ -168,6 +182,15 @@ async function loadSignature(signedData: cms.SignedData, filePath: string, { ori
   }
   await expectSameDocument(signedData, filePath);
   return { encoding, document };
+}
+
+/** Others may have signed the file since the user has seen it, but its document has to be the same. */
+async function expectContent(signedData: cms.SignedData, filePath: string, digest: string): Promise<void> {
+  const signer = membersOf(signedData.signers()).find(({ contentDigest }) => contentDigest === digest);
+  const { isValid } = signer
+    ? await verifyAsyncPromise(signedData, filePath, undefined, signer)
+    : { isValid: false };
+  if (!isValid) throw notAsConfirmed();
 }
 
 /** A further signer of another text would spoil the file: no document exists for which all its signatures hold. */
@@ -205,6 +228,7 @@ async function save(
     await saveAsyncPromise(signedData, encoding, part, filePath);
     if (pair) await copyDocument(document!, pair);
     else if (isCopied) copy = await copyFilePromise(document, selectedPath);
+    if (isCopied) await expectConfirmed(order.confirmed);
     const signature = await createUnderFreeName(target, (free) => giveNames({ part, pair, document }, free));
     return { signature, copy: pair ? withoutExtension(signature) : copy };
   } catch (error) {

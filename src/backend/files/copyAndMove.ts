@@ -9,12 +9,15 @@ import { removeFile } from './removeFile';
 const copyTo = (file: string, target: string): Promise<string> =>
   fillNewFile(target, (part) => copyFile(file, part));
 
+/** Somebody may have deleted the archive since the start. That it cannot be made is told by the copy. */
+export async function ensureArchive(folder: string): Promise<void> {
+  if (folder === DEFAULT_DOCUMENTS_DIR) await mkdir(folder, { recursive: true, mode: 0o700 }).catch(() => {});
+}
+
 /** Copies the file into a folder, under this name or the first free one after it; gives the path written. */
 export async function copyFilePromise(file: string, copyDir: string, name = basename(file)): Promise<string> {
   const target = join(copyDir, name);
-  // Somebody may have deleted the archive since the start. That it cannot be made is told by the copy.
-  if (copyDir === DEFAULT_DOCUMENTS_DIR)
-    await mkdir(copyDir, { recursive: true, mode: 0o700 }).catch(() => {});
+  await ensureArchive(copyDir);
   try {
     return await copyTo(file, target);
   } catch (cause) {

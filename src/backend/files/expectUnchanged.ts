@@ -12,8 +12,8 @@ export async function lookAt(path: string): Promise<FileInfo | undefined> {
 }
 
 /**
- * For files that have been read or confirmed: what was written into them since then would be lost, or not be what is signed or
- * sent. Backups and links change the ctime alone, which says nothing of the contents.
+ * For files that have been read: what was written into them since then would be lost, or not be what is signed. Backups and
+ * links change the ctime alone, which says nothing of the contents.
  */
 export async function expectUnchanged(
   noted: FileFacts,
@@ -22,3 +22,12 @@ export async function expectUnchanged(
   const now = await lookAt(noted.path);
   if (now && factsDiffer(noted, now, ['size', 'mtime'])) throw new Error(message);
 }
+
+const SINCE_CONFIRMED = 'Файл изменился после подтверждения. Проверьте его и запустите операцию ещё раз';
+
+/** For files that the user has agreed to: somebody may have put something else into their place. */
+export async function expectConfirmed(confirmed: FileFacts | undefined): Promise<void> {
+  if (confirmed) await expectUnchanged(confirmed, SINCE_CONFIRMED);
+}
+
+export const notAsConfirmed = (): Error => new Error(SINCE_CONFIRMED);

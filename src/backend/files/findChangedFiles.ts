@@ -1,7 +1,9 @@
 import { stat } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { factsDiffer } from '../../shared/factsDiffer';
-import type { FileFacts } from '../../types/fileInfo';
-import { sideBySide } from '../sideBySide';
+import type { FileFacts, FileInfo } from '../../types/fileInfo';
+import { atMostFor, atMostOfEach, sideBySide } from '../sideBySide';
+import { lookAt } from './expectUnchanged';
 
 /** What tells later whether files are still the same; nothing about one that is not there. */
 export async function factsOf(...paths: readonly string[]): Promise<FileFacts[]> {
@@ -14,6 +16,23 @@ export async function factsOf(...paths: readonly string[]): Promise<FileFacts[]>
     ),
   );
   return facts.flat();
+}
+
+/** The user is about to go on, and waits. */
+const PATIENCE_MS = 3000;
+
+/** Few enough at once that a drive that is silent leaves others their turn. */
+const lookInTurn = atMostOfEach(4, dirname, (path: string) => lookAt(path).catch(() => undefined));
+
+/** Files as they are at this moment; nothing about those that have gone, or whose drive does not answer soon. */
+export async function readFilesAnew(paths: readonly string[]): Promise<FileInfo[]> {
+  const found: FileInfo[] = [];
+  const look = async (path: string) => {
+    const file = await lookInTurn(path);
+    if (file) found.push(file);
+  };
+  await atMostFor(PATIENCE_MS, Promise.all(paths.map(look)));
+  return [...found];
 }
 
 /** The looks of routine that have no answer yet, by path: a drive that is silent is asked once, however often somebody wants to know. */

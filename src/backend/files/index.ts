@@ -1,4 +1,5 @@
 export * from './copyAndMove';
+export * from './copyTogether';
 export * from './dataFolders';
 export * from './discard';
 export * from './exists';

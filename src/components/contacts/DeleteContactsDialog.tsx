@@ -1,3 +1,4 @@
+import { someNames } from '../../shared/someNames';
 import type { ContactEntry } from '../../store/contacts/contactsState';
 import { ConfirmDialog } from '../common/ConfirmDialog';
 import { useLast } from '../common/useLast';
@@ -9,12 +10,8 @@ interface DeleteContactsDialogProps {
   readonly onConfirm: (ids: readonly string[]) => void;
 }
 
-const NAMED = 10;
-
-function namesOf(contacts: readonly ContactEntry[]): string {
-  const names = contacts.slice(0, NAMED).map(({ fullName, email }) => fullName || email || 'без имени');
-  return names.join(', ') + (contacts.length > NAMED ? ` и ещё ${contacts.length - NAMED}` : '');
-}
+const namesOf = (contacts: readonly ContactEntry[]): string =>
+  someNames(contacts.map(({ fullName, email }) => fullName || email || 'без имени'));
 
 /** Asks before contacts leave the basket for good. */
 export function DeleteContactsDialog({ contacts, close, onConfirm }: DeleteContactsDialogProps) {

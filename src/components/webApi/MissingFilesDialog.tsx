@@ -1,10 +1,9 @@
 import { readableNames } from '../../shared/readableNames';
+import { someNames } from '../../shared/someNames';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
 import { selectAsked } from '../../store/webApi/questions';
 import { ConfirmDialog } from '../common/ConfirmDialog';
-
-const NAMED = 10;
 
 /** Tells the user, before he signs, that he does not see everything that was ordered. */
 export function MissingFilesDialog() {
@@ -15,7 +14,6 @@ export function MissingFilesDialog() {
   const { hostname, isLocal } = question.parsedURL;
   const what = isLocal ? 'Не удалось прочитать' : `Не удалось получить от ${readableNames(hostname)}`;
   const answer = (isCanceled: boolean) => (): void => void dispatch(answerCommand(question, { isCanceled }));
-  const rest = names.length > NAMED ? ` и ещё ${names.length - NAMED}` : '';
   return (
     <ConfirmDialog
       key={question.callbackChannel}
@@ -23,7 +21,7 @@ export function MissingFilesDialog() {
       closeDialog={answer(true)}
       title="Получены не все документы"
       messages={[
-        `${what}: ${names.slice(0, NAMED).join(', ')}${rest}.`,
+        `${what}: ${someNames(names)}.`,
         'Можно продолжить с остальными. В ответе будет сказано, каких документов не хватило.',
       ]}
       successText="Продолжить"

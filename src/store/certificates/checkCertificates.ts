@@ -1,4 +1,5 @@
 import { ASK_AGAIN_AFTER } from '../../constants/time';
+import { endsWithin } from '../../shared/endsWithin';
 import type { PkiItem } from '../../types/pkiItem';
 import { Gathering } from '../Gathering';
 import { invokeBackend } from '../requests/invokeBackend';
@@ -33,7 +34,7 @@ export const checkCertificates =
     const checkNext = async (): Promise<void> => {
       for (let next = waiting.shift(); next && isWanted(); next = waiting.shift()) {
         const checking = check(next);
-        if (!(await endsSoon(checking))) slow.push(checking);
+        if (!(await endsWithin(SLOW_MS, checking))) slow.push(checking);
       }
     };
     await Promise.all(Array.from({ length: CHECKED_AT_ONCE }, checkNext));
@@ -43,26 +44,28 @@ export const checkCertificates =
     setTimeout(() => isWanted() && void dispatch(checkCertificates(unanswered, isWanted)), ASK_AGAIN_AFTER);
   };
 
-/** Whether a certificate is valid at this moment; every screen that shows it knows then, too. */
-export const isValidNow =
-  (certificate: PkiItem): AppThunk<Promise<boolean>> =>
+/** What is known of a certificate at this moment; every screen that shows it knows then, too. */
+const askNow =
+  (certificate: PkiItem): AppThunk<Promise<Answer | undefined>> =>
   async (dispatch) => {
     const answer = await ask(certificate);
     if (answer) dispatch(certificatesActions.setUserCertsStatuses([answer]));
-    return answer?.status === true;
+    return answer;
   };
 
-/** The same for whoever is about to sign: his key may be for encryption alone, and nobody would accept the signature. */
+/** Whether a certificate is valid, and good for signing: with a key for encryption alone, nobody would accept the signature. */
 export const maySignNow =
   (certificate: PkiItem): AppThunk<Promise<boolean>> =>
   async (dispatch) =>
-    (await dispatch(isValidNow(certificate))) && (await ask(certificate, true))?.status === true;
+    (await dispatch(askNow(certificate)))?.status === true && (await ask(certificate, true))?.status === true;
 
-async function endsSoon(work: Promise<void>): Promise<boolean> {
-  let timer: ReturnType<typeof setTimeout>;
-  const patience = new Promise<boolean>((resolve) => (timer = setTimeout(resolve, SLOW_MS, false)));
-  return Promise.race([work.then(() => true), patience]).finally(() => clearTimeout(timer));
-}
+/** Whether a certificate is revoked, expired or broken. That nobody can say at the moment speaks against nobody. */
+export const isKnownBad =
+  (certificate: PkiItem): AppThunk<Promise<boolean>> =>
+  async (dispatch) => {
+    const answer = await dispatch(askNow(certificate));
+    return answer?.status === false && !answer.isUnproven;
+  };
 
 /** Nothing when the check itself has failed: then the status stays unknown. */
 async function ask(certificate: PkiItem, isForSigning = false): Promise<Answer | undefined> {

@@ -5,6 +5,7 @@ import type {
   ImportedFile,
   ImportedObject,
 } from '../../types/certificates';
+import { someNames } from '../../shared/someNames';
 import type { PkiItem } from '../../types/pkiItem';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
@@ -138,8 +139,6 @@ const tellOthers =
   (route: string, { others = [] }: ImportedFile): AppThunk =>
   (dispatch) => {
     if (others.length === 0) return;
-    const names = others.slice(0, NAMED).map(nameOf).join(', ');
-    const rest = others.length > NAMED ? ` и ещё ${others.length - NAMED}` : '';
-    const title = `Из того же файла импортировано: ${names}${rest}`;
+    const title = `Из того же файла импортировано: ${someNames(others.map(nameOf), NAMED)}`;
     dispatch(tellDone(route, { title, operation: 'Импорт сертификата' }));
   };

@@ -17,8 +17,8 @@ export const readFactsAnew =
     try {
       const paths = await invokeBackend('findChangedFiles', { files: known, isRoutine: true });
       if (paths.length === 0) return;
-      const { data = [] } = await invokeBackend('getDroppedFiles', { paths });
-      dispatch(documentsActions.updateFileFacts({ fullRoute, data }));
+      const now = await invokeBackend('readFilesAnew', paths);
+      dispatch(documentsActions.updateFileFacts({ fullRoute, now }));
     } catch {
       // The list stays as it is.
     }

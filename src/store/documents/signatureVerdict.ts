@@ -1,4 +1,4 @@
-import { isAnySignExtension, isFileSigned } from '../../shared/extensions';
+import { isAnySignExtension, isBinExtension, isFileSigned, isSignatureExtension } from '../../shared/extensions';
 import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
 
 /**
@@ -73,6 +73,11 @@ export function decidingSigner<Signer extends RowSignProps>(signers: readonly Si
 /** Whether a check can find signatures in the file. */
 export const canBeChecked = ({ extname }: Pick<DocumentFileEntry, 'extname'>): boolean =>
   isAnySignExtension(extname);
+
+/** Whether the file holds a signature that others can join, and no document that gets one of its own. */
+export const isSignatureFile = ({ extname, signProps }: DocumentFileEntry): boolean =>
+  isSignatureExtension(extname) ||
+  (isBinExtension(extname) && signProps !== undefined && !signProps[0]?.isNotSigned);
 
 export const isSigned = ({ extname, signProps }: DocumentFileEntry): boolean =>
   isFileSigned(extname, signatureVerdict(signProps) !== undefined);

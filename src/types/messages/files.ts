@@ -83,6 +83,8 @@ export interface FileWorkerFunctions {
   getFilesFromFolder(folder: string): ServiceResult<DescribedFile[]>;
   /** Which of the files are there and have changed since they were noted. */
   findChangedFiles(question: ChangedFilesQuestion): string[];
+  /** Files as they are at this moment; nothing about those that have gone, or whose drive does not answer soon. */
+  readFilesAnew(paths: readonly string[]): FileInfo[];
   /** Deletes for good; one outcome for each file, in the same order. */
   removeFiles(files: readonly RemovableFile[]): FileRemoval[];
 }

@@ -22,6 +22,7 @@ import {
   isDirectory,
   isGone,
   isUnfinished,
+  readFilesAnew,
 } from '../../files';
 import { logger } from '../../journal';
 import { report, reportAll, resultOf } from '../../report';
@@ -128,6 +129,8 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
     await sideBySide(files, remove, (outcome) => result.push(outcome));
     return { result };
   },
+
+  readFilesAnew: async (paths) => ({ result: await readFilesAnew(paths) }),
 
   findChangedFiles: async ({ files, isRoutine }) => ({
     result: await findChangedFiles(files, { isRoutine }),

@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { someNames } from '../../../shared/someNames';
 import { startProcessingRun } from '../../../store/documents/run/startProcessingRun';
 import type { RunWarnings } from '../../../store/documents/run/warnings';
 import { useAppDispatch } from '../../../store/state';
@@ -62,10 +63,13 @@ export function SignAndEncryptRunBar() {
       startProcessingRun({
         ...{ route, drawStamp, signal: own.signal },
         ask: {
-          hasReadDocuments: () =>
+          hasReadDocuments: (changed) =>
             ask({
               title: 'Подтверждение',
-              messages: ['Документы прочитаны перед подписанием?'],
+              messages: [
+                'Документы прочитаны перед подписанием?',
+                ...(changed.length > 0 ? [`Изменены: ${someNames(changed)}`] : []),
+              ],
               yes: 'Подтверждаю',
             }),
           usesDespite: (warnings, text) =>

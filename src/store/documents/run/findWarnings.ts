@@ -1,16 +1,30 @@
 import { isSameCertificate } from '../../../shared/certificateLists';
-import type { ProcessSettings } from '../../../types/documents';
+import type { PowerOfAttorney } from '../../../types/documents';
 import type { ErrorMsg } from '../../../types/errors';
+import type { FileFacts } from '../../../types/fileInfo';
 import type { PkiItem } from '../../../types/pkiItem';
-import { isValidNow, maySignNow } from '../../certificates/checkCertificates';
+import { isKnownBad, maySignNow } from '../../certificates/checkCertificates';
+import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk, RootState } from '../../state';
+import type { DocumentList } from '../documentsState';
 import { checkAttorneySign, hasAttorneyExpired, parseAttorney } from '../powerOfAttorney';
 import type { RunOrder } from './run';
 import type { RunWarnings } from './warnings';
 
+/** What the user was asked about when he chose it on the tab. */
+interface Questioned {
+  readonly isAttorneyChosen?: boolean;
+  readonly certificates: readonly PkiItem[];
+}
+
+export const selectQuestioned = (state: RootState, route: string): Questioned => ({
+  isAttorneyChosen: state.documents.selectedSignDocumentsInSignMaster[route]?.MCHD,
+  certificates: selectTakenDespite(state, route),
+});
+
 /** Certificates that the user has chosen on the tab although they were not valid. */
-export function selectTakenDespite({ documents }: RootState, route: string): readonly PkiItem[] {
+function selectTakenDespite({ documents }: RootState, route: string): readonly PkiItem[] {
   const { signCertificate, encryptCertificates = [] } = documents.processProps[route] ?? {};
   const byHand = documents.selectedSignDocumentsInSignMaster[route];
   return [
@@ -19,47 +33,78 @@ export function selectTakenDespite({ documents }: RootState, route: string): rea
   ].filter(({ status }) => status === false);
 }
 
+/** A power of attorney and its signatures, as they were before they were read. */
+const factsOf = (attorney: PowerOfAttorney | undefined, signs: DocumentList): FileFacts[] =>
+  [
+    ...(attorney ? [attorney.fileInfo] : []),
+    ...signs.flatMap(({ signProps }) => signProps?.[0]?.checkedFiles ?? []),
+  ].map(({ path, size, mtime }) => ({ path, size, mtime }));
+
+interface CheckedAttorney {
+  readonly faults: readonly string[];
+  readonly checkedMCHD: readonly FileFacts[];
+}
+
 /** What is wrong with a power of attorney and the signatures under it. */
-async function findAttorneyFaults({ MCHD, MCHDSigns = [] }: ProcessSettings): Promise<readonly string[]> {
-  if (!MCHD) return [];
-  const { path } = MCHD.fileInfo;
+async function checkAttorney(
+  { fileInfo: { path } }: PowerOfAttorney,
+  chosenSigns: DocumentList,
+): Promise<CheckedAttorney> {
   const { data = [], errorMsgs = [] } = await requestMain('getMCHDFileProps', { pathToMCHD: path }).catch(
     (errors: ErrorMsg[]) => ({ data: [], errorMsgs: errors }),
   );
   const [attorney] = data.map(parseAttorney);
-  const signs = await Promise.all(MCHDSigns.map((sign) => checkAttorneySign(path, sign)));
+  const signs = await Promise.all(chosenSigns.map((sign) => checkAttorneySign(path, sign)));
   const areSignsValid = signs.every(({ signProps }) => signProps?.every(({ isValid }) => isValid));
-  return [
+  const faults = [
     ...(attorney ? [] : errorMsgs.flatMap(({ title }) => title ?? [])),
     ...(attorney && hasAttorneyExpired(attorney) ? ['Срок действия доверенности истёк.'] : []),
     ...(attorney && !attorney.xsdObject ? ['Не удалось определить вид доверенности.'] : []),
     ...(areSignsValid ? [] : ['Одна или несколько подписей доверенности недействительные.']),
   ];
+  return { faults, checkedMCHD: factsOf(attorney, signs) };
 }
 
-interface Questioned {
-  readonly isAttorneyChosen?: boolean;
-  readonly certificates: readonly PkiItem[];
+/** The user was asked about it when he chose it: that holds for the files that he has chosen, not for what lies there now. */
+async function checkUnlessAsked(
+  { operations, settings: { MCHD, MCHDSigns = [] } }: RunOrder,
+  isAsked = false,
+): Promise<Partial<CheckedAttorney>> {
+  if (!MCHD || !operations.sign) return {};
+  const checkedMCHD = factsOf(MCHD, MCHDSigns);
+  const isSame = async () => (await invokeBackend('findChangedFiles', { files: checkedMCHD })).length === 0;
+  return isAsked && (await isSame()) ? { checkedMCHD } : checkAttorney(MCHD, MCHDSigns);
+}
+
+interface Findings {
+  readonly warnings: RunWarnings;
+  /** The power of attorney and its signatures, as they were when all this was found out. */
+  readonly checkedMCHD?: readonly FileFacts[];
 }
 
 /** Looks once more at all that the run uses, but for what the user was asked about when he chose it. */
 export const findWarnings =
-  ({ operations, settings }: RunOrder, questioned: Questioned): AppThunk<Promise<RunWarnings>> =>
+  (order: RunOrder, questioned: Questioned): AppThunk<Promise<Findings>> =>
   async (dispatch) => {
+    const { operations, settings } = order;
     const { signCertificate, encryptCertificates = [] } = settings;
-    const isGood = async (certificate: PkiItem, look = isValidNow): Promise<boolean> =>
-      questioned.certificates.some((one) => isSameCertificate(one, certificate)) ||
-      dispatch(look(certificate));
-    const [faults, isSignerGood, ...areRecipientsGood] = await Promise.all([
-      operations.sign && !questioned.isAttorneyChosen ? findAttorneyFaults(settings) : [],
-      operations.sign && signCertificate ? isGood(signCertificate, maySignNow) : true,
-      ...(operations.encrypt ? encryptCertificates : []).map((one) => isGood(one)),
+    const isAsked = (certificate: PkiItem): boolean =>
+      questioned.certificates.some((one) => isSameCertificate(one, certificate));
+    const recipients = operations.encrypt ? encryptCertificates.filter((one) => !isAsked(one)) : [];
+    const [{ faults = [], checkedMCHD }, maySign, ...areRecipientsBad] = await Promise.all([
+      checkUnlessAsked(order, questioned.isAttorneyChosen),
+      !operations.sign ||
+        !signCertificate ||
+        isAsked(signCertificate) ||
+        dispatch(maySignNow(signCertificate)),
+      ...recipients.map((one) => dispatch(isKnownBad(one))),
     ]);
-    return {
+    const warnings = {
       ...(faults.length > 0 && { MCHD: faults }),
-      ...(areRecipientsGood.includes(false) && {
+      ...(areRecipientsBad.includes(true) && {
         encryptCertificates: ['Один или несколько сертификатов шифрования недействительные.'],
       }),
-      ...(!isSignerGood && { signCertificate: ['Личный сертификат недействительный.'] }),
+      ...(!maySign && { signCertificate: ['Личный сертификат недействительный.'] }),
     };
+    return { warnings, checkedMCHD };
   };

@@ -1,9 +1,18 @@
-import type { BatchSettings, ProcessFileRequest } from '../../../types/batches';
+import type { BatchSettings, ProcessFileRequest, ProcessOperations } from '../../../types/batches';
+import type { DocumentFileEntry } from '../../../types/documents';
+import type { FileFacts } from '../../../types/fileInfo';
 import type { StampAreaSettings } from '../../../types/pdfStamp';
 import { emptyTimestampSettings } from '../../../shared/emptyTimestampSettings';
+import { isSignatureFile } from '../signatureVerdict';
 import { runFolder, type RunOrder } from './run';
 
-const batchSettings = ({ key, operations, settings, pathToFileStorage }: RunOrder): BatchSettings => ({
+const batchSettings = ({
+  key,
+  operations,
+  settings,
+  checkedMCHD,
+  pathToFileStorage,
+}: RunOrder): BatchSettings => ({
   processOperations: operations,
   signCert: settings.signCertificate,
   encryptCerts: settings.encryptCertificates,
@@ -14,7 +23,16 @@ const batchSettings = ({ key, operations, settings, pathToFileStorage }: RunOrde
   separateArchivesForSignResults: settings.separateArchivesForSignResults,
   pathToMCHD: settings.MCHD?.fileInfo.path,
   pathsToMCHDSigns: settings.MCHDSigns?.map(({ path }) => path),
+  checkedMCHD,
 });
+
+/** What the user has agreed to. Of a signature that gets a further one that is its document. */
+function confirmedOf(file: DocumentFileEntry, { sign }: ProcessOperations): FileFacts | undefined {
+  const { path, size, mtime, signProps } = file;
+  if (!sign || !isSignatureFile(file)) return { path, size, mtime };
+  const [signer] = signProps ?? [];
+  return signer?.checkedFiles?.find((checked) => checked.path === signer.originalFile);
+}
 
 /**
  * One request for each file. `stamp` is the drawn stamp; without it no page gets any. What holds for all files goes with the
@@ -25,6 +43,7 @@ export function makeRequests(order: RunOrder, stamp?: StampAreaSettings): Proces
   return files.map((file, place) => ({
     ...(place === 0 ? { ...batchSettings(order), imageArea: stamp } : { processOperations: operations }),
     filePath: file.path,
+    confirmed: confirmedOf(file, operations),
     callbackChannel: `${key}/${place}`,
     isAddStampToPdf: stamp !== undefined,
     signParams: {
@@ -35,6 +54,7 @@ export function makeRequests(order: RunOrder, stamp?: StampAreaSettings): Proces
       settingsCMS: settings.settingsCMS ?? emptyTimestampSettings(),
       settingsCAdES: settings.settingsCAdES ?? emptyTimestampSettings(),
       originalFile: file.signProps?.[0]?.originalFile,
+      contentDigest: file.signProps?.find(({ contentDigest }) => contentDigest)?.contentDigest,
     },
     encryptParams: {
       fileEncoding: settings.fileEncoding,

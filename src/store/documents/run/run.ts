@@ -1,6 +1,7 @@
 import type { ProcessFileResult, ProcessOperations } from '../../../types/batches';
 import type { DocumentFileEntry, ProcessSettings } from '../../../types/documents';
 import type { ErrorMsg } from '../../../types/errors';
+import type { FileFacts } from '../../../types/fileInfo';
 import type { StampAreaSettings } from '../../../types/pdfStamp';
 
 /**
@@ -16,6 +17,8 @@ export interface RunOrder {
   readonly settings: ProcessSettings;
   /** Names of chosen contacts for whom nothing can be encrypted. */
   readonly unreachable?: readonly string[];
+  /** The power of attorney and its signatures, as they were when they were checked. */
+  readonly checkedMCHD?: readonly FileFacts[];
   /** Absent when no stamp is wanted. Its picture is drawn from the order when the run begins. */
   readonly imageArea?: StampAreaSettings;
   /** The documents folder. */

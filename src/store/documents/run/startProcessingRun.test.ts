@@ -29,6 +29,12 @@ vi.mock('../../requests/requestMain', () => ({
     }),
 }));
 
+/** What the worker answers, by function. */
+const worker = vi.hoisted((): Record<string, (params: never) => unknown> => ({}));
+vi.mock('../../requests/invokeBackend', () => ({
+  invokeBackend: (name: string, params: never) => Promise.resolve(worker[name]?.(params) ?? []),
+}));
+
 const anna = { hash: 'a', status: true, subjectFriendlyName: 'Анна' };
 const boris = { hash: 'b', status: true };
 let store: AppStore;
@@ -49,6 +55,7 @@ const routes = () => store.getState().user.userTabs.map((tab) => tab.route);
 
 beforeEach(() => {
   started.length = 0;
+  for (const name of Object.keys(worker)) delete worker[name];
   store = createAppStore([documentsSlice, signProfilesSlice, certificatesSlice, contactsSlice]);
   store.dispatch(userActions.saveProviderInfo({ isCspAvailable: true }));
   store.dispatch(certificatesActions.saveUserCerts([{ ...anna, status: false }]));
@@ -79,6 +86,30 @@ it('runs what the tab held when the user asked for it, whatever changes while qu
   );
   expect(started).toMatchObject([{ key: '0', settings: { signCertificate: { hash: 'a', status: false } } }]);
   expect(routes()).toEqual([expect.any(String), '/processResult/:0']);
+});
+
+it('begins with what the tab shows when it has been waited for, and names what has changed on the disk', async () => {
+  const files = [
+    { id: '/a', path: '/a', name: 'a', size: 3, mtime: '2027-01-01T10:00:00.000Z' },
+    { id: '/b', path: '/b', name: 'b', size: 3, mtime: '2027-01-01T10:00:00.000Z' },
+  ];
+  store.dispatch(documentsActions.deleteAllUploadedFiles(route));
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data: files }));
+  store.dispatch(documentsActions.changeProcessSettings({ index: route, pathToSaveFile: '/slow' }));
+  const looks: string[] = [];
+  worker.getFolderStatus = (folder: string) => {
+    looks.push(folder);
+    store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: boris }));
+    return true;
+  };
+  worker.readFilesAnew = () => [files[0], { ...files[1], mtime: new Date(5) }];
+  const hasReadDocuments = vi.fn(() => Promise.resolve(true));
+  await attempt({ hasReadDocuments });
+  expect(looks).toEqual(['/slow', '/slow']);
+  expect(hasReadDocuments).toHaveBeenCalledExactlyOnceWith(['b']);
+  expect(started).toMatchObject([
+    { settings: { signCertificate: { hash: 'b' } }, files: [files[0], { size: 3, mtime: new Date(5) }] },
+  ]);
 });
 
 it('warns of a power of attorney that has expired', async () => {

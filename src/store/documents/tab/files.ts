@@ -1,4 +1,5 @@
 import type { DocumentFileEntry, PowerOfAttorney, RowSignProps } from '../../../types/documents';
+import type { FileInfo } from '../../../types/fileInfo';
 import { asStored } from '../../asStored';
 import { chosenRows } from '../../chosenRows';
 import type { DocumentList, DocumentsState } from '../documentsState';
@@ -107,13 +108,17 @@ function saveFindings(
   if (lists && files) lists[fullRoute] = withFindings(files, findings);
 }
 
-/** Size and times of files in a tab that signs; what checks have found out about them stays. */
+/** Size and times of a tab's files; what checks have found out about them stays. */
 export function updateFileFacts(
   state: DocumentsState,
-  { fullRoute, data }: OfRoute & { readonly data: DocumentList },
+  { fullRoute, now }: OfRoute & { readonly now: readonly FileInfo[] },
 ): void {
-  const facts = data.map(({ id, size, mtime, atime, ctime }) => [id, { size, mtime, atime, ctime }] as const);
-  saveFindings(state, { routeName: 'processFileTab', fullRoute }, 'localDocuments', new Map(facts));
+  const files = asStored(state.uploadedForProcessFiles[fullRoute]);
+  if (!files || now.length === 0) return;
+  const facts = new Map(
+    now.map(({ path, size, mtime, atime, ctime }) => [path, { size, mtime, atime, ctime }]),
+  );
+  state.uploadedForProcessFiles[fullRoute] = files.map((file) => ({ ...file, ...facts.get(file.path) }));
 }
 
 /** What checks of many files have found out. */

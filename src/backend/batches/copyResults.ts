@@ -1,0 +1,42 @@
+import type { ErrorMsg } from '../../types/errors';
+import type { FileInfo } from '../../types/fileInfo';
+import { copyTogether, discard, expectUnchanged, getFileInfo } from '../files';
+import { reporting } from '../report';
+import type { Batch } from './Batch';
+import { besideSource, type Job, type Made, stepOf } from './steps';
+
+interface Copied {
+  readonly files: readonly FileInfo[];
+  readonly error?: ErrorMsg;
+}
+
+/**
+ * Lays copies of what was made of a file into the folder that gets them, and one of the document beside a detached signature. The
+ * printable form comes along where its source lies in a folder that will go.
+ */
+export async function copyResults(
+  batch: Batch,
+  { request: { filePath, confirmed } }: Pick<Job, 'request'>,
+  { main, files }: Made,
+  source: FileInfo | undefined,
+): Promise<Copied> {
+  const document = batch.isEachArchived ? undefined : files.find(({ isOriginalFile }) => isOriginalFile);
+  const forms = source?.fromTmpDir ? files.filter(({ isFinal, path }) => isFinal && path !== main) : [];
+  const paths = [main, document?.path, ...forms.map(({ path }) => path)].filter((path) => path !== undefined);
+  const copy = async (): Promise<FileInfo[]> => {
+    const copies = await copyTogether(paths, batch.pathCopy, (path) => besideSource(filePath, path));
+    try {
+      const asSigned = [confirmed, source, document].find((noted) => noted?.path === document?.path);
+      if (document && asSigned) await expectUnchanged(asSigned);
+      return await Promise.all(copies.map(getFileInfo));
+    } catch (error) {
+      await Promise.all(copies.map(discard));
+      throw error;
+    }
+  };
+  try {
+    return { files: await reporting(stepOf('Копирование', `Не удалось скопировать файл ${main}`), copy) };
+  } catch (error) {
+    return { files: [], error: error as ErrorMsg };
+  }
+}

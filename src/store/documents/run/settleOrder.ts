@@ -1,0 +1,110 @@
+import { endsWithin } from '../../../shared/endsWithin';
+import { factsDiffer } from '../../../shared/factsDiffer';
+import { isSameCertificate } from '../../../shared/certificateLists';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AppThunk } from '../../state';
+import { checkChangedOutside, checkSignatures } from '../checkSignatures';
+import { documentsActions } from '../documentsSlice';
+import { isSignatureFile } from '../signatureVerdict';
+import { findWarnings, selectQuestioned } from './findWarnings';
+import { makeOrder } from './makeOrder';
+import { type RunOrder, signRoute } from './run';
+import type { RunWarnings } from './warnings';
+
+/** An order, and what lies on the disk for it. */
+export interface SettledOrder {
+  readonly order: RunOrder;
+  readonly isFolderMissing: boolean;
+  /** Names of documents that are no longer what the list has shown. */
+  readonly changed: readonly string[];
+  /** Of runs that only encrypt: before a signature the user is asked whether he has read the documents, and then it is looked at. */
+  readonly warnings: RunWarnings;
+}
+
+/**
+ * The order of a tab for what the user sees in it. Drives may take their time to answer, and all can be changed meanwhile: then it
+ * is looked at once more.
+ */
+export const settleOrder =
+  (key: string): AppThunk<Promise<SettledOrder>> =>
+  async (dispatch, getState) => {
+    const changed = new Map<string, string>();
+    for (;;) {
+      const order = makeOrder(getState(), key);
+      const { pathToSaveFile: folder } = order.settings;
+      const isEncryptionAlone = order.operations.encrypt && !order.operations.sign;
+      const [isFolderThere, found, { warnings }] = await Promise.all([
+        !folder || invokeBackend('getFolderStatus', folder),
+        dispatch(lookAgain(order)),
+        isEncryptionAlone
+          ? dispatch(findWarnings(order, selectQuestioned(getState(), signRoute(key))))
+          : { warnings: {} },
+      ]);
+      for (const { id, name } of found) changed.set(id, name);
+      const now = makeOrder(getState(), key);
+      if (!asksTheSame(order, now)) continue;
+      const names = now.files.flatMap(({ id }) => changed.get(id) ?? []);
+      return { order: now, isFolderMissing: !isFolderThere, changed: names, warnings };
+    }
+  };
+
+/** What is known of certificates and files by now does not count: the user has changed nothing. */
+function asksTheSame(one: RunOrder, other: RunOrder): boolean {
+  const plain = ({ files, operations, settings }: RunOrder): string =>
+    JSON.stringify([
+      files.map(({ path }) => path),
+      operations,
+      {
+        ...settings,
+        signCertificate: undefined,
+        encryptCertificates: settings.encryptCertificates?.length,
+        contacts: settings.contacts?.map(({ id }) => id),
+        MCHD: settings.MCHD?.fileInfo.path,
+        MCHDSigns: settings.MCHDSigns?.map(({ path }) => path),
+      },
+    ]);
+  const certificatesOf = ({ settings: { signCertificate, encryptCertificates = [] } }: RunOrder) => [
+    signCertificate ?? {},
+    ...encryptCertificates,
+  ];
+  const others = certificatesOf(other);
+  return (
+    plain(one) === plain(other) &&
+    certificatesOf(one).every(
+      (certificate, index) => certificate === others[index] || isSameCertificate(certificate, others[index]!),
+    )
+  );
+}
+
+/** As long as the worker waits for drives that are silent. */
+const PATIENCE_MS = 3000;
+
+/**
+ * Reads anew what the files of an order are, and puts it onto their rows: the user agrees to what lies there now. Gives those
+ * that have changed since they were listed.
+ */
+const lookAgain =
+  ({ key, files, operations }: RunOrder): AppThunk<Promise<RunOrder['files']>> =>
+  async (dispatch) => {
+    const fullRoute = signRoute(key);
+    const signatures = operations.sign ? files.filter(isSignatureFile) : [];
+    const unchecked = signatures.filter(({ signProps }) => !signProps);
+    const checking = Promise.all([
+      dispatch(checkSignatures(fullRoute, unchecked)),
+      dispatch(checkChangedOutside(fullRoute, signatures)),
+    ]);
+    const [now] = await Promise.all([
+      invokeBackend(
+        'readFilesAnew',
+        files.map(({ path }) => path),
+      ),
+      signatures.length > 0 && endsWithin(PATIENCE_MS, checking),
+    ]);
+    dispatch(documentsActions.updateFileFacts({ fullRoute, now }));
+    const found = new Map(now.map((file) => [file.path, file]));
+    return files.filter((file) => {
+      const current = found.get(file.path);
+      // Others may have added theirs to a signature: its document counts, and is compared when it is signed.
+      return current && !signatures.includes(file) && factsDiffer(file, current, ['size', 'mtime']);
+    });
+  };
