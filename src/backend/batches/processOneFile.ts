@@ -80,10 +80,7 @@ async function makeAll(batch: Batch, carryAttorney: CarryAttorney, job: Job): Pr
 }
 
 /** Without signing, the archive of the batch takes the files as they are. */
-async function takeSource(
-  batch: Batch,
-  { filePath, confirmed }: Job['request'],
-): Promise<FileOutcome> {
+async function takeSource(batch: Batch, { filePath, confirmed }: Job['request']): Promise<FileOutcome> {
   const without = (error: ErrorMsg): FileOutcome => ({ ...failed(error), files: [], isMinor: true });
   const source = await lookAt(filePath).catch(() => undefined);
   if (!source || !(await isFileExistsAndReadable(filePath))) {
@@ -93,7 +90,9 @@ async function takeSource(
   try {
     await expectConfirmed(confirmed);
   } catch (error) {
-    return without(asErrorMsg(error, 'processFile', stepOf('Архивирование', `Файл не попал в архив: ${filePath}`)));
+    return without(
+      asErrorMsg(error, 'processFile', stepOf('Архивирование', `Файл не попал в архив: ${filePath}`)),
+    );
   }
   const toDelete = batch.isDeleting ? [filePath] : [];
   return { files: [], originals: [source], toArchive: [filePath], toDelete };

@@ -53,7 +53,11 @@ export async function signStep(
       // Whoever wants no readable source wants no readable copy of it either. What lay beside a source that goes would go as well.
       const folder = batch.isDeleting ? workDir : isPassing(filePath) ? batch.selectedPath : undefined;
       const stamp = async () => {
-        const copy = await stampInTurn({ filePath, pdfArbitraryArea: imageArea, folder: folder || undefined });
+        const copy = await stampInTurn({
+          filePath,
+          pdfArbitraryArea: imageArea,
+          folder: folder || undefined,
+        });
         try {
           if (confirmed) await expectUnchanged(confirmed);
           return await getFileInfo(copy);

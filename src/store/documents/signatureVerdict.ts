@@ -1,4 +1,9 @@
-import { isAnySignExtension, isBinExtension, isFileSigned, isSignatureExtension } from '../../shared/extensions';
+import {
+  isAnySignExtension,
+  isBinExtension,
+  isFileSigned,
+  isSignatureExtension,
+} from '../../shared/extensions';
 import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
 
 /**

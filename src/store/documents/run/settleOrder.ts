@@ -1,6 +1,6 @@
 import { endsWithin } from '../../../shared/endsWithin';
 import { factsDiffer } from '../../../shared/factsDiffer';
-import { isSameCertificate } from '../../../shared/certificateLists';
+import type { PkiItem } from '../../../types/pkiItem';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { checkChangedOutside, checkSignatures } from '../checkSignatures';
@@ -49,31 +49,19 @@ export const settleOrder =
   };
 
 /** What is known of certificates and files by now does not count: the user has changed nothing. */
-function asksTheSame(one: RunOrder, other: RunOrder): boolean {
-  const plain = ({ files, operations, settings }: RunOrder): string =>
-    JSON.stringify([
-      files.map(({ path }) => path),
-      operations,
-      {
-        ...settings,
-        signCertificate: undefined,
-        encryptCertificates: settings.encryptCertificates?.length,
-        contacts: settings.contacts?.map(({ id }) => id),
-        MCHD: settings.MCHD?.fileInfo.path,
-        MCHDSigns: settings.MCHDSigns?.map(({ path }) => path),
-      },
-    ]);
-  const certificatesOf = ({ settings: { signCertificate, encryptCertificates = [] } }: RunOrder) => [
-    signCertificate ?? {},
-    ...encryptCertificates,
-  ];
-  const others = certificatesOf(other);
-  return (
-    plain(one) === plain(other) &&
-    certificatesOf(one).every(
-      (certificate, index) => certificate === others[index] || isSameCertificate(certificate, others[index]!),
-    )
-  );
+const asksTheSame = (one: RunOrder, other: RunOrder): boolean => wishesOf(one) === wishesOf(other);
+
+function wishesOf({ files, operations, settings }: RunOrder): string {
+  const { signCertificate, encryptCertificates = [], contacts = [], MCHD, MCHDSigns = [] } = settings;
+  const idOf = (certificate?: PkiItem) => certificate?.hash ?? certificate?.id;
+  const chosen = {
+    signCertificate: idOf(signCertificate),
+    encryptCertificates: encryptCertificates.map(idOf),
+    contacts: contacts.map(({ id }) => id),
+    MCHD: MCHD?.fileInfo.path,
+    MCHDSigns: MCHDSigns.map(({ path }) => path),
+  };
+  return JSON.stringify([files.map(({ path }) => path), operations, { ...settings, ...chosen }]);
 }
 
 /** As long as the worker waits for drives that are silent. */
