@@ -21,11 +21,14 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
   app.isQuitting = true;
   // From now on a second start waits for the end of this one, and then runs by itself.
   app.instance.beginQuitting();
+  // Unless nobody is asked any more: then a late start of the worker is the last chance of what is to be stored.
+  if (!app.mustEnd) app.router.beginQuitting();
   // Gone from the screen at once. A window that hangs does not hold the rest up.
   void app.mainWindow?.hide().catch(() => {});
   if (!(await finishPage(app)) && !app.mustEnd) {
     app.isQuitting = false;
     app.instance.stay();
+    app.router.stay();
     await app.commandWindow.show();
     return;
   }

@@ -76,3 +76,20 @@ it('after restarts of one worker hears the other once, and reaches each once', (
     ['3', 'question'],
   ]);
 });
+
+it('lets no call wait for a worker while the program quits', () => {
+  const { router, told } = aRouter();
+  const brokenOff = { errorMsgs: [{ title: 'Операция прервана: фоновый процесс не запускается' }] };
+  router.callFromPage(call('1'));
+  router.beginQuitting();
+  router.callFromPage(call('2'));
+  expect(told).toMatchObject([
+    ['workerReply::getGlobalOption1', brokenOff],
+    ['workerReply::getGlobalOption2', brokenOff],
+  ]);
+  router.stay();
+  router.callFromPage(call('3'));
+  const worker = aWorker();
+  router.setupBackendApiRetranslator(worker.child, 'backend');
+  expect(worker.heard).toEqual(['3']);
+});

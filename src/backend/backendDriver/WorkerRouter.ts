@@ -44,6 +44,7 @@ export class WorkerRouter {
   private readonly others = new Set<ChildProcess>();
   /** By function and id: the page draws ids that are free for one function only. */
   private readonly open = new Map<string, OpenCall>();
+  private isQuitting = false;
 
   constructor(private readonly host: RouterHost) {}
 
@@ -88,6 +89,17 @@ export class WorkerRouter {
     });
   }
 
+  /** From now on no call waits for the next start of a worker, which may be a minute away: its caller hears of that at once. */
+  beginQuitting(): void {
+    this.isQuitting = true;
+    for (const { call, worker } of [...this.open.values()]) if (!worker) this.breakOff(call);
+  }
+
+  /** The program stays after all. */
+  stay(): void {
+    this.isQuitting = false;
+  }
+
   /** A push of the main process itself, heard by the page like those of the workers. */
   readonly pushToPage = <K extends keyof CommonPushes>(functionName: K, data: CommonPushes[K]): void =>
     this.host.sendToPage(COMMON_PUSH, { type: 'commonPush', functionName, data } satisfies WorkerMessage);
@@ -104,6 +116,7 @@ export class WorkerRouter {
     const entry: OpenCall = { call, answer };
     this.open.set(workerReplyName(call.functionName, call.callId), entry);
     if (this.backend) this.sendOpen(entry, this.backend);
+    else if (this.isQuitting) this.breakOff(call);
   }
 
   private sendOpen(entry: OpenCall, worker: ChildProcess): void {
@@ -143,21 +156,19 @@ export class WorkerRouter {
     if (this.backend === worker) this.backend = undefined;
     this.host.onWorkerLost(worker);
     for (const { call, worker: owner } of [...this.open.values()]) {
-      if (owner !== worker) continue;
-      this.settle({
-        functionName: call.functionName,
-        callId: call.callId,
-        result: {},
-        errorMsgs: [
-          failure({
-            title: 'Операция прервана: фоновый процесс завершился',
-            text: `${call.functionName}: worker process exited`,
-            service: 'Кворвекс ГОСТ',
-            operation: 'Вызов функции backend',
-          }),
-        ],
-      });
+      if (owner === worker) this.breakOff(call, 'завершился', 'worker process exited');
     }
+  }
+
+  private breakOff(
+    { functionName, callId }: BackendCall,
+    cause = 'не запускается',
+    reason = 'no worker process',
+  ): void {
+    const about = { service: 'Кворвекс ГОСТ', operation: 'Вызов функции backend' };
+    const title = `Операция прервана: фоновый процесс ${cause}`;
+    const errorMsgs = [failure({ title, text: `${functionName}: ${reason}`, ...about })];
+    this.settle({ functionName, callId, result: {}, errorMsgs });
   }
 }
 
