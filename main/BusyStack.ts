@@ -1,6 +1,6 @@
 import { atMostFor } from '../src/backend/sideBySide';
 
-/** One mark for each long operation of a worker; while there is any, quitting asks the user first. */
+/** One mark for each long operation; while there is any, quitting asks the user first. */
 export class BusyStack {
   private marks: object[] = [];
   private waiters: (() => void)[] = [];
@@ -18,6 +18,17 @@ export class BusyStack {
     const last = this.marks.lastIndexOf(worker);
     if (last >= 0) this.marks.splice(last, 1);
     this.tellWhenEmpty();
+  }
+
+  /** For the main process's own work. */
+  async during<Result>(work: () => Promise<Result>): Promise<Result> {
+    const mark = {};
+    this.push(mark);
+    try {
+      return await work();
+    } finally {
+      this.pop(mark);
+    }
   }
 
   /** A worker that has ended is busy with nothing. */

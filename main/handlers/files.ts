@@ -56,7 +56,7 @@ async function readPicture(path: string): Promise<Uint8Array> {
 
 /** Choosing, opening and copying files. */
 export function fileHandlers(app: Application): Handlers<FileRequests> {
-  const { shell } = app;
+  const { shell, isBusy } = app;
 
   const open = (path: string): Promise<void> =>
     reporting({ functionName: 'openPath' }, () => openFile(shell, path));
@@ -133,7 +133,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
         });
         if (path === undefined) return undefined;
         // Until the copy is whole, the file that the user replaces stays.
-        await replaceFile(path, createReadStream(filePath), 0o666);
+        await isBusy.during(() => replaceFile(path, createReadStream(filePath), 0o666));
         const text = `Сохранён файл ${filePath} как ${path}`;
         logger.info(failure({ title: 'Сохранён файл', text, ...pointer }));
         return path;
@@ -144,18 +144,21 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const folder = await shell.chooseFolder({ title: 'Сохранение файла' });
       if (folder === undefined) return;
       const paths = UploadedFile.map(({ path }) => path);
-      const errorMsgs = await copyAll(paths, folder, async (path, name) => {
+      const save = async (path: string, name: string): Promise<void> => {
         const copy = await copyFilePromise(path, folder, name).catch((error: ErrorMsg) => {
           throw { ...error, title: `Не удалось сохранить файл ${path}` };
         });
         logger.info(failure({ ...about, title: `Файл успешно скопирован: ${copy}` }));
-      });
+      };
+      const errorMsgs = await isBusy.during(() => copyAll(paths, folder, save));
       if (errorMsgs.length > 0) throw reportAll(errorMsgs, about);
     },
 
     copyFiles: (paths) =>
-      copyAll(paths, DEFAULT_DOCUMENTS_DIR, (path, name) =>
-        copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, name),
+      isBusy.during(() =>
+        copyAll(paths, DEFAULT_DOCUMENTS_DIR, (path, name) =>
+          copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, name),
+        ),
       ),
 
     readPicture: (path) => {

@@ -8,7 +8,12 @@ import { callMainApi, sendMessageToMain } from '../channel/workerMessages';
 type AnyHandler = (params: unknown) => Answer<unknown> | Promise<Answer<unknown>>;
 
 /** Functions during which quitting asks the user first. */
-const BUSY_FUNCTIONS: ReadonlySet<string> = new Set(['sendMessage', 'processFile', 'reverseProcessFile']);
+const BUSY_FUNCTIONS: ReadonlySet<string> = new Set([
+  'sendMessage',
+  'processFile',
+  'reverseProcessFile',
+  'writeAttachments',
+]);
 
 const DISPATCH = {
   title: 'Вызов функции не обработан',
