@@ -1,9 +1,15 @@
-import { isKeyLost } from '../src/backend/dataFolder';
+import { findKeyTrouble } from '../src/backend/dataFolder';
+import { failure } from '../src/backend/failure';
 import { tellCutOff } from '../src/backend/mail/sending/tellCutOff';
 import { reportEverywhere } from '../src/backend/report';
 import { PATH_TO_SECRET_KEY } from '../src/constants/paths';
 import { APP_WITH_MAIL } from '../src/constants/build';
 import type { Application } from './Application';
+
+const KEY_TITLES = {
+  missing: 'Нет файла secret.key: сохранённые пароли и закрытые ключи не открываются',
+  wrong: 'Файл secret.key не подходит: сохранённые пароли или закрытые ключи не открываются',
+} as const;
 
 let isTold = false;
 
@@ -12,14 +18,18 @@ export function tellAtStart({ router }: Application): void {
   if (isTold) return;
   isTold = true;
   const about = { service: 'Кворвекс ГОСТ', operation: 'Запуск' };
-  if (isKeyLost) {
-    const title = 'Нет файла secret.key: сохранённые пароли и закрытые ключи не открываются';
-    const text = `Закройте программу и верните файл из резервной копии: ${PATH_TO_SECRET_KEY}. Если копии нет, введите пароли ещё раз`;
-    reportEverywhere(router.pushToPage, { title, text }, about);
+  const tell = (error: unknown) => reportEverywhere(router.pushToPage, error, about);
+  try {
+    const trouble = findKeyTrouble();
+    const advice = 'Если копии нет, введите пароли ещё раз и запросите новые сертификаты';
+    const text = `Закройте программу и верните файл из резервной копии: ${PATH_TO_SECRET_KEY}. ${advice}`;
+    if (trouble) tell(failure({ title: KEY_TITLES[trouble], text }));
+  } catch (error) {
+    tell(error);
   }
   try {
     if (APP_WITH_MAIL) tellCutOff(router.pushToPage, true);
   } catch (error) {
-    reportEverywhere(router.pushToPage, error, about);
+    tell(error);
   }
 }

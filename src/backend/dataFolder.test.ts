@@ -1,22 +1,35 @@
 import { rmSync } from 'node:fs';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { PATH_TO_SECRET_KEY } from '../constants/paths';
-import { isKeyLost, openDataFolder } from './dataFolder';
-import { makeDefaultDirsSync } from './files';
-import { makeSecretKey } from './secrets';
-import { certStore } from './singletons';
 
-it('notices that private keys have come without the file that opens them', async () => {
-  makeDefaultDirsSync();
-  makeSecretKey();
-  await openDataFolder();
-  certStore.certificateRequest({
-    certificateRequests: { '2_5_4_3': 'Анна' },
-    CRKeyParametres: { digitalSignature: true, containerName: 'Анна' },
-  });
-  await openDataFolder();
-  expect(isKeyLost).toBe(false);
+/** As a process of its own: each reads the key file once. */
+async function start() {
+  vi.resetModules();
+  const folder = await import('./dataFolder');
+  await folder.openDataFolder();
+  const { certStore, dataBase } = await import('./singletons');
+  return { trouble: folder.findKeyTrouble(), certStore, dataBase };
+}
+
+const requestOf = (containerName: string) => ({
+  certificateRequests: { '2_5_4_3': containerName },
+  CRKeyParametres: { digitalSignature: true, containerName },
+});
+
+it('notices as long as it lasts that private keys or passwords have come without the file that opens them', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { certStore, dataBase } = await start();
+  certStore.certificateRequest(requestOf('Анна'));
+  dataBase.run(`INSERT INTO LDAP_connection_params (password) VALUES ('secret')`);
+  expect((await start()).trouble).toBeUndefined();
   rmSync(PATH_TO_SECRET_KEY);
-  await openDataFolder();
-  expect(isKeyLost).toBe(true);
+  expect((await start()).trouble).toBe('missing');
+  const second = await start();
+  expect(second.trouble).toBe('wrong');
+  // The passwords still do not open.
+  second.certStore.certificateRequest(requestOf('Борис'));
+  const third = await start();
+  expect(third.trouble).toBe('wrong');
+  third.dataBase.run(`UPDATE LDAP_connection_params SET password = 'again'`);
+  expect((await start()).trouble).toBeUndefined();
 });

@@ -6,12 +6,23 @@ import { openStores } from './openStores';
 import { makeSecretKey } from './secrets';
 import { dataBase } from './singletons';
 
-/** Whether the data folder came without the key of what is sealed in it. */
-export let isKeyLost = false;
 /** Also by an earlier try to open the folder. */
 let isKeyNew = false;
 
-const hasKeyContainers = (): boolean => isCspAvailable && utils.Csp.enumContainers(PROVIDER_TYPE).length > 0;
+/**
+ * Whether the data folder came without the key of what is sealed in it: now, or at an earlier start, which has made another
+ * key. To be asked once the folder is open.
+ */
+export function findKeyTrouble(): 'missing' | 'wrong' | undefined {
+  if (!dataBase.arePasswordsLost() && !areKeyContainersLost()) return undefined;
+  return isKeyNew ? 'missing' : 'wrong';
+}
+
+function areKeyContainersLost(): boolean {
+  const { Csp } = utils;
+  const containers = isCspAvailable ? Csp.enumContainers(PROVIDER_TYPE) : [];
+  return containers.length > 0 && !containers.some(({ unique }) => Csp.canOpenContainer(unique));
+}
 
 /**
  * Prepares the data folder for all three processes, and opens it for this one. Only for the main process, once it
@@ -23,7 +34,6 @@ export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   await emptyTempDir();
   await upgradeIfOlder(onUpgrade);
   openStores('main');
-  isKeyLost = isKeyNew && (dataBase.hasSealedValues() || hasKeyContainers());
   // Needed only when the user opens a power of attorney: the start does not wait for it.
   void importXsd();
 }

@@ -86,6 +86,17 @@ export class Csp extends BaseObject {
     log('info', `Deleted the key container "${name}"`);
   }
 
+  /** Whether its key can be read: it may have been sealed under a secret that is gone. */
+  static canOpenContainer(name: string): boolean {
+    const { containers } = provider();
+    try {
+      containers.openKey(containers.get(name)).fill(0);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
   /** The full name of the container with the certificate's private key; an empty text when there is none. */
   static getContainerNameByCertificate(certificate: Certificate, _category = 'MY'): string {
     return provider().containers.ofPublicKey(certificate.data.spki)?.fullName ?? '';

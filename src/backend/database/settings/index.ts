@@ -1,7 +1,7 @@
 export { addFirstStart, checkFirstStart } from './firstStart';
 export { checksMailServerCertificate, getGlobalOption, setGlobalOption } from './globalOptions';
 export { changeJournalSettings, getJournalSettings } from './journalSettings';
-export { hasSealedValues } from './sealedValues';
+export { arePasswordsLost } from './arePasswordsLost';
 export { saveImportedProfiles } from './signProfiles';
 export {
   certificateByTrustedService,
