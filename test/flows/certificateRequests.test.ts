@@ -66,8 +66,8 @@ it('leads from a request over the answer of an authority to a signature, and rem
     for (const [index, template] of TEMPLATES.entries()) {
       await press('Добавить сертификат');
       await press('Создать запрос', 'menuitem');
-      await press('Папка не указана');
-      await press(TEMPLATES[0]!);
+      await press('Сохранить в: Папка не указана');
+      await press(`Шаблон сертификата: ${TEMPLATES[0]}`);
       await press(template);
       await page.getByText('Выберите шаблон').waitFor({ state: 'hidden' });
       const asked = await page

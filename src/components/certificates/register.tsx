@@ -5,6 +5,7 @@ import {
   loadChangedCertificates,
   watchCertificates,
 } from '../../store/certificates/loadCertificatesWithStatuses';
+import { openCertificateRequest } from '../../store/certificates/request/requestTabs';
 import { requestsSlice } from '../../store/certificates/request/requestsSlice';
 import { loadUserTemplates } from '../../store/certificates/request/templates';
 import type { AppThunk } from '../../store/state';
@@ -68,7 +69,16 @@ const certificates: Area = {
   ],
   placeholders: {
     certificates: { icon: IdCard, text: 'Здесь пока нет сертификатов', needsProvider: true },
-    myCertificates: { icon: IdCard, text: 'У вас пока нет личных сертификатов', needsProvider: true },
+    myCertificates: {
+      icon: IdCard,
+      text: 'У вас пока нет личных сертификатов',
+      needsProvider: true,
+      action: {
+        label: 'Создать запрос',
+        route: '/certificateRequest/:index',
+        run: openCertificateRequest(),
+      },
+    },
     requests: { icon: ScrollText, text: 'Здесь пока нет запросов на сертификат', needsProvider: true },
     certificateInfo: { icon: MousePointerClick, text: 'Выберите сертификат, чтобы увидеть его данные' },
     chooseCertificates: {

@@ -49,7 +49,12 @@ export function DialogFrame({
         paper: { inert: !isOpen, sx: { width, maxWidth: 'calc(100vw - 48px)' } },
       }}
     >
-      <DialogTitle component="div" sx={{ display: 'flex', alignItems: 'flex-start', gap: 2 }}>
+      {/* Without an id of its own it takes that of the title, and the dialog is called "… Закрыть". */}
+      <DialogTitle
+        id={`${titleId}bar`}
+        component="div"
+        sx={{ display: 'flex', alignItems: 'flex-start', gap: 2 }}
+      >
         {back && <AppIconButton title="Назад" icon={<ArrowLeft />} clickAction={back} />}
         <h2 id={titleId} style={{ all: 'unset', flex: 1, paddingTop: 3, overflowWrap: 'anywhere' }}>
           {title}

@@ -47,7 +47,7 @@ export function FormSection({ title, hint, summary, children }: FormSectionProps
         {hint && <InfoHint about text={hint} />}
       </h2>
       <div className={summary ? 'fields folding' : 'fields'}>
-        {isOpen ? children : <div className="summary">{summary}</div>}
+        {/* Before the fields that it opens: Tab leads on into them. */}
         {summary && (
           <span className="fold">
             <AppIconButton
@@ -58,6 +58,7 @@ export function FormSection({ title, hint, summary, children }: FormSectionProps
             />
           </span>
         )}
+        {isOpen ? children : <div className="summary">{summary}</div>}
       </div>
     </Section>
   );

@@ -2,6 +2,9 @@ import { styled } from '@mui/material/styles';
 import { AppCheckbox } from './AppCheckbox';
 import { AppTooltip } from './AppTooltip';
 
+/** From here on the number has five signs and more. */
+const LONG_COUNT = 1000;
+
 export interface TickAllProps {
   /** Ticked rows. */
   readonly count: number;
@@ -32,7 +35,11 @@ export function TickAll({ count, of, onChange }: TickAllProps) {
           onChange={() => onChange(!areAllTicked)}
         />
       </AppTooltip>
-      {count > 1 && <Count aria-label="Выбрано">{count.toLocaleString('ru')}</Count>}
+      {count > 1 && (
+        <Count aria-label="Выбрано" style={count >= LONG_COUNT ? { marginRight: 4 } : undefined}>
+          {count.toLocaleString('ru')}
+        </Count>
+      )}
     </>
   );
 }

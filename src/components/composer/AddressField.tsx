@@ -8,6 +8,7 @@ import { getEmail, personIn } from '../../shared/addresses';
 import { textFinder } from '../../shared/foldText';
 import { nameOf, selectContactsByAddress } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
+import { isBackFromPanel } from '../common/isBackFromPanel';
 import { PersonAvatar } from '../mail/list/PersonAvatar';
 import { GroupRecipientChip, RecipientChip } from './RecipientChip';
 
@@ -115,7 +116,9 @@ export function AddressField({
       getLimitTagsText={(more) => `Еще ${more}`}
       options={isOpen ? suggestions() : []}
       open={isOpen}
-      onOpen={({ target }) => {
+      onOpen={(event) => {
+        const { target } = event;
+        if (isBackFromPanel(event)) return;
         // The list would cover the next line once an address has ended: it waits for the next letter.
         if (!(target instanceof HTMLInputElement && IS_ENDED.test(target.value))) setIsOpen(true);
       }}

@@ -145,9 +145,14 @@ export function MessageComposer() {
         <Paper
           onContextMenu={offerLetterMenu}
           onClick={({ target, currentTarget }) => {
-            // The free paper around the texts; a selection that ends there is to stay.
-            const isFree = target === currentTarget || (target as Element).parentElement === currentTarget;
-            if (isFree && getSelection()?.isCollapsed !== false) focusEditor(index, 'end');
+            // A selection that ends there is to stay.
+            if (getSelection()?.isCollapsed === false) return;
+            const element = target as Element;
+            // The free paper around the texts.
+            if (element === currentTarget || element.parentElement === currentTarget)
+              focusEditor(index, 'end');
+            // Lines that nobody can write in: what is typed next still belongs to the letter.
+            else if (element.closest('.signed') && !element.closest('button')) focusEditor(index);
           }}
         >
           {isAbove && <SignatureBlock index={index} />}

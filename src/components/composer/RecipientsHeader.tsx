@@ -62,7 +62,10 @@ export function RecipientsHeader({ index }: { readonly index: string }) {
           placeholder="Новое письмо"
           value={message.Subject ?? ''}
           slotProps={{ input: { 'aria-label': 'Тема', maxLength: LONGEST_SUBJECT } }}
-          sx={{ '&&': { fontWeight: 500 } }}
+          sx={{
+            '&&': { fontWeight: 500 },
+            '& ::placeholder': { color: 'text.secondary', opacity: 1, fontWeight: 400 },
+          }}
           onChange={({ target }) => changeSubject(target.value)}
           onBlur={({ target }) => target.value !== target.value.trim() && changeSubject(target.value.trim())}
         />

@@ -31,7 +31,7 @@ const COLUMNS: readonly Column<JournalEntry>[] = [
   {
     id: 'level',
     title: 'Уровень',
-    share: 0.2,
+    share: 0.08,
     minWidth: 150,
     besidePanel: { share: 0.34 },
     cell: ({ level }) => <Level level={level} />,
@@ -39,8 +39,8 @@ const COLUMNS: readonly Column<JournalEntry>[] = [
   {
     id: 'timestamp',
     title: 'Дата и время',
-    share: 0.2,
-    minWidth: 160,
+    share: 0.08,
+    minWidth: 176,
     besidePanel: { share: 0.33 },
     cell: ({ timestamp }) => (
       <span style={{ fontVariantNumeric: 'tabular-nums', letterSpacing: 0 }}>{timestamp}</span>
@@ -49,7 +49,7 @@ const COLUMNS: readonly Column<JournalEntry>[] = [
   {
     id: 'service',
     title: 'Приложение',
-    share: 0.14,
+    share: 0.1,
     minWidth: 120,
     besidePanel: { share: 0.33 },
     cell: ({ service }) => service,
@@ -57,14 +57,14 @@ const COLUMNS: readonly Column<JournalEntry>[] = [
   {
     id: 'operation',
     title: 'Операция',
-    share: 0.23,
+    share: 0.22,
     besidePanel: false,
     cell: ({ operation }) => operation,
   },
   {
     id: 'title',
     title: 'Событие',
-    share: 0.23,
+    share: 0.52,
     besidePanel: false,
     cell: ({ title = '' }) => showDirectionMarks(title),
   },

@@ -6,7 +6,7 @@ const MARKS: Readonly<Record<TickState, string>> = {
   some: 'M3.6 7h6.8',
 };
 
-/** The square of every check box, in the current colour. */
+/** The square of every check box, in the current colour. "Canvas" is white, but for those who have chosen colours of their own. */
 export const TickBox = ({ state = 'empty' }: { readonly state?: TickState }) => (
   <svg width="14" height="14" viewBox="0 0 14 14" aria-hidden>
     <rect
@@ -16,12 +16,12 @@ export const TickBox = ({ state = 'empty' }: { readonly state?: TickState }) => 
       height="13"
       rx="2.5"
       stroke="currentColor"
-      fill={state === 'empty' ? '#fff' : 'currentColor'}
+      fill={state === 'empty' ? 'Canvas' : 'currentColor'}
     />
     <path
       d={MARKS[state]}
       fill="none"
-      stroke="#fff"
+      stroke="Canvas"
       strokeWidth="1.5"
       strokeLinecap="round"
       strokeLinejoin="round"

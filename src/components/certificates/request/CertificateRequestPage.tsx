@@ -65,6 +65,7 @@ const Line = ({ caption, value, isChoice, onClick, children }: LineProps) => (
       variant="body2"
       sx={isChoice ? { color: 'text.primary' } : undefined}
       className="value"
+      aria-label={`${caption} ${value}`}
       onClick={onClick}
     >
       {value}

@@ -53,7 +53,9 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
     const Field = field === 'mobileNumber' ? PhoneMaskInput : InputField;
     const entries = values[field];
     const last = entries.at(-1)!;
+    const empty = field === 'mobileNumber' ? EMPTY_PHONE : '';
     const isComplete = last !== '' && !last.includes('_') && !errors[`${field}.${entries.length - 1}`];
+    const addNext = () => isComplete && change({ [field]: [...entries, empty] });
     return entries.map((value, place) => (
       <Entry key={place}>
         <Field
@@ -68,10 +70,9 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
               title="Добавить"
               name={`${label}: добавить`}
               icon={<CirclePlus />}
-              disabled={!isComplete}
-              clickAction={() =>
-                change({ [field]: [...entries, field === 'mobileNumber' ? EMPTY_PHONE : ''] })
-              }
+              // With Tab the focus comes here just when the field is found to be wrong: it must not vanish under it.
+              disabled={last === '' || last === EMPTY_PHONE}
+              clickAction={addNext}
             />
           ) : (
             <AppIconButton

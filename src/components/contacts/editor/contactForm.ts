@@ -203,7 +203,7 @@ const isName = (field: string): boolean => (NAMES as readonly string[]).includes
 export const nameErrors = (form: ContactForm): FormErrors =>
   NAMES.some((field) => form[field].trim())
     ? {}
-    : { surname: '', name: 'Заполните поле Имя, Отчество или Фамилия ', middleName: '' };
+    : { surname: 'Заполните поле Имя, Отчество или Фамилия ', name: '', middleName: '' };
 
 /** What is still shown once fields have been changed; one name is enough for all three. */
 export const errorsBeside = (errors: FormErrors, changed: readonly string[]): FormErrors =>

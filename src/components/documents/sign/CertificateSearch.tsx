@@ -6,6 +6,7 @@ import { useState } from 'react';
 import { textFinder } from '../../../shared/foldText';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateLines } from '../../certificateViews/CertificateLines';
+import { isBackFromPanel } from '../../common/isBackFromPanel';
 
 const MOST_OFFERED = 4;
 /** Stands for the last entry of the list, which opens the panel with all certificates. */
@@ -20,6 +21,7 @@ interface CertificateSearchProps {
 /** Finds a certificate by a part of its owner's name. */
 export function CertificateSearch({ certificates, choose, showAll }: CertificateSearchProps) {
   const [text, setText] = useState('');
+  const [isOpen, setIsOpen] = useState(false);
   const holds = textFinder(text);
   const found = certificates
     .filter(({ subjectFriendlyName }) => holds(subjectFriendlyName))
@@ -29,6 +31,9 @@ export function CertificateSearch({ certificates, choose, showAll }: Certificate
       freeSolo
       disableClearable
       openOnFocus
+      open={isOpen}
+      onOpen={(event) => setIsOpen(!isBackFromPanel(event))}
+      onClose={() => setIsOpen(false)}
       // Each choice leaves the field empty for the next one.
       value=""
       inputValue={text}
