@@ -100,6 +100,14 @@ export class Cipher extends BaseObject<CipherHandle> {
     report(async () => void (await this.decrypt(from, target)), callback);
   }
 
+  /** Whether a file is encrypted data, whoever can open it. */
+  isEncrypted(path: string): Promise<boolean> {
+    return runInThread('recipients', path).then(
+      () => true,
+      () => false,
+    );
+  }
+
   decryptBytesAsync(from: Uint8Array, callback: Callback<Uint8Array>): void {
     report(async () => (await this.decrypt(Uint8Array.from(from))) as Uint8Array, callback);
   }

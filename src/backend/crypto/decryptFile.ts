@@ -1,16 +1,22 @@
 import { basename, join } from 'node:path';
+import { pki } from '../../../platform/crypto';
 import { TEMP_DIR } from '../../constants/paths';
 import { asErrorMsg } from '../failure';
-import { fillNewFile } from '../files';
+import { createUnderFreeName, fillNewFile, giveName } from '../files';
 import { decryptPromise } from './OstrelCryptoAPI';
 
-/** Decrypts a file with the provider's keys, under the first free name; gives the path of the plain file. */
+/**
+ * Decrypts a file with the provider's keys, under the first free name; gives the path of what was inside. When that is encrypted
+ * itself, its name says so: by another one it would be opened as a document.
+ */
 export async function decryptFile(
   filePath: string,
   savePath = join(TEMP_DIR, basename(filePath, '.enc')),
 ): Promise<string> {
   try {
-    return await fillNewFile(savePath, (free) => decryptPromise(filePath, free));
+    const path = await fillNewFile(savePath, (free) => decryptPromise(filePath, free));
+    if (!(await new pki.Cipher().isEncrypted(path))) return path;
+    return await createUnderFreeName(`${path}.enc`, (free) => giveName(path, free));
   } catch (error) {
     throw asErrorMsg(error, 'decryptFile', { title: `Не удалось расшифровать файл ${filePath}` });
   }

@@ -2,19 +2,22 @@ import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join, sep } from 'node:path';
 import { beforeAll, expect, it } from 'vitest';
+import type { pki } from '../../../platform/crypto';
 import { testWorld } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import { TEMP_DIR } from '../../constants/paths';
 import { reverseProcess } from './reverseProcess';
 import { aSignOrder, openOperations } from './signing.fixture';
 
+const operations = openOperations();
+let ivan: pki.Certificate;
 let folder: string;
 /** The same document, signed and then encrypted. */
 let [attached, detached]: string[] = [];
 
 beforeAll(async () => {
-  const { signFile, encryptFile } = await openOperations();
-  const ivan = installHolder(testWorld().ivan);
+  const { signFile, encryptFile } = await operations;
+  ivan = installHolder(testWorld().ivan);
   folder = mkdtempSync(join(tmpdir(), 'reverse.'));
   const make = async (signType: 'attached' | 'detached') => {
     const filePath = join(folder, signType, 'doc.pdf');
@@ -39,6 +42,23 @@ const shown = ({ data, errorMsgs }: Awaited<ReturnType<typeof reverseProcess>>) 
   data.map(({ path, isFinal }) => (isFinal ? `${basename(path)} (final)` : basename(path))),
   errorMsgs.map(({ title }) => title),
 ];
+
+it('opens a file that was encrypted twice down to its document', async () => {
+  const { encryptFile } = await operations;
+  const filePath = join(folder, 'приказ.txt');
+  writeFileSync(filePath, 'приказ');
+  const order = { certPkiObjects: [ivan], selectedPath: '', encryptParams: {}, deleteSourceFiles: false };
+  // Encrypted once more, it keeps its name.
+  for (const path of [filePath, `${filePath}.enc`]) {
+    await encryptFile({ ...order, filePath: path, signOperation: false });
+  }
+  const { data, errorMsgs } = await reverseProcess([`${filePath}.enc`], 'twice', false, false);
+  expect([data.map(({ name }) => name), errorMsgs]).toEqual([
+    ['приказ.txt.enc', 'приказ.txt.enc', 'приказ.txt'],
+    [],
+  ]);
+  expect(readFileSync(data[2]!.path, 'utf8')).toBe('приказ');
+});
 
 it('takes a file apart down to its document, or by one step', async () => {
   const whole = await reverseProcess([attached!], 'tab1', false, false);

@@ -3,7 +3,6 @@ import FormControlLabel from '@mui/material/FormControlLabel';
 import Switch from '@mui/material/Switch';
 import { ChevronDown, ChevronUp } from 'lucide-react';
 import { documentsActions } from '../../../store/documents/documentsSlice';
-import { selectDefaultProfile } from '../../../store/signProfiles/signProfilesSlice';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectCommandOfTab } from '../../../store/webApi/commandTabs';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -20,9 +19,11 @@ const toggle =
   (dispatch, getState) => {
     const isOn = getState().documents.processOperations[index]?.[operation] ?? false;
     dispatch(documentsActions.setProcessOperations({ index, data: { [operation]: !isOn } }));
-    // Whoever encrypts again later finds the recipients of the profile.
-    if (operation === 'encrypt' && isOn) {
-      const certs = selectDefaultProfile(getState())?.selectedCertificatesOfEncryption;
+    const { documents, settings } = getState();
+    const { signProfile = '', encryptCertificates = [], contacts = [] } = documents.processProps[index] ?? {};
+    // Whoever encrypts again later finds the recipients of the tab's profile, when he has left none.
+    if (operation === 'encrypt' && isOn && encryptCertificates.length + contacts.length === 0) {
+      const certs = settings.settingsProfile[signProfile]?.selectedCertificatesOfEncryption;
       dispatch(documentsActions.changeEncryptCertificates({ index, certs }));
     }
   };

@@ -86,18 +86,18 @@ interface Findings {
 export const findWarnings =
   (order: RunOrder, questioned: Questioned): AppThunk<Promise<Findings>> =>
   async (dispatch) => {
-    const { operations, settings } = order;
-    const { signCertificate, encryptCertificates = [] } = settings;
+    const { operations, recipients = [] } = order;
+    const { signCertificate } = order.settings;
     const isAsked = (certificate: PkiItem): boolean =>
       questioned.certificates.some((one) => isSameCertificate(one, certificate));
-    const recipients = operations.encrypt ? encryptCertificates.filter((one) => !isAsked(one)) : [];
+    const unasked = operations.encrypt ? recipients.filter((one) => !isAsked(one)) : [];
     const [{ faults = [], checkedMCHD }, maySign, ...areRecipientsBad] = await Promise.all([
       checkUnlessAsked(order, questioned.isAttorneyChosen),
       !operations.sign ||
         !signCertificate ||
         isAsked(signCertificate) ||
         dispatch(maySignNow(signCertificate)),
-      ...recipients.map((one) => dispatch(isKnownBad(one))),
+      ...unasked.map((one) => dispatch(isKnownBad(one))),
     ]);
     const warnings = {
       ...(faults.length > 0 && { MCHD: faults }),

@@ -27,8 +27,8 @@ export function makeOrder(state: RootState, key: string): RunOrder {
       // A profile without a certificate holds an empty record.
       signCertificate:
         signCertificate && !objectIsEmpty(signCertificate) ? asKnownNow(state, signCertificate) : undefined,
-      encryptCertificates: recipients.map((certificate) => asKnownNow(state, certificate)),
     },
+    recipients: recipients.map((certificate) => asKnownNow(state, certificate)),
     unreachable: people
       .filter(({ found }) => !found || !canReceive(found))
       .map(({ contact, found }) => nameOfRecipient(found ?? contact)),

@@ -3,6 +3,7 @@ import type { DocumentFileEntry, ProcessSettings } from '../../../types/document
 import type { ErrorMsg } from '../../../types/errors';
 import type { FileFacts } from '../../../types/fileInfo';
 import type { StampAreaSettings } from '../../../types/pdfStamp';
+import type { PkiItem } from '../../../types/pkiItem';
 
 /**
  * All that a run works from, copied from the tab when the user starts it. From then on the run reads nothing else:
@@ -13,8 +14,10 @@ export interface RunOrder {
   readonly key: string;
   readonly files: readonly DocumentFileEntry[];
   readonly operations: ProcessOperations;
-  /** Its `encryptCertificates` are those of all recipients, chosen contacts included. */
+  /** As the user has chosen them: another tab may begin with them. */
   readonly settings: ProcessSettings;
+  /** The certificates of all for whom is encrypted, chosen contacts included. */
+  readonly recipients?: readonly PkiItem[];
   /** Names of chosen contacts for whom nothing can be encrypted. */
   readonly unreachable?: readonly string[];
   /** The power of attorney and its signatures, as they were when they were checked. */

@@ -51,12 +51,12 @@ export const settleOrder =
 /** What is known of certificates and files by now does not count: the user has changed nothing. */
 const asksTheSame = (one: RunOrder, other: RunOrder): boolean => wishesOf(one) === wishesOf(other);
 
-function wishesOf({ files, operations, settings }: RunOrder): string {
-  const { signCertificate, encryptCertificates = [], contacts = [], MCHD, MCHDSigns = [] } = settings;
+function wishesOf({ files, operations, settings, recipients = [] }: RunOrder): string {
+  const { signCertificate, contacts = [], MCHD, MCHDSigns = [] } = settings;
   const idOf = (certificate?: PkiItem) => certificate?.hash ?? certificate?.id;
   const chosen = {
     signCertificate: idOf(signCertificate),
-    encryptCertificates: encryptCertificates.map(idOf),
+    encryptCertificates: recipients.map(idOf),
     contacts: contacts.map(({ id }) => id),
     MCHD: MCHD?.fileInfo.path,
     MCHDSigns: MCHDSigns.map(({ path }) => path),

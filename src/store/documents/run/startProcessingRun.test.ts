@@ -9,8 +9,10 @@ import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
 import { userActions } from '../../user/userSlice';
 import { chooseFiles } from '../addFiles';
 import { documentsActions, documentsSlice } from '../documentsSlice';
+import { tabKey } from '../../user/routes';
 import { openSignTab } from '../openTabs';
 import { selectRecipientProblem } from './recipients';
+import { makeOrder } from './makeOrder';
 import type { RunOrder } from './run';
 import { type RunQuestions, startProcessingRun } from './startProcessingRun';
 
@@ -150,7 +152,7 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   const recipients = async () => {
     started.length = 0;
     await attempt({});
-    return started[0]?.settings.encryptCertificates?.map(({ hash }) => hash);
+    return started[0]?.recipients?.map(({ hash }) => hash);
   };
   const forOthers = { hash: 'rsa', publicKeyAlgorithm: '1.2.840.113549.1.1.1' };
   const [vera, gleb] = [aContact(1, 'Вера', forOthers, shared!), aContact(2, 'Глеб', shared!, old!)];
@@ -162,6 +164,10 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   change({ contact: gleb });
   change({ removeContact: gleb });
   expect(await recipients()).toEqual(['shared']);
+  // Another tab that begins with the same settings does not keep the certificates of a contact who is taken out there.
+  const next = store.dispatch(openSignTab({ like: started[0] }));
+  store.dispatch(documentsActions.changeEncryptCertificates({ index: next, removeContact: vera }));
+  expect(makeOrder(store.getState(), tabKey(next)).recipients).toEqual([]);
 
   store.dispatch(userActions.createNewTab({ route, label: '' }));
   change({ contact: gleb, removeContact: vera });

@@ -69,17 +69,16 @@ function ofSignature(order: RunOrder, place: RunPlace): readonly Check[] {
   ];
 }
 
-function ofEncryption({ settings, unreachable = [] }: RunOrder): readonly Check[] {
-  const { encryptCertificates = [] } = settings;
+function ofEncryption({ recipients = [], unreachable = [] }: RunOrder): readonly Check[] {
   const names = unreachable.map((name) => `«${name}»`).join(', ');
   return [
     [
       names,
       `Нет сертификата для шифрования: ${names}. Обновите контакты в адресной книге или уберите их из получателей`,
     ],
-    [encryptCertificates.length === 0, 'Для шифрования выберите хотя бы один сертификат получателя'],
+    [recipients.length === 0, 'Для шифрования выберите хотя бы один сертификат получателя'],
     [
-      encryptCertificates.some(({ publicKeyAlgorithm }) => !isNotRSA(publicKeyAlgorithm)),
+      recipients.some(({ publicKeyAlgorithm }) => !isNotRSA(publicKeyAlgorithm)),
       'Выберите сертификаты для шифрования только с алгоритмом открытого ключа ГОСТ Р 34.10-2012',
     ],
   ];

@@ -18,10 +18,9 @@ const operationNames = ({ sign, archiving, encrypt }: ProcessOperations): readon
 ];
 
 /** "Использовать сертификат и доверенность при подписи файлов?" */
-export function warningQuestion({ operations, settings }: RunOrder, warnings: RunWarnings): string {
+export function warningQuestion({ operations, recipients = [] }: RunOrder, warnings: RunWarnings): string {
   const certificates =
-    (warnings.encryptCertificates ? (settings.encryptCertificates?.length ?? 0) : 0) +
-    (warnings.signCertificate ? 1 : 0);
+    (warnings.encryptCertificates ? recipients.length : 0) + (warnings.signCertificate ? 1 : 0);
   const subjects = [
     ...(certificates > 0 ? [certificates > 1 ? 'сертификаты' : 'сертификат'] : []),
     ...(warnings.MCHD ? ['доверенность'] : []),
