@@ -3,8 +3,10 @@ import type { StoredPreview } from './messagePreview';
 
 /** What is wanted of the rows of a list. */
 export interface RowsWanted {
-  /** Of the whole list only the rows with these ids. */
+  /** Of the whole list only the rows of these letters. */
   readonly ids?: readonly number[];
+  /** Of a whole list of conversations only the rows of these, whichever letter is the last of each by now. */
+  readonly threadIds?: readonly number[];
   /** Only what an action has to know of each letter: tens of thousands come at once then. */
   readonly isBrief?: boolean;
 }
@@ -28,6 +30,11 @@ export interface PreviewPageRequest extends RowsWanted {
 export interface ThreadPreview extends Omit<StoredPreview, 'htmlBody' | 'popUID' | 'isReport'> {
   readonly firstMessageId: string | null;
   readonly chainLength: number | null;
+}
+
+/** A letter of a conversation, or one of its copies. */
+export interface ThreadCopy extends StoredPreview {
+  readonly chainLength: number;
 }
 
 /** What the user filters letters by; empty fields ask nothing. */

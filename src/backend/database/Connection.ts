@@ -10,6 +10,7 @@ import { TABLES, createTable } from './schema';
 import { openerOf, sealingFunctions } from './sealedColumns';
 import { sealWrites } from './sealWrites';
 import type { Command, RunResult, Store, Value, Values } from './Store';
+import { whatIsWritten } from './threads/whatIsWritten';
 import { TABLE_VERSION_CURRENT, getTableVersion } from './versions';
 
 export interface DataBaseOptions {
@@ -80,6 +81,7 @@ export class Connection implements Store {
     // Deleted letters must not stay readable in the file.
     connection.pragma('secure_delete = on');
     for (const [name, seal] of sealingFunctions(this.secrets)) connection.function(name, seal);
+    connection.function('what_is_written', { deterministic: true }, whatIsWritten);
   }
 
   private expectCurrentVersion(): void {

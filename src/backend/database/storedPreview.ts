@@ -40,7 +40,7 @@ const LISTED_COLUMNS = Object.keys(TABLES.Preview.columns).map((column) => {
  * What an action has to know of a letter. An index tells it without the texts that stand before some of these columns; a folder
  * that has gone leaves the account to the letter itself.
  */
-export const BRIEF_COLUMNS = `letter.id, letter.folderId, letter.messageId, letter.allFlags, letter.localMessage,
+export const BRIEF_COLUMNS = `letter.id, letter.date, letter.folderId, letter.messageId, letter.allFlags, letter.localMessage,
   coalesce((SELECT accountId FROM Folder WHERE Folder.id = letter.folderId), letter.accountId) AS accountId`;
 export const BRIEF_LETTERS = 'Preview AS letter INDEXED BY preview_by_thread_counts';
 

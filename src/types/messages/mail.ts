@@ -1,5 +1,11 @@
 import type { ErrorMsg, ServiceResult } from '../errors';
-import type { FilteredPreviewRequest, PreviewPageRequest, RowsWanted, ThreadPreview } from '../letterLists';
+import type {
+  FilteredPreviewRequest,
+  PreviewPageRequest,
+  RowsWanted,
+  ThreadCopy,
+  ThreadPreview,
+} from '../letterLists';
 import type { MailAccountProfile, MailAccountRecord } from '../mailAccount';
 import type { SpecialFolderInfo } from '../mailFolder';
 import type { MailMessage } from '../mailMessage';
@@ -67,7 +73,7 @@ export interface MailListFunctions {
   /** The letters of a conversation, the oldest first. */
   getMessageThreadById(threadId: number): StoredPreview[];
   /** With all copies that a letter has in several folders; of each only what an action has to know. */
-  getMessagesThreadsById(threadIds: readonly number[]): StoredPreview[];
+  getMessagesThreadsById(threadIds: readonly number[]): ThreadCopy[];
   getMessageById(previewId: number): StoredPreview;
   getMessagesByIds(previewIds: readonly number[]): StoredPreview[];
   /** The letter's HTML, or its plain text when it has none. */

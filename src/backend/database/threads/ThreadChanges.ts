@@ -52,7 +52,7 @@ export class ThreadChanges {
       moveLinks(this.store, threadId, letters);
       updateLocalCount(this.store, threadId);
     }
-    for (const threadId of this.joined) countThread(this.store, threadId, 'letters');
+    for (const threadId of this.joined) countThread(this.store, threadId);
     this.left = [];
     this.stayed = [];
     this.joined = new Set();

@@ -15,7 +15,7 @@ const isThread = (store: Store, id: number) => hasRow(store, 'SELECT 1 FROM Thre
 export const createSingleMessageThread = (store: Store, msgId: number): number =>
   store.transaction(() => {
     const threadId = openThread(store, msgId);
-    countThread(store, threadId, 'copies');
+    countThread(store, threadId);
     return threadId;
   });
 
@@ -46,7 +46,7 @@ export function openThread(store: Store, msgId: number): number {
 export function addMessageToThread(store: Store, msgId: number, threadId: number): void {
   store.transaction(() => {
     joinThread(store, msgId, threadId);
-    countThread(store, threadId, 'letters');
+    countThread(store, threadId);
   });
 }
 
@@ -87,7 +87,7 @@ export function renewThreads(store: Store, left: readonly Threaded[]): void {
 /** A thread that has lost its last letter ends. */
 function renewThread(store: Store, threadId: number, left: readonly Linked[]): void {
   // Its links go with it.
-  if (countThread(store, threadId, 'copies') === 0) store.run('DELETE FROM Thread WHERE id = ?', threadId);
+  if (countThread(store, threadId) === 0) store.run('DELETE FROM Thread WHERE id = ?', threadId);
   else dropLinksOf(store, threadId, left);
 }
 

@@ -1,8 +1,10 @@
 import { FolderFlag } from '../../../constants';
+import type { ThreadCopy } from '../../../types/letterLists';
 import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
 import type { Store } from '../Store';
+import { LISTED } from '../statements';
 import { listLetters, readLetters } from '../storedPreview';
-import { COPIES, IS_SEEN, SAME_LETTER } from './threadParams';
+import { COPIES, IS_SEEN, IS_SENT_COPY, SAME_LETTER } from './threadParams';
 
 /** Letters in these folders stand alone: a conversation does not show them. */
 export const FOLDERS_APART =
@@ -54,7 +56,7 @@ export const buildThreadByIdAndAccount = (
 const EACH_LETTER = `
   SELECT id FROM (
     SELECT id, date, row_number() OVER (
-        PARTITION BY ${SAME_LETTER} ORDER BY ${IS_SEEN} DESC, date, id
+        PARTITION BY ${SAME_LETTER} ORDER BY ${IS_SENT_COPY}, ${IS_SEEN} DESC, date, id
       ) AS copy
     FROM (${COPIES})
   ) WHERE copy = 1 ORDER BY date, id`;
@@ -63,12 +65,23 @@ const EACH_LETTER = `
 export const getThreadById = (store: Store, threadId: number): StoredPreview[] =>
   readLetters(store, EACH_LETTER, { threadId });
 
-/** What an action on conversations is for: all their letters with all copies, and of each little more than where it is. */
-export const getCopiesOfThreads = (store: Store, threadIds: readonly number[]): StoredPreview[] =>
-  listLetters(
+/**
+ * What an action on conversations is for: all their letters with all copies, and of each little more than where it is. They come
+ * with the number of letters that their conversation has.
+ */
+export function getCopiesOfThreads(store: Store, threadIds: readonly number[]): ThreadCopy[] {
+  const threads = JSON.stringify(threadIds);
+  const letters = listLetters(
     store,
     `SELECT id FROM Preview INDEXED BY preview_by_thread_counts
      WHERE threadId IN (SELECT value FROM json_each(@threads)) ORDER BY threadId, date, id`,
-    { threads: JSON.stringify(threadIds) },
+    { threads },
     { isBrief: true },
   );
+  const lengths = new Map(
+    store
+      .rows<{ id: number; length: number }>(`SELECT id, threadLength AS length FROM Thread WHERE id ${LISTED}`, threads)
+      .map(({ id, length }) => [id, length]),
+  );
+  return letters.map((letter) => ({ ...letter, chainLength: lengths.get(letter.threadId ?? 0) ?? 0 }));
+}

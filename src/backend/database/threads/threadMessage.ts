@@ -13,7 +13,7 @@ import { countThread } from './threadParams';
 export function threadMessage(store: Store, msgId: number): number {
   return store.transaction(() => {
     const threadId = findThread(store, msgId);
-    countThread(store, threadId, 'letters');
+    countThread(store, threadId);
     return threadId;
   });
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { MessageFlag } from '../../../constants';
+import { FolderFlag, MessageFlag } from '../../../constants';
 import { eachMailStore } from '../eachMailStore.fixture';
 import { addAccount } from '../mailStore.fixture';
 
@@ -52,12 +52,14 @@ it('leaves letters in Trash alone, but reaches others through them', async () =>
 
 it('counts copies of a letter once, as read when one copy is', async () => {
   const { dataBase, accountId, folders } = store;
-  const copies = (messageId: string) => [{ messageId }, { messageId, folderId: folders.Archive }];
-  const answer = { messageId: 'b', references: ['a'] };
-  const [inInbox] = await store.saveThreaded(...copies('a'), answer, {
-    ...answer,
-    folderId: folders.Archive,
-  });
+  const letter = { messageId: 'a', subject: 'Счёт' };
+  const answer = { messageId: 'b', subject: 'Re: Счёт', references: ['a'] };
+  const [inInbox] = await store.saveThreaded(
+    letter,
+    { ...letter, folderId: folders.Archive, from: 'petr@c.ru', plainText: 'Те кст\r\n' },
+    answer,
+    { ...answer, folderId: folders.Archive },
+  );
   const threadId = threadOf(inInbox!);
   expect(row(threadId)).toMatchObject({ threadLength: 2, unread: 2 });
   expect(links('ThreadByFolder', 'folderId', threadId)).toEqual([folders.INBOX, folders.Archive]);
@@ -67,19 +69,40 @@ it('counts copies of a letter once, as read when one copy is', async () => {
   dataBase.messageUpdateFlagsIfChanged(accountId, folders.Archive, 2, MessageFlag.MessageFlagSeen);
   expect(row(threadId)).toMatchObject({ unread: 1 });
   expect(dataBase.getThreadById(threadId)).toHaveLength(2);
-  dataBase.updateThreadParamsById(threadId);
-  expect(row(threadId)).toMatchObject({ threadLength: 4, unread: 2 });
+  dataBase.removeMessageFromThread(inInbox!);
+  expect(row(threadId)).toMatchObject({ threadLength: 2, unread: 1 });
 });
 
-it('shows each of several letters in a folder that share a Message-ID', async () => {
-  const [real, forged] = await store.saveThreaded(
-    { messageId: 'a', plainText: 'Счёт 111' },
-    { messageId: 'a', plainText: 'Счёт 666', date: '2020-01-01T00:00:00.000Z' },
-    { messageId: 'a', folderId: store.folders.Archive },
+it('shows each of several letters that share a Message-ID, in one folder or in several', async () => {
+  const real = { messageId: 'a', subject: 'Счёт', plainText: 'Счёт 111' };
+  const ids = await store.saveThreaded(
+    real,
+    { ...real, plainText: 'Счёт 666', date: '2020-01-01T00:00:00.000Z' },
+    { ...real, folderId: store.folders.Archive },
+    { ...real, folderId: store.folders.Archive, from: 'Пётр <eve@c.ru>' },
+    { ...real, folderId: store.folders.Archive, subject: 'Счёт 2' },
   );
-  const threadId = threadOf(real!);
-  expect(row(threadId)).toMatchObject({ threadLength: 2, unread: 2 });
-  expect(store.dataBase.getThreadById(threadId).map(({ id }) => id)).toEqual([forged, real]);
+  const threadId = threadOf(ids[0]!);
+  expect(row(threadId)).toMatchObject({ threadLength: 4, unread: 4 });
+  const shown = store.dataBase.getThreadById(threadId).map(({ id }) => id);
+  expect(shown).toEqual([ids[1], ids[0], ids[3], ids[4]]);
+});
+
+it('takes a letter to oneself from the inbox: among the sent ones it was always read', async () => {
+  const { dataBase, accountId, folders } = store;
+  dataBase.saveMailFolder({ path: 'Sent', flags: FolderFlag.FolderFlagSentMail }, accountId, 'Sent', 0);
+  const folderId = dataBase.getFoldersForAccount(accountId).find(({ name }) => name === 'Sent')!.id;
+  const letter = { messageId: 'a', subject: 'Себе', date: '2024-01-01T00:00:00.000Z' };
+  const [id] = await store.saveThreaded(letter, {
+    ...letter,
+    folderId,
+    allFlags: MessageFlag.MessageFlagSeen,
+  });
+  const threadId = threadOf(id!);
+  expect(row(threadId)).toMatchObject({ threadLength: 1, unread: 1, endId: id });
+  expect(dataBase.getThreadById(threadId)).toMatchObject([{ id, isViewed: 0 }]);
+  dataBase.saveFlagsIntoDatabase({ accountId, folderId: folders.INBOX, previewId: id!, isViewed: true });
+  expect(row(threadId)).toMatchObject({ unread: 0 });
 });
 
 it('renews folders, addresses and counters when a letter leaves, and ends with the last one', async () => {
