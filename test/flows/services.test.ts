@@ -195,7 +195,6 @@ it('answers each call once in the form of its function, whether it goes well or 
       ['appendMessagesToServer', [{ id: 9, accountId: 9, folderId: 9, messageId: 'x' }]],
       {
         result: [{ status: false, suberrors: failed('Ошибка при добавлении сообщения на сервер').errorMsgs }],
-        errorMsgs: [],
       },
     ],
     [

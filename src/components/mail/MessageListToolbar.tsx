@@ -10,15 +10,18 @@ import {
 } from 'lucide-react';
 import { useState } from 'react';
 import { FolderFlag, FolderSubtype } from '../../constants/mailFlags';
-import { groupFoldersForDisplay } from '../../shared/mailFolderGroups';
 import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
-import { changeKeeping } from '../../store/mail/letters/changeKeeping';
 import {
   deleteChosen,
-  moveChosen,
+  keepChosen,
+  readRows,
+  selectHasServer,
   selectShowsSaved,
   selectShowsThreads,
   selectTargets,
+  selectTrashIds,
+  selectWithoutTrash,
+  throwAwayChosen,
 } from '../../store/mail/letters/chosenLetters';
 import { markRead } from '../../store/mail/letters/markRead';
 import { openMessage } from '../../store/mail/letters/openMessage';
@@ -30,8 +33,8 @@ import { userActions } from '../../store/user/userSlice';
 import type { MenuAction } from '../common/ActionMenu';
 import { AppIconButton } from '../common/AppIconButton';
 import { Toolbar } from '../common/Toolbar';
-import { useWhenOpened } from '../common/useWhenOpened';
 import { DeleteLettersDialog } from './DeleteLettersDialog';
+import { useAskedRows } from './useAskedRows';
 
 /** What can be done with the ticked letters, or else with the selected one. */
 export function MessageListToolbar() {
@@ -50,32 +53,38 @@ export function MessageListToolbar() {
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
   const [isChangingPlace, setIsChangingPlace] = useState(false);
   const [isDeleting, setIsDeleting] = useState(false);
-  const doomed = useWhenOpened(targets, isDeleting);
+  const doomed = useAskedRows(targets, isDeleting);
+  const trashIds = useAppSelector(selectTrashIds);
+  const withoutTrash = useAppSelector(selectWithoutTrash);
+  const hasServer = useAppSelector(selectHasServer);
 
   const folder = folders?.find(({ id }) => id === folderId);
   const isVirtual = (one: FolderSubtype): boolean => !folderId && subtype === one;
   const isDrafts = folder?.flags === FolderFlag.FolderFlagDrafts;
-  const trash = groupFoldersForDisplay(folders).trash[0];
   const hasNone = targets.length === 0;
-  /** Among letters that were found there can be some of the trash. */
-  const trashIds = new Set(folders?.filter(({ parsedFlags }) => parsedFlags.Trash).map(({ id }) => id));
+  // Among letters that were found there can be some of the trash.
   const isForEver =
     areSaved ||
     (hasNone ? trashIds.has(folderId) : targets.every(({ Folder_ID }) => trashIds.has(Folder_ID)));
   const isBusy = isLongAction || isChangingPlace;
   const isAllRead = targets.every(({ isViewed }) => isViewed);
-  const isAllLocal = targets.every(({ localMessage }) => localMessage);
+  const withServer = targets.filter(hasServer);
+  const isAllLocal = withServer.length > 0 && withServer.every(({ localMessage }) => localMessage);
 
   function remove(): void {
-    if (isForEver) setIsDeleting(true);
-    else if (trash && account?.id)
-      void dispatch(moveChosen(targets, { targetAccountId: account.id, targetFolderId: trash.id }));
-    else dispatch(messagesActions.setShowDeletionConsentDialog(true));
+    if (isForEver) {
+      setIsDeleting(true);
+      return;
+    }
+    const left = new Set(withoutTrash);
+    const thrown = targets.filter((letter) => !left.has(letter));
+    if (thrown.length > 0) void dispatch(throwAwayChosen(dispatch(readRows(thrown))));
+    if (left.size > 0) dispatch(messagesActions.setShowDeletionConsentDialog(true));
   }
 
   async function changePlace(): Promise<void> {
     setIsChangingPlace(true);
-    await dispatch(changeKeeping(MAIL_ROUTE, targets, { isKeptHere: !isAllLocal, areThreads }));
+    await dispatch(keepChosen(dispatch(readRows(withServer)), !isAllLocal));
     setIsChangingPlace(false);
   }
 
@@ -115,9 +124,9 @@ export function MessageListToolbar() {
     ...(!areSaved && !isVirtual(FolderSubtype.reports) && !folder?.local
       ? [
           {
-            text: isAllLocal && !hasNone ? 'Вернуть на сервер' : 'Переместить на устройство',
-            icon: isAllLocal && !hasNone ? <CloudUpload size={18} /> : <HardDriveDownload size={18} />,
-            disabled: hasNone || isBusy,
+            text: isAllLocal ? 'Вернуть на сервер' : 'Переместить на устройство',
+            icon: isAllLocal ? <CloudUpload size={18} /> : <HardDriveDownload size={18} />,
+            disabled: withServer.length === 0 || isBusy,
             action: () => void changePlace(),
           },
         ]
@@ -140,11 +149,11 @@ export function MessageListToolbar() {
         clickAction={() => dispatch(userActions.setShowRightPanel(!isPanelShown))}
       />
       <DeleteLettersDialog
-        count={doomed.length}
+        count={doomed.rows.length}
         areThreads={areThreads}
         isOpen={isDeleting}
         close={() => setIsDeleting(false)}
-        confirm={() => void dispatch(deleteChosen(doomed))}
+        confirm={() => void dispatch(deleteChosen(doomed.taken.current!))}
       />
     </Toolbar>
   );

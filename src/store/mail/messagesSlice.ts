@@ -18,6 +18,7 @@ import {
   type FolderCounters,
   initialMessagesState,
   isFilterEmpty,
+  type LetterList,
   type ListKey,
   MAIL_ROUTE,
   type MailFolderEntry,
@@ -34,6 +35,12 @@ declare module '../state' {
 type State = MessagesState;
 type Row = StoredPreview | ThreadPreview;
 
+export interface RenewedRow {
+  /** Of the letter that the row had. */
+  readonly id: number;
+  readonly row?: Row;
+}
+
 const set = setterOf<State>();
 
 const toLetters = (rows: readonly Row[]): MailMessage[] => previewToMail(rows as readonly StoredPreview[]);
@@ -45,8 +52,25 @@ function forgetChoice(state: State): void {
   state.messagesToView = { ...state.messagesToView, 0: [] };
 }
 
-function keepTicked(state: State, letters: readonly MailMessage[]): void {
-  state.lists = { ...before(state).lists, ticked: { count: letters.length, rows: { ...letters } } };
+/** What is known of the rows that can be chosen: most of those in view. */
+function knownRows(state: State): readonly MailMessage[] {
+  const { lists, messagesToView } = before(state);
+  const rowsOf = (key: ListKey) => Object.values(lists[key]?.rows ?? {});
+  return [...(messagesToView[0] ?? []), ...rowsOf('chosen'), ...rowsOf(shownListKey(state))];
+}
+
+/** Conversations have letters in other folders, too, and their rows tell how many there are. */
+function holdsThreads({ rows }: LetterList): boolean {
+  for (const place in rows) return rows[place]!.chainLength !== undefined;
+  return false;
+}
+
+/** Keeps what is known of the ticked letters and of the selected one. */
+function choose(state: State, ticked: readonly number[], known: readonly MailMessage[]): void {
+  const letters = new Map(known.map((letter) => [letter.id, letter]));
+  state.checkedMessagesIds = ticked;
+  const chosen = [...new Set([...ticked, state.selectedMessageId])].flatMap((id) => letters.get(id) ?? []);
+  state.lists = { ...before(state).lists, chosen: { count: chosen.length, rows: { ...chosen } } };
 }
 
 function showFolder(state: State, id: number, subtype = state.selectedFolderSubtype): void {
@@ -174,10 +198,19 @@ export const messagesSlice = createSlice({
     ),
     /** What a synchronisation, a move or a saved letter has changed is read again. */
     setMessageListChanges: by((state: State, changes: readonly ProfileChanges[]) => {
-      const folders = changes.flatMap(({ folderChanges }) => folderChanges.map(({ folderId }) => folderId));
-      if (folders.length === 0) return;
-      const virtual = Object.keys(state.lists).filter((key) => !key.startsWith('folder.')) as ListKey[];
-      markStale(state, [...folders.map((id): ListKey => `folder.${id}`), ...virtual]);
+      const changed = new Set(
+        changes.flatMap(({ folderChanges }) =>
+          folderChanges.map(({ folderId }): ListKey => `folder.${folderId}`),
+        ),
+      );
+      if (changed.size === 0) return;
+      const lists = Object.entries(before(state).lists) as [ListKey, LetterList][];
+      const isConcerned = ([key, list]: [ListKey, LetterList]) =>
+        changed.has(key) || !key.startsWith('folder.') || holdsThreads(list);
+      markStale(
+        state,
+        lists.filter(isConcerned).map(([key]) => key),
+      );
     }),
     markListsStale: by((state: State, keys: readonly ListKey[] | undefined) => markStale(state, keys)),
     /** Another account, or another way of listing: nothing that was loaded fits any more. */
@@ -216,28 +249,35 @@ export const messagesSlice = createSlice({
       changeLetters(state, [preview.id], ({ chainLength }) => ({ ...renewed!, chainLength }));
     }),
 
-    setCheckedMessages: by((state: State, ids: readonly number[]) => {
-      const { lists } = before(state);
-      const known = [lists.ticked, lists[shownListKey(state)]].flatMap((list) =>
-        Object.values(list?.rows ?? {}),
-      );
-      const letters = new Map(known.map((letter) => [letter.id, letter]));
-      state.checkedMessagesIds = ids;
-      keepTicked(
-        state,
-        ids.flatMap((id) => letters.get(id) ?? []),
-      );
-    }),
-    checkWholeList: by((state: State, rows: readonly Row[]) => {
-      const { lists, messagesToView } = before(state);
-      const letters = new Map(toLetters(rows).map((letter) => [letter.id, letter]));
-      const shown = Object.values(lists[shownListKey(state)]?.rows ?? {});
-      // More is known of those that are in view, and of the opened one.
-      for (const letter of [...(messagesToView[0] ?? []), ...shown])
-        if (letters.has(letter.id)) letters.set(letter.id, letter);
-      state.checkedMessagesIds = [...letters.keys()];
-      keepTicked(state, [...letters.values()]);
-    }),
+    setCheckedMessages: by((state: State, ids: readonly number[]) => choose(state, ids, knownRows(state))),
+    /** Ticks rows of the list on the screen, also such as were never in view, beside those with the given ids. */
+    checkRows: by(
+      (
+        state: State,
+        { rows, besides = [] }: { readonly rows: readonly Row[]; readonly besides?: readonly number[] },
+      ) =>
+        choose(
+          state,
+          [...new Set([...besides, ...rows.map(({ id }) => id)])],
+          // More is known of those in view.
+          [...toLetters(rows), ...knownRows(state)],
+        ),
+    ),
+    /** Chosen rows that stand for another letter now, or have gone. The selected letter stays as long as it `isShown`. */
+    renewChosen: by(
+      (
+        state: State,
+        { rows, isShown }: { readonly rows: readonly RenewedRow[]; readonly isShown: boolean },
+      ) => {
+        const renewed = rows.flatMap(({ row }) => (row ? toLetters([row]) : []));
+        const ids = new Map(rows.map(({ id, row }) => [id, row?.id]));
+        const idNow = (id: number): number | undefined => (ids.has(id) ? ids.get(id) : id);
+        const { checkedMessagesIds, selectedMessageId } = before(state);
+        state.selectedMessageId = idNow(selectedMessageId) ?? (isShown ? selectedMessageId : 0);
+        const ticked = new Set(checkedMessagesIds.flatMap((id) => idNow(id) ?? []));
+        choose(state, [...ticked], [...knownRows(state), ...renewed]);
+      },
+    ),
     changeSelectedMessageId: set('selectedMessageId'),
 
     saveFilterParams: by(applyFilter),

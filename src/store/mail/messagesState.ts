@@ -19,10 +19,10 @@ export interface MailFolderEntry extends ListedFolder, Partial<FolderCounters> {
 
 /**
  * What a list of letters can show: "folder.12" a folder, "virtual.0" one that no server folder stands behind (the number is
- * its `FolderSubtype`), "filtered" what the filter or the search has found. "ticked" is never on the screen: there the ticked
- * letters are kept, since the others forget what is out of view.
+ * its `FolderSubtype`), "filtered" what the filter or the search has found. "chosen" is never on the screen: there the ticked
+ * letters and the selected one are kept, since the others forget what is out of view.
  */
-export type ListKey = `folder.${number}` | `virtual.${FolderSubtype}` | 'filtered' | 'ticked';
+export type ListKey = `folder.${number}` | `virtual.${FolderSubtype}` | 'filtered' | 'chosen';
 
 export const SAVED = `virtual.${FolderSubtype.localMail}` satisfies ListKey;
 export const REPORTS = `virtual.${FolderSubtype.reports}` satisfies ListKey;

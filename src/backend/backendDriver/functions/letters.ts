@@ -57,13 +57,15 @@ async function changeLetters({ change, about, missing }: Way, letters: readonly 
   });
   const found = ids.filter((id) => id !== undefined);
   const results = await change(found);
-  const errorMsgs = reportAll(
-    results.flatMap(({ suberrors }) => suberrors),
-    about,
-  );
   const byId = new Map(found.map((id, index) => [id, results[index]!]));
   const notFound: LetterPlaceResult = { status: false, suberrors: [failure(missing)] };
-  return { result: ids.map((id) => (id === undefined ? notFound : byId.get(id)!)), errorMsgs };
+  // A failure beside them would refuse the request, and nobody would learn which letters were changed.
+  return {
+    result: ids.map((id) => {
+      const result = id === undefined ? notFound : byId.get(id)!;
+      return { ...result, suberrors: reportAll(result.suberrors, about) };
+    }),
+  };
 }
 
 async function changeConversations({ change, about, title }: Way, threadIds: readonly number[]) {

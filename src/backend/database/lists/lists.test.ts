@@ -60,11 +60,12 @@ it('shows a conversation by its last letter, and once for each of its folders in
   expect(subjects(dataBase.getThreads({}))).toEqual(['Счёт', 'Счёт']);
   expect(subjects(dataBase.getThreads({ orderField: 'subjectDataKey' }))).toEqual(['Счёт', 'Счёт']);
   expect(subjects(dataBase.getThreads({ accountId, folderId: folders.Trash }))).toEqual(['Другое']);
-  const { id, folderId, threadId } = thread!;
-  expect(dataBase.getThreads({ ...archive, isBrief: true })).toMatchObject([{ id, folderId, threadId }]);
+  const { id, folderId, threadId, chainLength } = thread!;
+  const brief = { ...archive, isBrief: true };
+  expect(dataBase.getThreads(brief)).toMatchObject([{ id, folderId, threadId, chainLength }]);
   expect(dataBase.getCopiesOfThreads([threadId!]).map((letter) => letter.id)).toEqual([first, id]);
-  // Of these letters only the last one has a row.
-  expect(dataBase.getThreads({ ...archive, ids: [first!, thread!.id, last!] })).toEqual([thread]);
+  expect(dataBase.getThreads({ ...archive, threadIds: [threadId!, 99] })).toEqual([thread]);
+  expect(dataBase.getThreads({ ...archive, threadIds: [] })).toEqual([]);
 
   expect(dataBase.getThreadsCount(false, accountId, folders.Archive)).toBe(1);
   expect([dataBase.getThreadsCount(), dataBase.getThreadsUnread()]).toEqual([2, 4]);

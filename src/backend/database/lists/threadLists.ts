@@ -46,28 +46,19 @@ const ROWS = `SELECT thread.id AS threadId, letter.id, thread.latestUpdate AS da
   WHERE thread.id ${LISTED}`;
 
 /** The index alone tells most of it. */
-const BRIEF_ROWS = `SELECT thread.id AS threadId, ${BRIEF_COLUMNS}
+const BRIEF_ROWS = `SELECT thread.id AS threadId, thread.threadLength AS chainLength, ${BRIEF_COLUMNS}
   FROM Thread AS thread JOIN ${BRIEF_LETTERS} ON letter.threadId = thread.id AND letter.id = thread.endId
   WHERE thread.id ${LISTED}`;
 
 /** Reads the conversations that a query finds, in its order; one may stand there twice. */
 function readThreads(store: Store, query: string, values: object, wanted: RowsWanted = {}): ThreadPreview[] {
   const found = store.rows<{ id: number }>(query, values).map(({ id }) => id);
-  const ids = wanted.ids ? withRowsOf(store, found, wanted.ids) : found;
+  const only = wanted.threadIds && new Set(wanted.threadIds);
+  const ids = only ? found.filter((id) => only.has(id)) : found;
   const read = store.rows<PreviewRow>(wanted.isBrief ? BRIEF_ROWS : ROWS, JSON.stringify(ids));
   const rows = allAsStored(store, read, wanted);
   const threads = new Map(rows.map((thread) => [thread.threadId, thread as unknown as ThreadPreview]));
   return ids.flatMap((id) => threads.get(id) ?? []);
-}
-
-/** A conversation has the row of its last letter. */
-function withRowsOf(store: Store, threadIds: readonly number[], letters: readonly number[]): number[] {
-  const rows = store.rows<{ id: number }>(
-    `SELECT id FROM Thread WHERE endId ${LISTED}`,
-    JSON.stringify(letters),
-  );
-  const wanted = new Set(rows.map(({ id }) => id));
-  return threadIds.filter((id) => wanted.has(id));
 }
 
 const IN_FOLDER = '(SELECT threadId FROM ThreadByFolder WHERE folderId = @folderId)';

@@ -80,7 +80,10 @@ export function getCopiesOfThreads(store: Store, threadIds: readonly number[]): 
   );
   const lengths = new Map(
     store
-      .rows<{ id: number; length: number }>(`SELECT id, threadLength AS length FROM Thread WHERE id ${LISTED}`, threads)
+      .rows<{ id: number; length: number }>(
+        `SELECT id, threadLength AS length FROM Thread WHERE id ${LISTED}`,
+        threads,
+      )
       .map(({ id, length }) => [id, length]),
   );
   return letters.map((letter) => ({ ...letter, chainLength: lengths.get(letter.threadId ?? 0) ?? 0 }));

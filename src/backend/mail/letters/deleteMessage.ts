@@ -1,5 +1,6 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
-import type { DeleteMessagesRequest } from '../../../types/mailRequests';
+import { FolderFlag } from '../../../constants';
+import type { DeleteMessagesRequest, MessageRef } from '../../../types/mailRequests';
 import type { MailOperationResult } from '../../../types/mailResults';
 import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
@@ -12,8 +13,15 @@ const notDeleted = (error: unknown) =>
   asErrorMsg(error, 'deleteMessageDraft', { title: 'Не удалось удалить черновик' });
 
 /** Deletes letters for ever: on their servers, then in the store. Gives the failures by letter. */
-const deleteLetters = (sessions: ServerSessions, previewIds: readonly number[]) =>
-  onLetters(sessions, previewIds, async (places, elsewhere) => {
+const deleteLetters = (
+  sessions: ServerSessions,
+  previewIds: readonly number[],
+  /** Asked when their turn has come. */
+  withoutRestored = (ids: readonly number[]) => ids,
+) =>
+  onLetters(sessions, previewIds, async (found, elsewhere) => {
+    const going = new Set(withoutRestored([...found.map(({ id }) => id), ...elsewhere]));
+    const places = found.filter(({ id }) => going.has(id));
     const [server] = places;
     if (server) {
       const session = await sessions.of(server.accountId);
@@ -22,7 +30,7 @@ const deleteLetters = (sessions: ServerSessions, previewIds: readonly number[]) 
         places.map(({ UID }) => UID),
       );
     }
-    await dataBase.removeMessages([...places.map(({ id }) => id), ...elsewhere]);
+    await dataBase.removeMessages([...going]);
   });
 
 /** Deletes a letter for ever: on its server, then in the store. False when its server would not let it go. */
@@ -46,22 +54,41 @@ async function deleteOnPopServer(
   return listed.size > 0 ? (await PopDeletions.begin(accountId)).removeAll(listed) : new Map();
 }
 
-/** Deletes letters for ever, as many as the user likes. Those that failed stand in `suberrors`; the others are gone. */
+const isTrash = (folderId: number): boolean =>
+  (dataBase.getFolderFlags(folderId) & FolderFlag.FolderFlagTrash) !== 0;
+
+/** Leaves out letters that were to be deleted out of the trash and have been taken from there since. */
+function restoredSince(letters: readonly MessageRef[]) {
+  const trash = new Set([...new Set(letters.map(({ folderId }) => folderId))].filter(isTrash));
+  const thrownAway = new Set(letters.filter(({ folderId }) => trash.has(folderId)).map(({ id }) => id));
+  const restored = new Set<number>();
+  return (ids: readonly number[]): readonly number[] => {
+    for (const [id, { folderId }] of dataBase.getMessagePlaces(ids.filter((id) => thrownAway.has(id))))
+      if (!isTrash(folderId)) restored.add(id);
+    return ids.filter((id) => !restored.has(id));
+  };
+}
+
+/**
+ * Deletes letters for ever, as many as the user likes. Those that failed stand in `suberrors`; the others are gone, but for
+ * those that he has taken out of the trash meanwhile.
+ */
 export async function deleteMessageFromBasket({
   accountId,
   folderId,
   messagesToRemove,
 }: DeleteMessagesRequest): Promise<MailOperationResult> {
   try {
-    const ids = messagesToRemove.map(({ id }) => id);
+    const withoutRestored = restoredSince(messagesToRemove);
+    const ids = withoutRestored(messagesToRemove.map(({ id }) => id));
     const left = await deleteOnPopServer(accountId, ids);
     const leaving = ids.filter((id) => !left.has(id));
     dataBase.rememberPopUids(leaving);
     const failures = new Map([
       ...left,
-      ...(await withSessions((sessions) => deleteLetters(sessions, leaving))),
+      ...(await withSessions((sessions) => deleteLetters(sessions, leaving, withoutRestored))),
     ]);
-    const removed = ids.filter((id) => !failures.has(id));
+    const removed = withoutRestored(ids).filter((id) => !failures.has(id));
     return {
       status: true,
       suberrors: [...new Set(failures.values())].map(notDeleted),

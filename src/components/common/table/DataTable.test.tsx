@@ -123,6 +123,22 @@ it('selects a row that the keys have led to as soon as it is loaded', () => {
   expect(chosen()).toBe('87');
 });
 
+it('leaves a range of ticks to the owner where rows of it are missing', () => {
+  const onTickRange = vi.fn();
+  const rows = {
+    length: 90,
+    at: (index: number) => (index > 4 && index < 80 ? undefined : files(1, index)[0]),
+  };
+  render(<List {...{ rows, onTickRange }} />);
+  const click = (name: string, shiftKey = false) =>
+    fireEvent.click(screen.getByText(name).closest('[role=row]')!.querySelector('.tick')!, { shiftKey });
+  click('1');
+  click('3', true);
+  expect(chosen()).toBe(' 1 2 3');
+  fireEvent.keyDown(table(), { key: 'End', shiftKey: true });
+  expect(onTickRange.mock.calls).toEqual([[{ index: 3, id: '3' }, { index: 89, id: '89' }, true]]);
+});
+
 it.each([
   ['its selection', { selectedId: undefined }],
   ['its details still shown', {}],

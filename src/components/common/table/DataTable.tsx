@@ -54,6 +54,8 @@ export interface DataTableProps<Row> {
   readonly selectedId?: string;
   /** A click on the row, or the arrow keys. */
   readonly onSelect?: (row: Row) => void;
+  /** Another row that is selected from outside does not come into view: only its letter has changed. */
+  readonly staysInPlace?: boolean;
   /** After `onSelect`: a click alone. */
   readonly onClick?: (row: Row) => void;
   /** A double click, or Enter. */
@@ -64,6 +66,8 @@ export interface DataTableProps<Row> {
   readonly onTick?: (ids: readonly string[]) => void;
   /** Ticks the whole list, where `rows` has only a part of it. */
   readonly onTickAll?: () => void;
+  /** Ticks or unticks all rows between these two, where `rows` lacks some of them. */
+  readonly onTickRange?: (from: RowPlace, to: RowPlace, isTicked: boolean) => void;
   /**
    * Makes the list one to choose from: a click anywhere on a row, Space or Enter picks it, and `ticked` shows what has been
    * picked.
@@ -82,11 +86,15 @@ export interface DataTableProps<Row> {
   readonly onView?: (first: number, last: number) => void;
 }
 
-/** Where the keys stand until another row is selected. */
-interface Cursor {
+export interface RowPlace {
+  /** -1 for a row that is no more loaded. */
   readonly index: number;
   /** Nothing while the row is being loaded. */
   readonly id?: string;
+}
+
+/** Where the keys stand until another row is selected. */
+interface Cursor extends RowPlace {
   readonly besideId?: string;
 }
 
@@ -149,7 +157,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     selectedHere.current = selectedId;
     anchorId.current = selectedId;
     const index = indexOf(selectedId);
-    if (index === -1) return;
+    if (index === -1 || props.staysInPlace) return;
     if (read.isHeading(index - 1)) {
       // The first row below a heading comes with that and with as many of the others as there is room for.
       bringIntoView(rows.length - 1);
@@ -202,15 +210,24 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
 
   /** Ticks the row, or with `isRange` all rows from the one ticked before up to it, or unticks them. */
   function tick(index: number, isRange: boolean, isTicked?: boolean): void {
+    if (!onTick) return;
     const id = idAt(index);
-    if (!onTick || id === undefined) return;
-    const from = isRange ? indexOf(anchorId.current) : -1;
+    const anchor = isRange ? anchorId.current : undefined;
+    const from = indexOf(anchor);
     const [start, end] = from === -1 ? [index, index] : [Math.min(from, index), Math.max(from, index)];
+    const ids = read.idsBetween(start, read.endOf(end));
+    const isAdded = isTicked ?? !(id !== undefined && tickedIds.has(id));
+    const lacksSome = anchor !== undefined && (from === -1 || ids.length <= end - start);
+    if (id === undefined && !lacksSome) return;
     anchorId.current = id;
     setCursor({ index, id, besideId: selectedId });
+    if (lacksSome && props.onTickRange) {
+      props.onTickRange({ index: from, id: anchor }, { index, id }, isAdded);
+      return;
+    }
     const next = new Set(ticked);
-    for (const one of read.idsBetween(start, read.endOf(end))) {
-      if (isTicked ?? !tickedIds.has(id)) next.add(one);
+    for (const one of ids) {
+      if (isAdded) next.add(one);
       else next.delete(one);
     }
     onTick([...next]);

@@ -61,6 +61,7 @@ export function MailFoldersDrawer() {
   const hasSeveral = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts.length > 1);
   const folders = useAppSelector(({ messages }) => messages.folders[account?.id ?? 0]);
   const virtual = useAppSelector(({ messages }) => messages.virtualFolders);
+  const isLongAction = useAppSelector(({ messages }) => messages.longAction !== undefined);
   const [emptied, setEmptied] = useState<MailFolderEntry>();
 
   const groups = groupFoldersForDisplay(account && folders);
@@ -108,6 +109,7 @@ export function MailFoldersDrawer() {
                   small
                   title="Очистить"
                   icon={<BrushCleaning size={16} strokeWidth={2} />}
+                  disabled={isLongAction}
                   clickAction={() => setEmptied(folder)}
                 />
               ) : undefined

@@ -12,8 +12,8 @@ import { FoldingSection } from '../../common/FoldingSection';
 import { PanelBody } from '../../common/layout';
 import { SearchField } from '../../common/SearchField';
 import { SideBarListItem } from '../../common/SideBarListItem';
-import { useWhenOpened } from '../../common/useWhenOpened';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
+import { useAskedRows } from '../useAskedRows';
 import { folderIcon } from './folderIcon';
 import { nestFolders } from './nestFolders';
 
@@ -123,9 +123,9 @@ export function MoveLettersPanel() {
   const dispatch = useAppDispatch();
   const isOpen = useAppSelector(({ messages }) => messages.showFoldersPanel);
   const areSaved = useAppSelector(selectShowsSaved);
-  const moved = useWhenOpened(useAppSelector(selectTargets), isOpen);
+  const moved = useAskedRows(useAppSelector(selectTargets), isOpen);
   // What a search has found can lie in many, and saved letters leave their folder's name alone.
-  const [targetFolderId, ...others] = new Set(moved.map(({ Folder_ID }) => Folder_ID));
+  const [targetFolderId, ...others] = new Set(moved.rows.map(({ Folder_ID }) => Folder_ID));
   return (
     <MoveToFolderPanel
       key={String(isOpen)}
@@ -133,7 +133,7 @@ export function MoveLettersPanel() {
       isOpen={isOpen}
       isOneAccount={!areSaved}
       close={() => dispatch(messagesActions.setShowFoldersPanel(false))}
-      choose={(target) => void dispatch(moveChosen(moved, target))}
+      choose={(target) => void dispatch(moveChosen(moved.taken.current!, target))}
     />
   );
 }

@@ -1,22 +1,26 @@
-import { deleteChosen, selectShowsThreads, selectTargets } from '../../../store/mail/letters/chosenLetters';
+import {
+  deleteChosen,
+  selectShowsThreads,
+  selectWithoutTrash,
+} from '../../../store/mail/letters/chosenLetters';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { useWhenOpened } from '../../common/useWhenOpened';
 import { DeleteLettersDialog } from '../DeleteLettersDialog';
+import { useAskedRows } from '../useAskedRows';
 
 /** Letters of an account without a trash can only be deleted for ever. */
 export function DeletionConsent() {
   const dispatch = useAppDispatch();
   const isOpen = useAppSelector(({ messages }) => messages.showDeletionConsentDialog);
-  const doomed = useWhenOpened(useAppSelector(selectTargets), isOpen);
+  const doomed = useAskedRows(useAppSelector(selectWithoutTrash), isOpen);
   return (
     <DeleteLettersDialog
-      count={doomed.length}
+      count={doomed.rows.length}
       areThreads={useAppSelector(selectShowsThreads)}
       isOpen={isOpen}
       lacksTrash
       close={() => dispatch(messagesActions.setShowDeletionConsentDialog(false))}
-      confirm={() => void dispatch(deleteChosen(doomed))}
+      confirm={() => void dispatch(deleteChosen(doomed.taken.current!))}
     />
   );
 }

@@ -5,12 +5,13 @@ import { selectLetterOrder, selectListQuestion } from '../../../store/mail/list/
 import { loadFirstPages, loadRowsInView } from '../../../store/mail/list/loadRows';
 import { selectLetter, showLetter } from '../../../store/mail/list/showLetter';
 import { tickAll } from '../../../store/mail/list/tickAll';
+import { tickRange } from '../../../store/mail/list/tickRange';
 import { messagesActions, selectShownList } from '../../../store/mail/messagesSlice';
 import { MAIL_ROUTE, shownListKey } from '../../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { MailMessage } from '../../../types/mailMessage';
-import { DataTable } from '../../common/table/DataTable';
+import { DataTable, type RowPlace } from '../../common/table/DataTable';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { theme } from '../../theme/theme';
 import { DeletionConsent } from './DeletionConsent';
@@ -21,6 +22,7 @@ const ROW = 52;
 const { letterRow: TALL_ROW } = theme.look.size;
 
 const idOf = ({ id }: MailMessage): string => `${id}`;
+const placeOf = ({ index, id }: RowPlace) => ({ index, id: id === undefined ? undefined : Number(id) });
 
 /** The letters of a folder, or what the filter has found. They are loaded where they are looked at. */
 export function MessageList() {
@@ -76,12 +78,14 @@ export function MessageList() {
         sort={order}
         onSort={(data) => dispatch(userActions.changeSortParams({ index: MAIL_ROUTE, data }))}
         selectedId={selectedMessageId ? `${selectedMessageId}` : undefined}
+        staysInPlace
         onSelect={(letter) => dispatch(selectLetter(letter))}
         onClick={(letter) => dispatch(showLetter(letter))}
         onOpen={(letter) => dispatch(openMessage(letter))}
         ticked={ticked}
         onTick={(ids) => dispatch(messagesActions.setCheckedMessages(ids.map(Number)))}
         onTickAll={() => void dispatch(tickAll())}
+        onTickRange={(from, to, isTicked) => void dispatch(tickRange(placeOf(from), placeOf(to), isTicked))}
         isLoading={!list}
         onView={onView}
         empty={

@@ -21,7 +21,7 @@ export function MessageView({ letters, hasToolbar }: MessageViewProps) {
   return (
     <>
       <PanelHead title={showDirectionMarks(letter.Subject || 'Без темы')}>
-        {!hasToolbar && <MessageActions letter={letter} />}
+        {!hasToolbar && <MessageActions key={letter.id} letter={letter} />}
       </PanelHead>
       <PanelBody key={letter.id}>
         <LetterHead letter={letter} />

@@ -26,7 +26,7 @@ export function MessageViewScreen() {
   return (
     <SideBySide>
       <Stacked>
-        <MessageToolbar letter={opened} shown={letters} />
+        <MessageToolbar key={opened.id} letter={opened} shown={letters} />
         <Paper>
           <MessageView letters={letters} hasToolbar />
         </Paper>

@@ -19,9 +19,11 @@ import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
 import { forwardMessages, replyToMessage } from '../../../store/mail/letters/answerLetter';
 import { changeKeeping } from '../../../store/mail/letters/changeKeeping';
 import { deleteLetters, moveLetters } from '../../../store/mail/letters/changeLetterPlace';
+import { actOn, selectIsGrouped } from '../../../store/mail/letters/chosenLetters';
 import { markRead } from '../../../store/mail/letters/markRead';
 import { saveMessageAsEml } from '../../../store/mail/letters/saveMessageAsEml';
 import { verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
+import { withConversations } from '../../../store/mail/letters/withConversations';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -40,11 +42,12 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const folders = useAppSelector(({ messages }) => messages.folders[letter.profileId]);
+  const isGrouped = useAppSelector(selectIsGrouped);
   const [asked, setAsked] = useState<'deletion' | 'folder'>();
   const [isBusy, setIsBusy] = useState(false);
 
   const isInOwnTab = shown !== undefined;
-  const { isViewed, localMessage, isSigned, isDecrypted, decryptStatus, threadId, profileId } = letter;
+  const { isViewed, localMessage, isSigned, isDecrypted, decryptStatus, profileId } = letter;
   const folder = folders?.find(({ id }) => id === letter.Folder_ID);
   const trash = groupFoldersForDisplay(folders).trash[0];
   const isForEver = localMessage || !trash || Boolean(folder?.parsedFlags.Trash);
@@ -102,9 +105,11 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
       disabled: isBusy,
       action: async () => {
         setIsBusy(true);
-        const last = shown?.at(-1) ?? letter;
-        const areThreads = isInOwnTab && Boolean(threadId);
-        await dispatch(changeKeeping(route, [last], { isKeptHere: !localMessage, areThreads }));
+        const taken =
+          isGrouped && shown?.length
+            ? withConversations([{ ...shown.at(-1)!, chainLength: shown.length }])
+            : Promise.resolve({ letters: [letter], changed: 0 });
+        await dispatch(actOn(route, taken, (letters) => changeKeeping(route, letters, !localMessage)));
         setIsBusy(false);
       },
     },

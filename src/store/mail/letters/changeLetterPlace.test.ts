@@ -1,29 +1,44 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { MailAccountRecord } from '../../../types/mailAccount';
-import type { DeleteMessagesRequest, MessageRef } from '../../../types/mailRequests';
+import type { DeleteMessagesRequest, MessageRef, MoveMessagesRequest } from '../../../types/mailRequests';
 import type { StoredPreview } from '../../../types/messagePreview';
-import { FolderSubtype } from '../../../constants/mailFlags';
+import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
 import { previewToMail } from '../../../shared/mailMessages';
 import { contactsSlice } from '../../contacts/contactsSlice';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { applySearch } from '../../searchActions';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
-import { MAIL_ROUTE, shownListKey } from '../messagesState';
+import { MAIL_ROUTE, type MailFolderEntry, shownListKey } from '../messagesState';
 import { changeKeeping } from './changeKeeping';
-import { deleteLetters } from './changeLetterPlace';
-import { deleteChosen, moveChosen, selectShowsSaved, selectTargets } from './chosenLetters';
+import { deleteLetters, moveLetters } from './changeLetterPlace';
+import {
+  deleteChosen,
+  moveChosen,
+  readRows,
+  selectShowsSaved,
+  selectTargets,
+  selectWithoutTrash,
+  throwAwayChosen,
+} from './chosenLetters';
 
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
 vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
 
 const aRow = (id: number) => ({ id, folderId: 3, accountId: 1, threadId: 7, references: [] });
+/** Letters of a conversation, each by its id and the day on which it was written. */
+const aThread = (...letters: (readonly [id: number, date: string])[]) =>
+  letters.map(([id, date]) => ({ ...aRow(id), date, messageId: `${id}@x`, chainLength: letters.length }));
 let store: AppStore;
+const chosen = () => store.dispatch(readRows(selectTargets(store.getState())));
 
 /** So many ticked letters in a folder. */
 function choose(count: number, habits: object = {}): void {
   const account = { id: 1, mailAccountCommonParams: habits } as unknown as MailAccountRecord;
-  const preview = Array.from({ length: count }, (_, id) => aRow(id + 1)) as unknown as StoredPreview[];
+  const preview = Array.from({ length: count }, (_, id) => ({
+    ...aRow(id + 1),
+    date: '2',
+  })) as unknown as StoredPreview[];
   store.dispatch(mailAccountsActions.saveMailAccount([account]));
   const list = shownListKey(store.getState().messages);
   store.dispatch(messagesActions.setMessages({ list, count, preview }));
@@ -47,7 +62,7 @@ it('gives up where a server refuses everything, and tells the reason once', asyn
     return Promise.resolve({ data, errorMsgs: removed.length > 0 ? [] : [failure] });
   });
   choose(1000);
-  await store.dispatch(deleteChosen(selectTargets(store.getState())));
+  await store.dispatch(deleteChosen(chosen()));
   expect(sent).toEqual([200, 200, 200]);
   const { messages, user } = store.getState();
   expect(Object.values(user.errors).flat()).toEqual([expect.objectContaining(failure)]);
@@ -78,7 +93,7 @@ it('deletes of a saved conversation only what is saved: the server has the other
   });
   store.dispatch(messagesActions.chooseFolder({ id: 0, subtype: FolderSubtype.localMail }));
   choose(1, { lettersGrouping: true });
-  await store.dispatch(deleteChosen(selectTargets(store.getState())));
+  await store.dispatch(deleteChosen(chosen()));
   const messagesToRemove = [expect.objectContaining({ id: 1 })];
   expect(ask).toHaveBeenCalledWith('deleteMessage', expect.objectContaining({ messagesToRemove }));
 });
@@ -91,26 +106,101 @@ it.each([
   const moved: number[] = [];
   ask.mockReset().mockImplementation((name, { messagesToMove = [] }: { messagesToMove?: MessageRef[] }) => {
     moved.push(...messagesToMove.map(({ id }) => id));
-    return Promise.resolve(name === 'getMessagesThreadsById' ? [2, 3, 1, 4].map(aRow) : {});
+    const thread = aThread([2, '0'], [3, '1'], [1, '2'], [4, '3']);
+    return Promise.resolve(name === 'getMessagesThreadsById' ? thread : {});
   });
   choose(1, habits);
-  await store.dispatch(
-    moveChosen(selectTargets(store.getState()), { targetAccountId: 1, targetFolderId: 4 }),
-  );
+  await store.dispatch(moveChosen(chosen(), { targetAccountId: 1, targetFolderId: 4 }));
   expect(moved).toEqual(expected);
 });
 
-it('keeps on the device what is seen of a conversation, and no letter that has come since', async () => {
+it.each([
+  ['has been joined with another one', aThread([2, '0'], [3, '1'], [1, '2'], [4, '3']), 2],
+  ['has lost its last letter', aThread([2, '0'], [3, '1']), 2],
+])('takes nothing of a conversation that %s since, and says so', async (_, thread, chainLength) => {
   ask
     .mockReset()
-    .mockImplementation((name) =>
-      Promise.resolve(name === 'getMessagesThreadsById' ? [2, 1, 4].map(aRow) : []),
+    .mockImplementation((name) => Promise.resolve(name === 'getMessagesThreadsById' ? thread : {}));
+  choose(1, { lettersGrouping: true });
+  store.dispatch(messagesActions.changeMessage({ id: 1, changes: { chainLength } }));
+  await store.dispatch(deleteChosen(chosen()));
+  expect(ask).toHaveBeenCalledOnce();
+  expect(store.getState().user.errors[MAIL_ROUTE]).toMatchObject([{ title: 'Цепочка писем изменилась' }]);
+});
+
+it('deletes of conversations in the trash only what lies there', async () => {
+  const trash = { id: 3, parsedFlags: { Trash: true } } as MailFolderEntry;
+  store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: [trash] }));
+  const thread = aThread([2, '0'], [1, '2']).map((letter) => ({
+    ...letter,
+    folderId: letter.id === 1 ? 3 : 4,
+  }));
+  ask
+    .mockReset()
+    .mockImplementation((name) => Promise.resolve(name === 'getMessagesThreadsById' ? thread : {}));
+  choose(1, { lettersGrouping: true });
+  await store.dispatch(deleteChosen(chosen()));
+  const messagesToRemove = [expect.objectContaining({ id: 1 })];
+  expect(ask).toHaveBeenLastCalledWith('deleteMessage', expect.objectContaining({ messagesToRemove }));
+});
+
+it('throws letters of several accounts into the trash of their own', async () => {
+  const moved: unknown[] = [];
+  ask
+    .mockReset()
+    .mockImplementation((_, { accountId, targetFolderId, messagesToMove }: MoveMessagesRequest) => {
+      moved.push([accountId, targetFolderId, messagesToMove.map(({ id }) => id)]);
+      return Promise.resolve({ data: { status: true, suberrors: [] } });
+    });
+  for (const [profileId, id] of [
+    [1, 10],
+    [2, 20],
+  ] as const) {
+    const trash = { id, name: 'Trash', flags: FolderFlag.FolderFlagTrash, parsedFlags: { Trash: true } };
+    store.dispatch(messagesActions.setFolders({ profileId, foldersToSet: [trash as MailFolderEntry] }));
+  }
+  const preview = [1, 2, 3].map((accountId) => ({
+    ...aRow(accountId),
+    accountId,
+  })) as unknown as StoredPreview[];
+  const list = shownListKey(store.getState().messages);
+  store.dispatch(messagesActions.setMessages({ list, count: 3, preview }));
+  store.dispatch(messagesActions.setCheckedMessages([1, 2, 3]));
+  const left = selectWithoutTrash(store.getState());
+  expect(left).toMatchObject([{ id: 3 }]);
+  const thrown = selectTargets(store.getState()).filter((letter) => !left.includes(letter));
+  await store.dispatch(throwAwayChosen(store.dispatch(readRows(thrown))));
+  expect(moved).toEqual([
+    [1, 10, [1]],
+    [2, 20, [2]],
+  ]);
+  expect(store.getState().messages).toMatchObject({ removalsUnderWay: 0, checkedMessagesIds: [3] });
+});
+
+it('goes on keeping letters on the device where single ones fail, and tells each reason once', async () => {
+  const failure = { title: 'Не удалось', text: 'Слишком велико' };
+  const asked: number[] = [];
+  ask.mockReset().mockImplementation((_, refs: MessageRef[]) => {
+    asked.push(refs.length);
+    return Promise.resolve(
+      refs.map(({ id }) =>
+        id % 200 === 0 || id > 800
+          ? { status: false, messagesChanged: 0, suberrors: [failure] }
+          : { status: true, messagesChanged: 1, suberrors: [] },
+      ),
     );
+  });
+  choose(2000);
+  await store.dispatch(changeKeeping(MAIL_ROUTE, selectTargets(store.getState()), true));
+  expect(asked, 'until none of a portion succeeds').toEqual([200, 200, 200, 200, 200]);
+  expect(store.getState().user.errors[MAIL_ROUTE]).toMatchObject([failure]);
+});
+
+it('does not take a move to another account for done that has failed as a whole', async () => {
+  ask.mockReset().mockResolvedValue({ errorMsgs: [{ title: 'Нет связи' }] });
   choose(1);
-  const keeping = { isKeptHere: true, areThreads: true };
-  await store.dispatch(changeKeeping(MAIL_ROUTE, selectTargets(store.getState()), keeping));
-  const kept = [2, 1].map((id) => expect.objectContaining({ id }));
-  expect(ask).toHaveBeenCalledWith('removeMessagesFromServer', kept);
+  const target = { targetAccountId: 2, targetFolderId: 4 };
+  expect(await store.dispatch(moveLetters(MAIL_ROUTE, selectTargets(store.getState()), target))).toBe(false);
 });
 
 it('takes only saved letters for saved: a search that begins among them finds others, too', () => {

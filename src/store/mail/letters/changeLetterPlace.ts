@@ -1,5 +1,6 @@
 import { previewToMail } from '../../../shared/mailMessages';
 import { groupByKey } from '../../../shared/lists';
+import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { MessageRef } from '../../../types/mailRequests';
@@ -7,6 +8,7 @@ import type { MailOperationResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { recordsOf } from '../../user/tellFailure';
+import { telling } from '../../user/telling';
 import { applySyncChanges } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry } from '../messagesState';
@@ -34,7 +36,7 @@ export const refsOf = (letters: readonly MailMessage[]): MessageRef[] =>
 
 /** Letters of several accounts can stand in one list: each account is asked by itself. */
 const byAccount = (letters: readonly MailMessage[]) =>
-  [...groupByKey(refsOf(letters), ({ accountId }) => accountId)].sort(([one], [other]) => one - other);
+  [...groupByKey(letters, ({ profileId }) => profileId)].sort(([one], [other]) => one - other);
 
 const hasTakenAway = (result: MailOperationResult | undefined): boolean =>
   result?.profileChanges?.folderChanges.some(({ removed }) => removed.length > 0) ?? false;
@@ -44,7 +46,8 @@ interface TakingAway {
   readonly name: string;
   readonly total: number;
   readonly portions: Parameters<typeof inPortions>[1];
-  readonly targetFolderId?: number;
+  /** Where the letters of an account go; nothing when they are deleted. */
+  readonly targetOf?: (accountId: number) => FolderTarget | undefined;
   readonly work: (accountId: number, letters: readonly MessageRef[]) => Promise<Answer>;
 }
 
@@ -53,16 +56,22 @@ interface TakingAway {
  * not be moved come back, and the reason is told.
  */
 const takeAway =
-  ({ portions, targetFolderId, work, ...about }: TakingAway): AppThunk<Promise<boolean>> =>
+  ({ portions, targetOf, work, ...about }: TakingAway): AppThunk<Promise<boolean>> =>
   (dispatch) =>
     dispatch(
-      inPortions(about, portions, async (letters) => {
-        dispatch(messagesActions.beginRemoval({ letters, targetFolderId }));
+      inPortions(about, portions, async (portion) => {
+        const accounts = byAccount(portion).map(([accountId, letters]) => ({
+          accountId,
+          letters,
+          target: targetOf?.(accountId),
+        }));
+        for (const { letters, target } of accounts)
+          dispatch(messagesActions.beginRemoval({ letters, targetFolderId: target?.targetFolderId }));
         try {
           const answers = await Promise.all(
-            byAccount(letters).map(([accountId, refs]) =>
+            accounts.map(({ accountId, letters }) =>
               // What one account fails with, or waits for, keeps no other from its turn.
-              work(accountId, refs).catch((error: unknown): Answer => ({
+              work(accountId, refsOf(letters)).catch((error: unknown): Answer => ({
                 results: [undefined],
                 errorMsgs: recordsOf(error),
               })),
@@ -77,42 +86,66 @@ const takeAway =
           const hasFailed = failures.length > 0 || results.some((result) => !result?.status);
           return { failures, isHopeless: hasFailed && !results.some(hasTakenAway) };
         } finally {
-          dispatch(messagesActions.endRemoval());
+          for (const _ of accounts) dispatch(messagesActions.endRemoval());
           dispatch(messagesActions.setNeedToRefreshFolders(true));
         }
       }),
     );
 
-export const moveLetters = (
+async function moveTo(accountId: number, refs: readonly MessageRef[], target: FolderTarget): Promise<Answer> {
+  const { targetAccountId, targetFolderId } = target;
+  if (accountId === targetAccountId) {
+    const request = { messagesToMove: refs, targetFolderId, accountId };
+    const { data, errorMsgs = [] } = await invokeBackend('movingMessagesToFolders', request);
+    return { results: [data], errorMsgs };
+  }
+  // Its failures are told to the whole window by the worker.
+  const { data = [] } = await invokeBackend('moveMessagesBetweenAccounts', {
+    previewIds: refs.map(({ id }) => id),
+    targetAccountId,
+    targetFolderId,
+    sourceAccountId: accountId,
+    sourceFolderId: refs[0]!.folderId,
+  });
+  const results = data.map((result) => ({ ...result, suberrors: [] }));
+  return { results: results.length > 0 ? results : [undefined], errorMsgs: [] };
+}
+
+const moveEach = (
   route: string,
   letters: readonly MailMessage[],
-  { targetAccountId, targetFolderId }: FolderTarget,
+  targetOf: (accountId: number) => FolderTarget,
 ): AppThunk<Promise<boolean>> =>
   takeAway({
     route,
     name: 'Перемещение писем',
     total: letters.length,
     portions: portionsOf(letters),
-    targetFolderId,
-    async work(accountId, refs) {
-      if (accountId === targetAccountId) {
-        const request = { messagesToMove: refs, targetFolderId, accountId };
-        const { data, errorMsgs = [] } = await invokeBackend('movingMessagesToFolders', request);
-        return { results: [data], errorMsgs };
-      }
-      // Its failures are told to the whole window by the worker.
-      const { data = [] } = await invokeBackend('moveMessagesBetweenAccounts', {
-        previewIds: refs.map(({ id }) => id),
-        targetAccountId,
-        targetFolderId,
-        sourceAccountId: accountId,
-        sourceFolderId: refs[0]!.folderId,
-      });
-      return { results: data.map((result) => ({ ...result, suberrors: [] })), errorMsgs: [] };
-    },
+    targetOf,
+    work: (accountId, refs) => moveTo(accountId, refs, targetOf(accountId)),
   });
 
-const DELETING = 'Удаление писем';
+export const moveLetters = (
+  route: string,
+  letters: readonly MailMessage[],
+  target: FolderTarget,
+): AppThunk<Promise<boolean>> => moveEach(route, letters, () => target);
+
+export const trashOf = (folders?: readonly MailFolderEntry[]): MailFolderEntry | undefined =>
+  groupFoldersForDisplay(folders).trash[0];
+
+/** Moves letters to the trash of their own accounts, which all have one. */
+export const throwAwayLetters =
+  (route: string, letters: readonly MailMessage[]): AppThunk<Promise<boolean>> =>
+  (dispatch, getState) => {
+    const { folders } = getState().messages;
+    return dispatch(
+      moveEach(route, letters, (accountId) => ({
+        targetAccountId: accountId,
+        targetFolderId: trashOf(folders[accountId])!.id,
+      })),
+    );
+  };
 
 const deleteForEver = async (accountId: number, refs: readonly MessageRef[]): Promise<Answer> => {
   const request = { accountId, folderId: refs[0]!.folderId, messagesToRemove: refs };
@@ -124,33 +157,15 @@ const deleteForEver = async (accountId: number, refs: readonly MessageRef[]): Pr
 export const deleteLetters = (route: string, letters: readonly MailMessage[]): AppThunk<Promise<boolean>> =>
   takeAway({
     route,
-    name: DELETING,
+    name: 'Удаление писем',
     total: letters.length,
     portions: portionsOf(letters),
     work: deleteForEver,
   });
 
-const PAGE = 200;
-
-/** All letters of a folder, a page at a time while they are being deleted: those that stay are passed over. */
-async function* lettersOfFolder({ accountId, id: folderId }: MailFolderEntry) {
-  const known = new Set<number>();
-  for (let offset = 0; ;) {
-    const rows = await invokeBackend('getMessages', { accountId, folderId, offset, count: PAGE });
-    if (rows.length === 0) return;
-    const letters = previewToMail(rows).filter(({ id }) => !known.has(id));
-    offset += rows.length - letters.length;
-    for (const { id } of letters) known.add(id);
-    if (letters.length > 0) yield letters;
-  }
-}
-
-/** For ever, with the letters that were never in view. */
-export const emptyFolder = (folder: MailFolderEntry): AppThunk<Promise<boolean>> =>
-  takeAway({
-    route: MAIL_ROUTE,
-    name: DELETING,
-    total: folder.messageCount ?? 0,
-    portions: lettersOfFolder(folder),
-    work: deleteForEver,
+/** For ever: the letters that the folder has now, also those that were never in view. What comes into it meanwhile stays. */
+export const emptyFolder = ({ accountId, id: folderId }: MailFolderEntry): AppThunk<Promise<void>> =>
+  telling(MAIL_ROUTE, async (dispatch) => {
+    const rows = await invokeBackend('getMessages', { accountId, folderId, isBrief: true });
+    await dispatch(deleteLetters(MAIL_ROUTE, previewToMail(rows)));
   });

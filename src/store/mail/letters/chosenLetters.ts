@@ -1,39 +1,58 @@
 import { createSelector } from '@reduxjs/toolkit';
+import { timestampOf } from '../../../shared/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk, RootState } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
 import { telling } from '../../user/telling';
 import { selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { selectListQuestion, showsThreads } from '../list/listQuestion';
-import { selectShownList } from '../messagesSlice';
-import { folderKey, MAIL_ROUTE, SAVED, shownListKey } from '../messagesState';
-import { deleteLetters, type FolderTarget, moveLetters } from './changeLetterPlace';
-import { withConversations } from './withConversations';
+import { messagesActions, selectShownList } from '../messagesSlice';
+import { folderKey, type LetterList, MAIL_ROUTE, SAVED, shownListKey } from '../messagesState';
+import { changeKeeping } from './changeKeeping';
+import {
+  deleteLetters,
+  type FolderTarget,
+  moveLetters,
+  throwAwayLetters,
+  trashOf,
+} from './changeLetterPlace';
+import { type Taken, withConversations } from './withConversations';
 
-const NONE: readonly number[] = [];
+const NONE: readonly MailMessage[] = [];
 
-/** Letters that an action is for: the ticked ones, or else the selected one. */
-const selectTargetIds = createSelector(
+const pick = (ids: readonly number[], known: readonly MailMessage[]): readonly MailMessage[] => {
+  const letters = new Map(known.map((letter) => [letter.id, letter]));
+  return ids.flatMap((id) => letters.get(id) ?? []);
+};
+const rowsOf = (list: LetterList | undefined) => Object.values(list?.rows ?? {});
+
+/** The ticked letters, also when the list has been scrolled far away from them. */
+export const selectTicked = createSelector(
   [
     ({ messages }: RootState) => messages.checkedMessagesIds,
-    ({ messages }: RootState) => messages.selectedMessageId,
+    ({ messages }: RootState) => messages.lists.chosen,
   ],
-  (checked, selected) => (checked.length > 0 ? checked : selected ? [selected] : NONE),
+  (ids, chosen) => pick(ids, rowsOf(chosen)),
 );
 
-/** The letters themselves, also when the list has been scrolled far away from them. */
+export const selectSelected = createSelector(
+  [
+    ({ messages }: RootState) => messages.selectedMessageId,
+    ({ messages }: RootState) => messages.messagesToView[0],
+    ({ messages }: RootState) => messages.lists.chosen,
+    selectShownList,
+  ],
+  (id, opened = [], chosen, shown): MailMessage | undefined =>
+    id ? pick([id], [...opened, ...rowsOf(chosen), ...rowsOf(shown)])[0] : undefined,
+);
+
+/** Letters that an action is for: the ticked ones, or else the selected one. */
 export const selectTargets = createSelector(
   [
-    selectTargetIds,
-    ({ messages }: RootState) =>
-      messages.checkedMessagesIds.length > 0 ? undefined : selectShownList({ messages }),
-    ({ messages }: RootState) => messages.lists.ticked,
-    ({ messages }: RootState) => messages.messagesToView[0],
+    selectTicked,
+    (state: RootState) => (state.messages.checkedMessagesIds.length > 0 ? undefined : selectSelected(state)),
   ],
-  (ids, shown, ticked, opened = []): readonly MailMessage[] => {
-    const known = shown ? [...opened, ...Object.values(shown.rows)] : Object.values(ticked?.rows ?? {});
-    const letters = new Map(known.map((letter) => [letter.id, letter]));
-    return ids.flatMap((id) => letters.get(id) ?? []);
-  },
+  (ticked, selected) => (ticked.length > 0 ? ticked : selected ? [selected] : NONE),
 );
 
 /** Letters are opened with their conversation. */
@@ -49,28 +68,103 @@ export const selectShowsSaved = ({ messages }: RootState): boolean =>
   folderKey(messages.selectedFolderId, messages.selectedFolderSubtype) === SAVED &&
   (!messages.isFilterActive || messages.filter.localMessage);
 
-/** All letters that rows of the list on the screen stand for; among the saved ones, only those of them that are saved. */
-const lettersOfRows =
-  (rows: readonly MailMessage[]): AppThunk<Promise<readonly MailMessage[]>> =>
+/** Whether the row of a letter is the selected one, also when its conversation has the row of a newer letter by now. */
+export const selectIsSelected = (state: RootState, { id, threadId }: MailMessage): boolean =>
+  state.messages.selectedMessageId === id ||
+  (selectShowsThreads(state) && threadId !== 0 && selectSelected(state)?.threadId === threadId);
+
+/** The folders of all accounts whose letters are deleted for ever. */
+export const selectTrashIds = createSelector(
+  [({ messages }: RootState) => messages.folders],
+  (folders): ReadonlySet<number> =>
+    new Set(
+      Object.values(folders).flatMap((some) =>
+        some.filter(({ parsedFlags }) => parsedFlags.Trash).map(({ id }) => id),
+      ),
+    ),
+);
+
+/** Whether a server has the folder of the letter, and can take or give back its copy. */
+export const selectHasServer = createSelector(
+  [({ messages }: RootState) => messages.folders],
+  (folders): (({ Folder_ID }: Pick<MailMessage, 'Folder_ID'>) => boolean) => {
+    const onServers = new Set(
+      Object.values(folders).flatMap((some) => some.filter(({ local }) => !local).map(({ id }) => id)),
+    );
+    return ({ Folder_ID }) => onServers.has(Folder_ID);
+  },
+);
+
+/** Those that an action is for whose accounts have no trash: they can only be deleted for ever. */
+export const selectWithoutTrash = createSelector(
+  [selectTargets, ({ messages }: RootState) => messages.folders],
+  (letters, folders) => {
+    const haveTrash = new Set(
+      Object.keys(folders)
+        .filter((id) => trashOf(folders[Number(id)]))
+        .map(Number),
+    );
+    return letters.filter(({ profileId }) => !haveTrash.has(profileId));
+  },
+);
+
+/**
+ * All letters that rows of the list on the screen stand for, as the store has them now. Among the saved ones that are only those
+ * of them that are saved, and in the trash those that lie there too: a folder may have become the trash only later.
+ */
+export const readRows =
+  (rows: readonly MailMessage[]): AppThunk<Promise<Taken>> =>
   async (_dispatch, getState) => {
     const state = getState();
-    if (!selectShowsThreads(state)) return rows;
-    const letters = await withConversations(rows);
+    if (!selectShowsThreads(state)) return { letters: rows, changed: 0 };
     const isSaved = shownListKey(state.messages) === SAVED;
-    return letters.filter(({ localMessage }) => !isSaved || localMessage);
+    const trash = selectTrashIds(state);
+    const areInTrash = rows.every(({ Folder_ID }) => trash.has(Folder_ID));
+    const { letters, changed } = await withConversations(rows);
+    const isMeant = ({ localMessage, Folder_ID }: MailMessage) =>
+      (!isSaved || localMessage) && (!areInTrash || trash.has(Folder_ID));
+    return { letters: letters.filter(isMeant), changed };
   };
 
-const actOnRows = (
-  rows: readonly MailMessage[],
+/** Conversations that are left alone are told. */
+export const actOn = (
+  route: string,
+  taken: Promise<Taken>,
   act: (letters: readonly MailMessage[]) => AppThunk<Promise<unknown>>,
 ): AppThunk<Promise<void>> =>
-  telling(MAIL_ROUTE, async (dispatch) => {
-    await dispatch(act(await dispatch(lettersOfRows(rows))));
+  telling(route, async (dispatch) => {
+    const { letters, changed } = await taken;
+    if (changed > 0) {
+      dispatch(messagesActions.markListsStale(undefined));
+      dispatch(tellFailure(route, [hasChanged(changed)]));
+    }
+    if (letters.length > 0) await dispatch(act(letters));
   });
 
-/** All letters that the rows stand for. Those are of the moment when the user was asked: `selectTargets` may give others by now. */
-export const moveChosen = (rows: readonly MailMessage[], target: FolderTarget): AppThunk<Promise<void>> =>
-  actOnRows(rows, (letters) => moveLetters(MAIL_ROUTE, letters, target));
+const hasChanged = (count: number) => ({
+  title: count > 1 ? `Изменились цепочки писем: ${count}` : 'Цепочка писем изменилась',
+  text: 'Эти письма остались на месте. Посмотрите на них ещё раз',
+  service: 'Почта',
+  timestamp: timestampOf(),
+});
 
-export const deleteChosen = (rows: readonly MailMessage[]): AppThunk<Promise<void>> =>
-  actOnRows(rows, (letters) => deleteLetters(MAIL_ROUTE, letters));
+/** What `readRows` gave when the user was asked, or gives now where he is not asked. */
+export const moveChosen = (taken: Promise<Taken>, target: FolderTarget): AppThunk<Promise<void>> =>
+  actOn(MAIL_ROUTE, taken, (letters) => moveLetters(MAIL_ROUTE, letters, target));
+
+/** Each goes to the trash of its own account. */
+export const throwAwayChosen = (taken: Promise<Taken>): AppThunk<Promise<void>> =>
+  actOn(MAIL_ROUTE, taken, (letters) => throwAwayLetters(MAIL_ROUTE, letters));
+
+export const deleteChosen = (taken: Promise<Taken>): AppThunk<Promise<void>> =>
+  actOn(MAIL_ROUTE, taken, (letters) => deleteLetters(MAIL_ROUTE, letters));
+
+/** Only those that a server could have: the others stay as they are. */
+export const keepChosen =
+  (taken: Promise<Taken>, isKeptHere: boolean): AppThunk<Promise<void>> =>
+  (dispatch, getState) =>
+    dispatch(
+      actOn(MAIL_ROUTE, taken, (letters) =>
+        changeKeeping(MAIL_ROUTE, letters.filter(selectHasServer(getState())), isKeptHere),
+      ),
+    );

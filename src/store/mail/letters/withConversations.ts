@@ -3,24 +3,44 @@ import { previewToMail } from '../../../shared/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 
-/** Copies of a letter follow one another. */
-function upTo(last: MailMessage | undefined, conversation: readonly MailMessage[]): readonly MailMessage[] {
-  const place = conversation.findLastIndex(
-    ({ id, Message_ID }) => id === last?.id || (Message_ID && Message_ID === last?.Message_ID),
-  );
-  return place === -1 ? conversation : conversation.slice(0, place + 1);
+/** What rows stand for when an action begins, or the question that leads to it. */
+export interface Taken {
+  readonly letters: readonly MailMessage[];
+  /** So many conversations are others by now than their rows show. None of their letters is taken. */
+  readonly changed: number;
+}
+
+/** Copies of a letter lie in several folders. What shares its Message-ID with another in the same folder is another letter. */
+function countLetters(copies: readonly MailMessage[]): number {
+  const together = groupByKey(copies, ({ id, Message_ID }) => Message_ID || id);
+  const mostInFolder = (some: readonly MailMessage[]) =>
+    Math.max(...[...groupByKey(some, ({ Folder_ID }) => Folder_ID).values()].map(({ length }) => length));
+  return [...together.values()].reduce((sum, some) => sum + mostInFolder(some), 0);
 }
 
 /**
- * Letters with the earlier ones of their conversations, in all folders. Each is the last one that the user sees of its
- * conversation: what has come since is no concern of an action on it.
+ * The letters that are seen of a conversation by its last one. What has come since is no concern of an action on it, and nothing
+ * comes back when it has been joined with another one, or has lost that letter.
  */
-export async function withConversations(letters: readonly MailMessage[]): Promise<readonly MailMessage[]> {
+function seenOf(last: MailMessage, conversation: readonly MailMessage[]): readonly MailMessage[] | undefined {
+  if (!conversation.some(({ id }) => id === last.id)) return undefined;
+  const seen = conversation.filter(({ Date }) => (Date ?? '') <= (last.Date ?? ''));
+  const { chainLength } = last;
+  const isAsShown = !chainLength || conversation[0]?.chainLength === chainLength;
+  return isAsShown || countLetters(seen) <= chainLength ? seen : undefined;
+}
+
+/** Letters with the earlier ones of their conversations, in all folders. Each is the last one that the user sees of its own. */
+export async function withConversations(letters: readonly MailMessage[]): Promise<Taken> {
   const single = letters.filter(({ threadId }) => !threadId);
   const lastOf = new Map(letters.map((letter) => [letter.threadId, letter]));
-  const threadIds = [...lastOf.keys()].flatMap((id) => id || []);
-  if (threadIds.length === 0) return single;
-  const stored = previewToMail(await invokeBackend('getMessagesThreadsById', threadIds));
+  lastOf.delete(0);
+  if (lastOf.size === 0) return { letters: single, changed: 0 };
+  const stored = previewToMail(await invokeBackend('getMessagesThreadsById', [...lastOf.keys()]));
   const conversations = groupByKey(stored, ({ threadId }) => threadId);
-  return [...single, ...[...conversations].flatMap(([id, all]) => upTo(lastOf.get(id), all))];
+  const seen = [...lastOf].map(([threadId, last]) => seenOf(last, conversations.get(threadId) ?? []));
+  return {
+    letters: [...single, ...seen.flatMap((some) => some ?? [])],
+    changed: seen.filter((some) => !some).length,
+  };
 }

@@ -16,14 +16,19 @@ const placeOf = ({ list, accountId }: ListQuestion) =>
 type Rows = Promise<readonly (StoredPreview | ThreadPreview)[]>;
 
 /** The rows from one place to another, both included; fewer at the end of the list. */
-export const askRows = (question: ListQuestion, startIndex: number, stopIndex: number): Rows =>
+export const askRows = (
+  question: ListQuestion,
+  startIndex: number,
+  stopIndex: number,
+  wanted?: Pick<RowsWanted, 'isBrief'>,
+): Rows =>
   question.search
-    ? ask(question, { startIndex, stopIndex })
-    : ask(question, { offset: startIndex, count: stopIndex - startIndex + 1 });
+    ? ask(question, { ...wanted, startIndex, stopIndex })
+    : ask(question, { ...wanted, offset: startIndex, count: stopIndex - startIndex + 1 });
 
-/** Those of the letters that have rows in the list, wherever they stand, or all of them: with little more than their ids. */
-export const askBriefRows = (question: ListQuestion, ids?: readonly number[]): Rows =>
-  ask(question, { ids, isBrief: true });
+/** The rows with these ids, wherever they stand, or all of them: with little more than their ids. */
+export const askBriefRows = (question: ListQuestion, wanted?: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
+  ask(question, { ...wanted, isBrief: true });
 
 function ask(
   question: ListQuestion,

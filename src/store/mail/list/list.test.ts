@@ -12,6 +12,7 @@ import { selectListQuestion } from './listQuestion';
 import { loadRowsInView } from './loadRows';
 import { showLetter } from './showLetter';
 import { tickAll } from './tickAll';
+import { tickRange } from './tickRange';
 
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
 vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
@@ -186,6 +187,56 @@ it('takes the ticks from letters that a list no longer has, and then acts on the
     await look(0, 9);
     expect(targets()).toEqual(chosen);
   }
+});
+
+it('keeps the tick and the selection of a conversation that a reply joins, wherever its row stands', async () => {
+  choose({ lettersGrouping: true });
+  /** The last letter of each conversation, by its place in the list. */
+  let threads = letters(100).map((threadId) => ({
+    ...aRow(threadId),
+    threadId: threadId + 1000,
+    chainLength: 1,
+  }));
+  ask.mockImplementation(async (name, { offset = 0, count = Infinity, threadIds }) => {
+    if (name === 'getThreadsCount') return { total: threads.length };
+    const rows = threadIds ? threads.filter(({ threadId }) => threadIds.includes(threadId)) : threads;
+    return rows.slice(offset, offset + count);
+  });
+  const chosen = () => {
+    const { checkedMessagesIds, selectedMessageId } = store.getState().messages;
+    return [checkedMessagesIds, selectedMessageId, selectTargets(store.getState()).map(({ id }) => id)];
+  };
+  await look(0, 99);
+  store.dispatch(messagesActions.changeSelectedMessageId(98));
+  store.dispatch(messagesActions.setCheckedMessages([1, 99]));
+  threads = threads.map((row) =>
+    row.id === 1 || row.id > 97 ? { ...row, id: row.id + 500, chainLength: 2 } : row,
+  );
+  store.dispatch(messagesActions.markListsStale(undefined));
+  await look(0, 9);
+  expect(list()!.rows[99]).toBeUndefined();
+  expect(chosen()).toEqual([[501, 599], 598, [501, 599]]);
+  store.dispatch(messagesActions.setCheckedMessages([]));
+  expect(chosen()).toEqual([[], 598, [598]]);
+});
+
+it('ticks and unticks a range with the letters in it that were never loaded', async () => {
+  const ticked = () => store.getState().messages.checkedMessagesIds;
+  await look(0, 9);
+  const at = (index: number, id: number | undefined = index) => ({ index, id });
+  await store.dispatch(tickRange(at(5), at(500), true));
+  expect(ticked()).toEqual(letters(496, 5));
+  expect(selectTargets(store.getState())).toHaveLength(496);
+  // By then others have come above, and of one row only the letter is known.
+  stored.unshift(...letters(3, 2000));
+  await store.dispatch(tickRange(at(490), at(10), false));
+  await store.dispatch(tickRange(at(-1, 495), at(499), false));
+  expect(ticked()).toEqual([...letters(5, 5), ...letters(4, 491), 500]);
+
+  const ticking = store.dispatch(tickRange(at(5), at(500), true));
+  store.dispatch(messagesActions.chooseFolder({ id: 4 }));
+  await ticking;
+  expect(ticked()).toEqual([]);
 });
 
 it('ends a list where its rows end, whatever was counted', async () => {

@@ -2,7 +2,8 @@ import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { messagesActions } from '../messagesSlice';
 import { type LetterList, type ListKey, MAIL_ROUTE, shownListKey } from '../messagesState';
-import { askBriefRows, askCount, askRows } from './askStore';
+import { askCount, askRows } from './askStore';
+import { findChosen } from './findChosen';
 import { type ListQuestion, selectListQuestion } from './listQuestion';
 
 const PAGE = 30;
@@ -46,34 +47,6 @@ function missingRows({ count, rows }: LetterList, inView: Range): Range | undefi
   return missing.length > 0 ? pagesOf(missing[0]!, missing.at(-1)!) : undefined;
 }
 
-/**
- * Which chosen letters have no row any more in the list that was read anew, such as one that was ticked among the unread ones
- * and read since.
- */
-const findGone =
-  (question: ListQuestion, rows: readonly { readonly id: number }[]): AppThunk<Promise<Set<number>>> =>
-  async (_dispatch, getState) => {
-    const { messages } = getState();
-    const { checkedMessagesIds, selectedMessageId } = messages;
-    const listed = new Set(rows.map(({ id }) => id));
-    const chosen = question.list === shownListKey(messages) ? [...checkedMessagesIds, selectedMessageId] : [];
-    const unseen = chosen.filter((id) => id && !listed.has(id));
-    if (unseen.length > 0) for (const { id } of await askBriefRows(question, unseen)) listed.add(id);
-    return new Set(unseen.filter((id) => !listed.has(id)));
-  };
-
-/** Rows that go take their ticks along. The selected letter stays as long as it is shown beside the list. */
-const letGo =
-  (gone: ReadonlySet<number>): AppThunk =>
-  (dispatch, getState) => {
-    const { messages, user } = getState();
-    const ticked = messages.checkedMessagesIds.filter((id) => !gone.has(id));
-    if (ticked.length < messages.checkedMessagesIds.length)
-      dispatch(messagesActions.setCheckedMessages(ticked));
-    if (gone.has(messages.selectedMessageId) && !user.showRightPanel)
-      dispatch(messagesActions.changeSelectedMessageId(0));
-  };
-
 /** Reads what is missing of a list near these rows; of one that no longer holds, its length and all rows there. */
 const loadRows =
   (question: ListQuestion, inView: Range): AppThunk<Promise<void>> =>
@@ -88,7 +61,7 @@ const loadRows =
     if (!missing) return;
     const { first, last } = isFull ? rowsToRenew(inView, count) : missing;
     const preview = await askRows(question, first, last);
-    const gone = isValid ? undefined : await dispatch(findGone(question, preview));
+    const renewed = isValid ? [] : await dispatch(findChosen(question, preview));
     const isHeld = getState().messages.lists[list]?.isHeld;
     if (isHeld || selectListQuestion(getState(), list) !== question) return;
     // The rows themselves tell best where the list ends.
@@ -99,7 +72,8 @@ const loadRows =
     dispatch(
       isAddition ? messagesActions.addMessages(rows) : messagesActions.setMessages({ ...rows, count }),
     );
-    if (gone?.size) dispatch(letGo(gone));
+    if (renewed.length > 0)
+      dispatch(messagesActions.renewChosen({ rows: renewed, isShown: getState().user.showRightPanel }));
     if (isOutdated) dispatch(messagesActions.markListsStale([list]));
   };
 

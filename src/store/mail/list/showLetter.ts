@@ -1,6 +1,7 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk } from '../../state';
 import { telling } from '../../user/telling';
+import { selectIsSelected } from '../letters/chosenLetters';
 import { markRead } from '../letters/markRead';
 import { readLetters } from '../letters/readLetters';
 import { closeSignDetails } from '../letters/signDetails';
@@ -20,7 +21,7 @@ export const showLetter =
       telling(MAIL_ROUTE, async () => {
         const preview = await dispatch(readLetters(letter));
         // Another one may have been selected meanwhile.
-        if (getState().messages.selectedMessageId === letter.id)
+        if (selectIsSelected(getState(), letter))
           dispatch(messagesActions.changeMessagesToView({ key: 0, preview }));
       }),
     );

@@ -12,5 +12,5 @@ export const tickAll = (): AppThunk<Promise<void>> =>
     const asked = question();
     const rows = await askBriefRows(asked);
     // Another list may be on the screen by now.
-    if (question() === asked) dispatch(messagesActions.checkWholeList(rows));
+    if (question() === asked) dispatch(messagesActions.checkRows({ rows }));
   });

@@ -1,0 +1,26 @@
+import { type RefObject, useEffect, useRef } from 'react';
+import { readRows } from '../../store/mail/letters/chosenLetters';
+import type { Taken } from '../../store/mail/letters/withConversations';
+import { useAppDispatch } from '../../store/state';
+import type { MailMessage } from '../../types/mailMessage';
+import { useWhenOpened } from '../common/useWhenOpened';
+
+interface AskedRows {
+  readonly rows: readonly MailMessage[];
+  /** Nothing before the first question. */
+  readonly taken: RefObject<Promise<Taken> | undefined>;
+}
+
+/** What a question or panel is about: rows of the list with all their letters, as they are when it opens. */
+export function useAskedRows(chosen: readonly MailMessage[], isOpen: boolean): AskedRows {
+  const dispatch = useAppDispatch();
+  const rows = useWhenOpened(chosen, isOpen);
+  const taken = useRef<Promise<Taken>>(undefined);
+  useEffect(() => {
+    if (!isOpen) return;
+    taken.current = dispatch(readRows(rows));
+    // Whoever says yes is told.
+    taken.current.catch(() => {});
+  }, [dispatch, isOpen, rows]);
+  return { rows, taken };
+}

@@ -1,0 +1,51 @@
+import type { AppThunk } from '../../state';
+import { telling } from '../../user/telling';
+import { messagesActions } from '../messagesSlice';
+import { MAIL_ROUTE, shownListKey } from '../messagesState';
+import { askBriefRows, askRows } from './askStore';
+import { selectListQuestion } from './listQuestion';
+
+/** A row of the list on the screen. */
+interface Place {
+  /** -1 when only the letter is known. */
+  readonly index: number;
+  /** Nothing when only the place is known. */
+  readonly id?: number;
+}
+
+/** The rows between two, both included; nothing when one is missing. */
+function between<Row extends { readonly id: number }>(
+  rows: readonly Row[],
+  offset: number,
+  ends: readonly Place[],
+): readonly Row[] | undefined {
+  const places = ends.map(({ index, id }) =>
+    id === undefined ? index - offset : rows.findIndex((row) => row.id === id),
+  );
+  const [first, last] = [Math.min(...places), Math.max(...places)];
+  return first < 0 ? undefined : rows.slice(first, last + 1);
+}
+
+/** Ticks or unticks all rows of the list on the screen between these two, also those that were never in view. */
+export const tickRange = (from: Place, to: Place, isTicked: boolean): AppThunk<Promise<void>> =>
+  telling(MAIL_ROUTE, async (dispatch, getState) => {
+    const question = () => selectListQuestion(getState(), shownListKey(getState().messages));
+    const asked = question();
+    const [first, last] = [Math.min(from.index, to.index), Math.max(from.index, to.index)];
+    const near = first < 0 ? [] : await askRows(asked, first, last, { isBrief: true });
+    let rows = between(near, first, [from, to]);
+    if (!rows) {
+      // Letters that have come or gone since have moved the rows, or taken the first one along.
+      const all = await askBriefRows(asked);
+      rows = between(all, 0, [from, to]) ?? all.filter(({ id }) => id === to.id);
+    }
+    // Another list may be on the screen by now.
+    if (question() !== asked) return;
+    const { checkedMessagesIds } = getState().messages;
+    const range = new Set(rows.map(({ id }) => id));
+    dispatch(
+      isTicked
+        ? messagesActions.checkRows({ rows, besides: checkedMessagesIds })
+        : messagesActions.setCheckedMessages(checkedMessagesIds.filter((id) => !range.has(id))),
+    );
+  });
