@@ -13,7 +13,7 @@ export interface ParsedApiUrl {
   readonly responseUrl: string;
   /** Free text of the caller. It goes back to him and stands nowhere else. */
   readonly id: string;
-  /** Names the command in tabs, folders and answers; no other command that runs has it, and no tab of the user. */
+  /** Names the command in tabs, folders and answers. No other command ever has it, and no tab of the user. */
   readonly key: string;
   /** Origin of the web service, or words that say that the call is a local one. */
   readonly hostname: string;

@@ -158,6 +158,38 @@ it('has the user finish the letter of a web service, and tells the service once 
   await page.keyboard.press('Control+W');
 });
 
+it('leaves a letter that its user writes in as it is when the service orders another one by the same id', async () => {
+  let letter: object = { to: ['boris@b.ru'], subject: 'Счёт', content: 'Оплатите' };
+  const service = await aService(({ id, params }) =>
+    params ? {} : { id, result: { props: { paramsData: letter } } },
+  );
+  const order = () => station.launch([`quorvex://sendmail/${service.url}/rpc?id=one`]);
+  const text = page.getByRole('textbox', { name: 'Текст письма' }).filter({ visible: true });
+  order();
+  await page.getByRole('dialog').getByRole('button', { name: 'Сохранить' }).click();
+  await seen('Оплатите').waitFor();
+  await text.press('Control+End');
+  await text.pressSequentially(' лично мне');
+  await press('Закрыть окно');
+  await waitFor(() => service.heard.some(({ params }) => params), 'the end of the order');
+
+  letter = { to: ['vera@b.ru'], subject: 'Отчёт', content: 'Смотрите' };
+  order();
+  await seen('Смотрите').waitFor();
+  await page.keyboard.press('Control+W');
+  await page.getByRole('tab', { name: 'Новое сообщение' }).click();
+  const before = town.smtp.letters.length;
+  await press('Отправить');
+  const sent = await waitFor(() => town.smtp.letters[before], 'the letter');
+  const { subject, text: content } = await simpleParser(sent.source);
+  expect([sent.to, subject, content?.trim()]).toEqual([['boris@b.ru'], 'Счёт', 'Оплатите лично мне']);
+  await waitFor(() => service.heard.filter(({ params }) => params).length === 2, 'the end of the other');
+  expect(service.heard.flatMap(({ params }) => (params ? [params.status] : []))).toEqual([
+    'Canceled',
+    'canceled',
+  ]);
+});
+
 it('begins letters from contacts, certificate requests, the journal and the facts of the system', async () => {
   await page.setViewportSize({ width: 1366, height: 768 });
   const field = (name: string) => page.getByRole('textbox', { name, exact: true }).filter({ visible: true });

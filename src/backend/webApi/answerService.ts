@@ -5,6 +5,7 @@ import { messageOf } from '../failure';
 import { NotDelivered } from './ApiFailure';
 import { beginAnswer, isAnswered, noteAnswered, type Command } from './runningCommands';
 import { postToService } from './serviceTransport';
+import { waitForService } from './waitForService';
 
 /**
  * Tells a service how its order has ended, and rejects unless the service takes that. It hears it, or that nothing comes of
@@ -16,12 +17,11 @@ export async function answerService(
   to?: { readonly url: string },
 ): Promise<void> {
   beginAnswer(command);
-  const service = `Сервис ${new URL(to?.url ?? command.responseUrl).host}`;
-  const noted = whenHandedOver(body, () => noteAnswered(command));
-  const { statusCode } = await postToService(command, noted, {
-    ...to,
-    keepsBody: true,
-    statusOnly: true,
+  const url = to?.url ?? command.responseUrl;
+  const service = `Сервис ${new URL(url).host}`;
+  const { statusCode } = await waitForService(url, (goesOn) => {
+    const noted = whenHandedOver(body, { onTaken: goesOn, onLast: () => noteAnswered(command) });
+    return postToService(command, noted, { url, keepsBody: true, statusOnly: true });
   }).catch((error: unknown) => {
     const unsure = `${service} не подтвердил получение`;
     if (command.over.aborted) throw new NotDelivered(unsure);
@@ -36,8 +36,14 @@ export async function answerService(
   if (!isSuccess(statusCode)) throw new NotDelivered(`${service} не принял ответ (${statusCode})`);
 }
 
-/** Calls back before the last piece goes: from then on the other side may have everything, whatever becomes of the connection. */
-function whenHandedOver(body: HttpBody, onLast: () => void): PiecedBody {
+interface Progress {
+  /** The line has taken a piece. */
+  readonly onTaken: () => void;
+  /** The last piece goes: from then on the other side may have everything, whatever becomes of the connection. */
+  readonly onLast: () => void;
+}
+
+function whenHandedOver(body: HttpBody, { onTaken, onLast }: Progress): PiecedBody {
   const length = bodyLength(body);
   return {
     length,
@@ -47,6 +53,7 @@ function whenHandedOver(body: HttpBody, onLast: () => void): PiecedBody {
         left -= Buffer.byteLength(piece);
         if (left <= 0) onLast();
         yield piece;
+        onTaken();
       }
     },
   };

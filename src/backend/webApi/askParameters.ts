@@ -1,4 +1,5 @@
 import { isSuccess } from '../../../platform/http/exchange';
+import { leaveToOpenTab } from './askUser';
 import { defaultOperationDiagnostics, getDataDiagnostics } from './getDataDiagnostics';
 import { isLocal, type Command } from './runningCommands';
 import { postToService } from './serviceTransport';
@@ -16,10 +17,15 @@ export async function askParameters(
   method: string,
   diagnostics: Readonly<Record<string, unknown>>,
 ): Promise<Parameters> {
-  const answer = isLocal(command)
-    ? (JSON.parse(command.paramsJson!) as unknown)
-    : await askService(command, JSON.stringify({ jsonrpc: '2.0', method, id: command.id, ...diagnostics }));
-  return asRecord(answer);
+  try {
+    const answer = isLocal(command)
+      ? (JSON.parse(command.paramsJson!) as unknown)
+      : await askService(command, JSON.stringify({ jsonrpc: '2.0', method, id: command.id, ...diagnostics }));
+    return asRecord(answer);
+  } finally {
+    // Also when the service gives out each order only once.
+    leaveToOpenTab(command);
+  }
 }
 
 const LONGEST_REASON = 300;
@@ -27,8 +33,9 @@ const LONGEST_REASON = 300;
 /** The user has allowed this service: nobody else may say what is ordered. */
 async function askService(command: Command, message: string): Promise<unknown> {
   const service = `Сервис ${new URL(command.responseUrl).host}`;
-  const answer = postToService(command, message, { onlyAtOrigin: true });
-  const { data, success, statusCode } = await waitForService(command.responseUrl, answer);
+  const { data, success, statusCode } = await waitForService(command.responseUrl, () =>
+    postToService(command, message, { onlyAtOrigin: true }),
+  );
   const { result, error } = asRecord(data);
   const reason = asText(asRecord(error).message).slice(0, LONGEST_REASON);
   // What a service orders counts, whatever the status.

@@ -2,7 +2,7 @@ import type { ApiAnswer, ApiQuestion, ApiQuestionKind, APIParams } from '../../t
 import { isAsked, setupBackendListener } from '../channel/questions';
 import { callMainApi, sendMessageToRendererChannel } from '../channel/workerMessages';
 import { CANCELED } from './ApiFailure';
-import { giveWay, isLocal, takeOver, type Command } from './runningCommands';
+import { giveWay, isAnswering, isLocal, takeOver, type Command } from './runningCommands';
 
 /** The names under which the answers come, each before the command's key. */
 const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
@@ -19,17 +19,15 @@ const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
   newLetter: 'sendMail::',
 };
 
-/** What the user types there stays when the link is pressed once more. */
-const WRITTEN: readonly ApiQuestionKind[] = ['certificateRequest', 'newLetter'];
-
-/** Where else he does what was ordered. */
-const AT_WORK: readonly ApiQuestionKind[] = [
-  'diagnostics',
+/** The user does what was ordered in a tab. What he has read or typed there is never exchanged for something else. */
+const IN_TABS: readonly ApiQuestionKind[] = [
   'signAndEncrypt',
   'verify',
   'importCertificate',
   'exportCertificates',
   'showCertificate',
+  'certificateRequest',
+  'newLetter',
 ];
 
 /** Brings the window up with a question, and waits for the answer as long as it takes. */
@@ -40,8 +38,8 @@ export function askUser<K extends ApiQuestionKind>(
 ): Promise<ApiAnswer<K>> {
   const { key, hostname, over } = command;
   over.throwIfAborted();
-  if (AT_WORK.includes(kind)) takeOver(command);
-  if (WRITTEN.includes(kind)) leaveToOpenTab(kind, command);
+  if (kind === 'diagnostics') takeOver(command);
+  if (IN_TABS.includes(kind)) leaveToOpenTab(command);
   const callbackChannel = CHANNELS[kind] + key;
   return new Promise((resolve, reject) => {
     const cancel = () => reject(new Error(CANCELED));
@@ -57,9 +55,10 @@ export function askUser<K extends ApiQuestionKind>(
   });
 }
 
-/** Throws when the user has a tab for the same order. */
-function leaveToOpenTab(kind: ApiQuestionKind, command: Command): void {
-  const open = giveWay(command, ({ key }) => isAsked(CHANNELS[kind] + key));
+/** Throws when the user has a tab for the same order, or has done with it and its service is being told. */
+export function leaveToOpenTab(command: Command): void {
+  const hasTab = ({ key }: Command) => IN_TABS.some((kind) => isAsked(CHANNELS[kind] + key));
+  const open = giveWay(command, (other) => hasTab(other) || isAnswering(other));
   if (!open) return;
   callMainApi('utilShowWindow');
   sendMessageToRendererChannel('commandRepeated', open.key);

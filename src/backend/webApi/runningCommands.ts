@@ -34,24 +34,12 @@ export const isLocal = ({ paramsJson }: Pick<ParsedApiUrl, 'paramsJson'>): boole
 const running = new Map<string, Running>();
 const questions = new Map<string, Promise<unknown>>();
 
-/**
- * The caller's own id where it can stand in names and belongs to nobody else, such as the numbered tabs of the user.
- * "constructor" is a member of any record, and some systems take "A1" and "a1" for one folder.
- */
-const keyFor = (id: string): string =>
-  /^[A-Za-z0-9._-]{1,100}$/.test(id) && !/^[\d.]+$/.test(id) && !(id in {}) && !isTaken(id)
-    ? id
-    : `api-${randomUUID()}`;
-
-const isTaken = (id: string): boolean =>
-  [...running.keys()].some((key) => key.toLowerCase() === id.toLowerCase());
-
-/** Runs a command under a key that no other one has meanwhile. */
+/** Runs a command under a key that no other one ever has: services give the same id to another order. */
 export async function withKey(
   address: Omit<ParsedApiUrl, 'key'>,
   run: (command: Command) => Promise<void>,
 ): Promise<void> {
-  const key = keyFor(address.id);
+  const key = `api-${randomUUID()}`;
   const end = new AbortController();
   const command = { ...address, key, over: end.signal };
   const hasEnded = Promise.resolve()
@@ -126,10 +114,18 @@ export async function endOrdersOf(hostname: string): Promise<void> {
   await Promise.all(orders.map(({ hasEnded }) => hasEnded));
 }
 
-/** A link that was pressed once more is one order to its service. The oldest comes first; without an id they may be others. */
-const repetitionsOf = ({ id, responseUrl, command: word }: Command): Running[] =>
+/**
+ * A link that was pressed once more is one order to its service. The oldest comes first; without an id they may be others. A
+ * local call has no address, and is the same when it wants the same.
+ */
+const repetitionsOf = ({ id, responseUrl, paramsJson, command: word }: Command): Running[] =>
   [...running.values()].filter(
-    ({ command, isLeft }) => id && !isLeft && command.responseUrl === responseUrl && command.command === word,
+    ({ command, isLeft }) =>
+      id &&
+      !isLeft &&
+      command.responseUrl === responseUrl &&
+      command.paramsJson === paramsJson &&
+      command.command === word,
   );
 
 /** Whether a repetition of a command that has failed answers its service. */

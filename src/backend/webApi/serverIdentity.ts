@@ -20,7 +20,7 @@ export interface ServerIdentity extends ServiceIdentity {
 /** Whom the user would allow. Only the server's own certificate counts: it may send any others along. */
 export async function readServerIdentity(origin: string): Promise<ServerIdentity> {
   expectProvider();
-  const { chain, reason: refusal } = await waitForService(origin, getAllServerCerts(origin));
+  const { chain, reason: refusal } = await waitForService(origin, () => getAllServerCerts(origin));
   const pinned = chain[0]!;
   const certificates = chain.map(x509toObject);
   const fitness = fitnessOf(certificates[0]!);

@@ -1,15 +1,25 @@
 import { callMainApi } from '../channel/workerMessages';
-import { atMostFor } from '../sideBySide';
 import { tellUser } from './tellUser';
 
 const SILENCE_MS = 5000;
 
-/** Gives the answer of the service at this address. While it keeps silent the user knows whom he is waiting for. */
-export async function waitForService<T extends object>(url: string, answer: Promise<T>): Promise<T> {
-  if (!(await atMostFor(SILENCE_MS, answer))) {
+/**
+ * Gives the answer of the service at this address. While it keeps silent the user knows whom he is waiting for. `ask` may say
+ * that it still goes on: the silence begins only then.
+ */
+export async function waitForService<T>(url: string, ask: (goesOn: () => void) => Promise<T>): Promise<T> {
+  let isTold = false;
+  const silence = setTimeout(() => {
+    isTold = true;
     callMainApi('utilShowWindow');
     const text = `Сервис ${new URL(url).host} ещё не ответил. Программа продолжит, как только получит ответ`;
     tellUser(text, { title: 'Программа ждёт веб-сервис' });
+  }, SILENCE_MS);
+  try {
+    return await ask(() => {
+      if (!isTold) silence.refresh();
+    });
+  } finally {
+    clearTimeout(silence);
   }
-  return answer;
 }

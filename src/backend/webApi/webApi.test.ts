@@ -65,7 +65,7 @@ it('shows an unfit certificate as not valid or not at all, and then asks every t
   expect(unfit.heard).toHaveLength(4);
 });
 
-it('keeps two services with one id apart, whatever the id is', async () => {
+it('gives every order a key of its own, whatever its id is', async () => {
   const [one, other] = [await asksForVersions(), await asksForVersions()];
   const ids = [
     'a42',
@@ -85,7 +85,7 @@ it('keeps two services with one id apart, whatever the id is', async () => {
     await Promise.all([open(order(one), both), open(order(other), both)]);
     const keys = new Set(questions().map(({ parsedURL }) => parsedURL.key));
     expect(keys.size).toBe(2);
-    for (const key of keys) expect(key).toMatch(/^(a42|api-[-0-9a-f]{36})$/);
+    for (const key of keys) expect(key).toMatch(/^api-[-0-9a-f]{36}$/);
     for (const { heard } of [one, other]) expect(heard.map((message) => message.id)).toEqual([id, undefined]);
   }
 });
@@ -106,21 +106,36 @@ it('takes a link that is pressed twice for one order, of which the later is serv
   expect(refusing.heard).toMatchObject([{ params: canceled('Access denied') }]);
 });
 
-it('brings up the letter that was begun when its link is pressed once more', async () => {
-  const letter = { result: { props: { paramsData: { subject: 'Счёт' } } } };
-  const service = await aService(({ params }) => (params ? {} : letter));
-  const order = `quorvex://sendmail/${service.url}/?id=a42`;
-  const first = open(order, { access: ALLOWED });
-  const begun = await vi.waitUntil(() => questions().find(({ kind }) => kind === 'newLetter'), 60_000);
-  expect(await open(order)).toEqual([]);
-  expect(sent).toContainEqual({
-    type: 'channelPush',
-    channelName: 'commandRepeated',
-    data: begun.parsedURL.key,
+it.each<[string, object]>([
+  ['sendmail', { props: { paramsData: { subject: 'Счёт' } } }],
+  ['certificates', { operation: 'export' }],
+])('brings up the open tab of %s when its link is pressed once more', async (command, result) => {
+  let heldBack: ServerResponse | undefined;
+  let isGivenOut = false;
+  const service = await aService(({ params }, response) => {
+    if (params) return void (heldBack = response);
+    // Each order is given out only once.
+    const answer = isGivenOut ? { error: { message: 'Ссылка устарела' } } : { result };
+    isGivenOut = true;
+    return answer;
   });
-  answerAs(begun, { isCanceled: false });
+  const order = `quorvex://${command}/${service.url}/?id=a42`;
+  const first = open(order, { access: ALLOWED });
+  const begun = await vi.waitUntil(() => questions().find(({ kind }) => kind !== 'access'), 60_000);
+  const bringsItUp = async () => {
+    expect(await open(order)).toEqual([]);
+    const data = begun.parsedURL.key;
+    expect(sent).toContainEqual({ type: 'channelPush', channelName: 'commandRepeated', data });
+    expect(sent.filter(({ type }) => type === 'commonPush')).toEqual([]);
+  };
+  await bringsItUp();
+  answerAs(begun, { isCanceled: false, certs: [] });
+  // Also while the service takes what it has ordered.
+  await vi.waitUntil(() => heldBack, 60_000);
+  await bringsItUp();
+  heldBack!.end('{}');
   await first;
-  expect(service.methods()).toEqual(['sendMail.parameters', 'sendMail.parameters', 'sendMail.status']);
+  expect(service.heard.filter(({ params }) => params)).toHaveLength(1);
 });
 
 it('says which service is silent, and what it says in place of an order', async () => {
@@ -135,16 +150,18 @@ it('says which service is silent, and what it says in place of an order', async 
 
   const late = (response: ServerResponse) => void setTimeout(() => response.end('{}'), 5500);
   const silent = await aService(({ params }, response) => (params ? {} : late(response)));
+  const slowToTake = await aService(({ params }, response) => (params ? late(response) : VERSIONS));
   const withFile = await aService(({ method }, response) => {
     const file = { name: 'счёт.txt', url: `${withFile.url}/file` };
     return method ? { result: { props: { paramsData: { attachments: [file] } } } } : late(response);
   });
-  const given = { access: ALLOWED, newLetter: { isCanceled: true } };
+  const given = { access: ALLOWED, newLetter: { isCanceled: true }, diagnostics: { action: true } };
   await Promise.all([
     open(`quorvex://signandencrypt/${silent.url}/?id=1`, given),
     open(`quorvex://sendmail/${withFile.url}/?id=1`, given),
+    open(`quorvex://diagnostics/${slowToTake.url}/?id=1`, given),
   ]);
-  for (const { url } of [silent, withFile]) {
+  for (const { url } of [silent, withFile, slowToTake]) {
     expect(notices()).toContain(`Сервис ${new URL(url).host} ещё не ответил`);
   }
 });
@@ -182,12 +199,16 @@ it('answers an order that is called off, unless its answer is on the way already
     }
     return { id, result: VERSIONS.result };
   });
+  const asking = await asksForVersions();
   const diagnostics = ({ parsedURL }: APIParams) =>
-    parsedURL.key === 'asked' ? undefined : { action: true };
-  const order = (id: string) =>
-    open(`quorvex://diagnostics/${service.url}/?id=${id}`, { access: ALLOWED, diagnostics });
+    parsedURL.hostname === asking.url ? undefined : { action: true };
+  const order = (id: string) => {
+    const { url } = id === 'asked' ? asking : service;
+    return open(`quorvex://diagnostics/${url}/?id=${id}`, { access: ALLOWED, diagnostics });
+  };
   await Promise.all(['asked', 'silent', 'late'].map(order));
-  const answers = service.heard.flatMap(({ id, params }) => (params ? [[id ?? params.id, params]] : []));
+  const heard = [...asking.heard, ...service.heard];
+  const answers = heard.flatMap(({ id, params }) => (params ? [[id ?? params.id, params]] : []));
   expect(Object.fromEntries(answers)).toMatchObject({
     asked: canceled('App closed'),
     silent: canceled('App closed'),

@@ -21,10 +21,8 @@ export async function runSendMail(command: Command): Promise<void> {
   setMethod(command, STATUS);
   const folder = await makeOrderFolder(command);
   const attachments = asList(given.attachments).map(asFileRef);
-  const fetched = fetchFiles(command, attachments, folder);
-  const { files, missing } = await (isLocal(command)
-    ? fetched
-    : waitForService(command.responseUrl, fetched));
+  const fetch = () => fetchFiles(command, attachments, folder);
+  const { files, missing } = await (isLocal(command) ? fetch() : waitForService(command.responseUrl, fetch));
   for (const { name } of missing) tellMissing(name);
 
   const question = { ...letterOf(given), files };
