@@ -19,6 +19,8 @@ interface ConfirmDialogProps {
   readonly disableAutoClose?: boolean;
   /** The decisive button has been pressed, and what follows from it takes a while. */
   readonly isBusy?: boolean;
+  /** It comes while the user does something else: no button has the focus, or what he types would answer. */
+  readonly isUnexpected?: boolean;
   /** Keeps clicks on the buttons from what the dialog was opened in. */
   readonly stopPropogation?: boolean;
   readonly dialogOnClick?: (event: MouseEvent) => void;
@@ -37,6 +39,7 @@ export function ConfirmDialog({
   failureAction,
   disableAutoClose,
   isBusy,
+  isUnexpected,
   stopPropogation,
   dialogOnClick,
 }: ConfirmDialogProps) {
@@ -56,13 +59,13 @@ export function ConfirmDialog({
         <>
           {/* What changes nothing has the focus: a hasty Enter does no harm. */}
           {hasChoice && (
-            <Button variant="outlined" autoFocus onClick={answer(failureAction)}>
+            <Button variant="outlined" autoFocus={!isUnexpected} onClick={answer(failureAction)}>
               {failureText}
             </Button>
           )}
           <Button
             variant="contained"
-            autoFocus={!hasChoice}
+            autoFocus={!hasChoice && !isUnexpected}
             loading={isBusy}
             onClick={answer(successAction, disableAutoClose)}
           >

@@ -103,7 +103,7 @@ function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
       title={ACCESS_TITLE}
       actions={
         <>
-          <Button variant="outlined" autoFocus onClick={refuse}>
+          <Button variant="outlined" onClick={refuse}>
             Отменить
           </Button>
           <Button

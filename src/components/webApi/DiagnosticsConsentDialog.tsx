@@ -21,6 +21,7 @@ function Consent({ question }: { readonly question: ApiQuestion<'diagnostics'> }
   return (
     <ConfirmDialog
       showDialog
+      isUnexpected
       closeDialog={refuse}
       title="Диагностика рабочего места"
       messages={[

@@ -1,5 +1,5 @@
 import Button from '@mui/material/Button';
-import { Fragment, useState } from 'react';
+import { useState } from 'react';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
 import { selectAsked } from '../../store/webApi/questions';
@@ -15,6 +15,7 @@ const COMMANDS: Readonly<Record<string, string>> = {
   startview: 'Открыть приложение',
   certrequests: 'Запрос на сертификат',
   certificates: 'Сертификаты',
+  sendmail: 'Новое письмо',
   '': 'Операция не поддерживается?',
 };
 
@@ -34,19 +35,20 @@ function Approval({ question }: { readonly question: ApiQuestion<'localApproval'
     void dispatch(answerCommand(question, { approve, areAllLocalAPICallsAllowed: approve && isLast }));
   return (
     <DialogFrame
+      // Each question begins with the focus on no button: a key that is still held down answers nothing.
+      key={question.callbackChannel}
       isOpen
       close={() => answer(false)}
       title={ACCESS_TITLE}
       actions={
-        // Each question begins on the refusal: a key that is still held down allows no other call.
-        <Fragment key={question.callbackChannel}>
-          <Button variant="outlined" autoFocus onClick={() => answer(false)}>
+        <>
+          <Button variant="outlined" onClick={() => answer(false)}>
             Отменить
           </Button>
           <Button variant="contained" onClick={() => answer(true)}>
             Разрешить
           </Button>
-        </Fragment>
+        </>
       }
     >
       <p style={{ margin: '0 0 8px' }}>

@@ -18,6 +18,7 @@ export function MissingFilesDialog() {
     <ConfirmDialog
       key={question.callbackChannel}
       showDialog
+      isUnexpected
       closeDialog={answer(true)}
       title="Получены не все документы"
       messages={[

@@ -44,6 +44,13 @@ const ask = <K extends ApiQuestionKind>(
 };
 const press = (name: string | RegExp, role = 'button') => fireEvent.click(screen.getByRole(role, { name }));
 
+/** Whoever types when a question comes up must not answer it with the next key. */
+function expectNoButtonFocused(): void {
+  const { activeElement } = document;
+  expect(activeElement?.contains(screen.getByRole('dialog'))).toBe(true);
+  expect(activeElement).not.toBe(document.body);
+}
+
 const isOff = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name }).disabled;
 const renderTab = (route: string, content: React.ReactNode) =>
   render(
@@ -74,14 +81,15 @@ it('asks one question after the other, and gives each command one answer', () =>
   ask('localApproval', 'a', {}, 'sendmail');
   ask('localApproval', 'b', {}, 'constructor');
   ask('diagnostics', 'c', { diagnosticBackgroundMode: false });
-  screen.getByText(/sendmail/);
+  screen.getByText(/Новое письмо/);
+  expectNoButtonFocused();
   press('Больше не спрашивать', 'checkbox');
   screen.getByRole('button', { name: 'Разрешить' }).focus();
   press('Разрешить');
   screen.getByText(/constructor/);
-  // A key that is still held down refuses.
-  expect(document.activeElement?.textContent).toBe('Отменить');
+  expectNoButtonFocused();
   fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });
+  expectNoButtonFocused();
   press(/фоновом режиме/, 'checkbox');
   press('Разрешить');
   expect(screen.queryByRole('dialog')).toBeNull();
@@ -94,6 +102,7 @@ it('asks one question after the other, and gives each command one answer', () =>
 
 it('takes a question back when nobody waits for its answer any more', () => {
   ask('access', 'a', { chain: [] });
+  expectNoButtonFocused();
   ask('access', 'b', { chain: [] });
   act(() => void store.dispatch(endCommand('a')));
   screen.getByText('https://b.example');
