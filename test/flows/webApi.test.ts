@@ -7,6 +7,7 @@ import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openssl, TestAuthority, testWorld } from '../../platform/crypto/test/openssl';
+import { enclose, signXml } from '../../platform/documents/test/signXml';
 import {
   aServerCertificate,
   aService,
@@ -286,6 +287,103 @@ it('keeps two services with the same id apart, whatever the id is', async () => 
     });
     expect(await Promise.all(contents)).toEqual(['первой', 'второй']);
   }
+});
+
+it('signs what its user has read, though the page orders something else by the same link', async () => {
+  const documents: Record<string, string> = { 'платёж.txt': 'Плачу 100 рублей' };
+  const taken: ServerResponse[] = [];
+  const platform = await aPlatform(documents, (response) => void taken.push(response));
+  const props = { extra: { signEncoding: true }, files: platform.files };
+  const link = platform.order('signandencrypt', 'pay', { operation: ['SIGN'], props });
+  const tabs = page.getByRole('tab', { name: 'Подпись и шифрование' });
+  const isPressedAgain = async () => {
+    const asked = () => platform.methods().filter((name) => name === 'signAndEncrypt.parameters').length;
+    const before = asked();
+    open(link);
+    await waitFor(() => asked() > before, 'the repeated order');
+  };
+  open(link);
+  await asksForAccess();
+  await press('Сохранить');
+  await comes('платёж.txt');
+
+  documents['платёж.txt'] = 'Плачу 900 рублей';
+  await page.getByRole('tab').first().click();
+  await isPressedAgain();
+  await heading(`Подпись и шифрование - ${platform.url}`);
+  await chooseSigner();
+  await press('Выполнить');
+  await press('Подтверждаю');
+  await waitFor(() => taken.length === 1, 'the result');
+  await isPressedAgain();
+  taken[0]!.end('{}');
+  const { status, directResults } = await platform.answerTo('pay');
+  expect(status).toBe('Completed');
+  expect(signedContent((directResults as [Result])[0]).toString()).toBe('Плачу 100 рублей');
+  await tabs.waitFor({ state: 'detached' });
+  expect(platform.answers('pay')).toHaveLength(1);
+});
+
+it('checks a signature against the document of its own order, and XML too', async () => {
+  const { ivan, issuer } = testWorld();
+  const signer = [
+    '-signer',
+    ivan.certificateFile,
+    '-inkey',
+    ivan.keyFile,
+    '-certfile',
+    issuer.certificateFile,
+  ];
+  const signature = openssl(['cms', '-sign', '-binary', '-outform', 'DER', ...signer], {
+    input: Buffer.from('Сто рублей'),
+  });
+  const xml = '<Договор>Сто рублей</Договор>';
+  const files: Record<string, string | Uint8Array> = {
+    'док.txt': 'Сто рублей',
+    'док.txt.sig': signature,
+    'договор.xml': enclose(xml, signXml(xml, ivan)),
+    'просто.xml': xml,
+  };
+  const platform = await aPlatform(files);
+  const order = () =>
+    open(
+      platform.order('signandencrypt', 'same', {
+        operation: ['VERIFYSIGN'],
+        props: { files: platform.files },
+      }),
+    );
+  const verdict = (name: string, text: string) =>
+    page.getByRole('row').filter({ hasText: name, visible: true }).getByText(text).waitFor();
+  order();
+  await asksForAccess();
+  await press('Сохранить');
+  await verdict('док.txt.sig', 'Подпись действительна');
+  await verdict('договор.xml', 'Подпись действительна');
+  await page.getByRole('row').filter({ hasText: 'док.txt.sig', visible: true }).click();
+  const details = page.getByRole('button', { name: 'Подробно' }).filter({ visible: true });
+  await details.click();
+  await seen('Проверяемые файлы').waitFor();
+  expect(await page.getByRole('button', { name: 'Заменить документ' }).count()).toBe(0);
+  await details.click();
+  await press('Отменить');
+  expect(await platform.answerTo('same')).toMatchObject({ status: 'Canceled' });
+
+  files['док.txt'] = 'Девятьсот рублей';
+  order();
+  await verdict('док.txt.sig', 'Подпись недействительна');
+  await verdict('договор.xml', 'Подпись действительна');
+  await press('Отправить');
+  await waitFor(() => platform.answers('same').length === 2, 'the verdicts');
+  const { status, verifySignResults } = platform.answers('same')[1]!.params;
+  expect([status, (verifySignResults as Result[]).map(({ id, signValid }) => [id, signValid])]).toEqual([
+    'Completed',
+    [
+      ['док.txt', undefined],
+      ['док.txt.sig', false],
+      ['договор.xml', true],
+      ['просто.xml', undefined],
+    ],
+  ]);
 });
 
 it('is not deceived by a relay that shows one certificate and leads to another server', async () => {

@@ -59,7 +59,13 @@ function forgetTab(state: DocumentsState, { route, index }: ClosedTab): void {
   const shared = [state.uploadedForProcessFiles, state.idsOfCheckedDocuments, state.selectedDocumentId];
   const kept =
     route === 'processFileTab' || route === 'reverseProcessTab'
-      ? [...shared, state.processProps, state.processOperations, state.reverseNodes]
+      ? [
+          ...shared,
+          state.processProps,
+          state.processOperations,
+          state.reverseNodes,
+          state.selectedSignDocumentsInSignMaster,
+        ]
       : route === 'processResult' || route === 'reverseProcessResult'
         ? [...shared, state.processResultStatus, state.processedFiles, state.processingLine, state.runs]
         : [];

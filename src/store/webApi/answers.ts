@@ -18,15 +18,14 @@ const REFUSALS: { readonly [K in ApiQuestionKind]: ApiAnswer<K> } = {
   newLetter: { isCanceled: true },
 };
 
-/** Answers a command that waits. It gets one answer: whatever is said after that goes nowhere. */
+/** Answers a command that waits. It gets one answer: whatever is said after that goes nowhere, and to no other question. */
 export const answerCommand =
   <K extends ApiQuestionKind>(question: ApiQuestion<K>, answer: ApiAnswer<K>): AppThunk =>
   (dispatch, getState) => {
-    const { callbackChannel } = question;
-    const open = getState().webApi.questions.find((one) => one.callbackChannel === callbackChannel);
+    const open = getState().webApi.questions.find((one) => one === question);
     if (!open) return;
     dispatch(webApiActions.removeQuestion(open));
-    replyToBackendListener(callbackChannel, answer);
+    replyToBackendListener(open.callbackChannel, answer);
   };
 
 export const refuseCommand = (question: APIParams): AppThunk =>

@@ -49,6 +49,12 @@ export const refuseWithTab =
 export const selectCallerOfTab = (state: WithCommands, route: string): string | undefined =>
   selectCommandOfTab(state, route)?.parsedURL.hostname.trim();
 
+/** Whether a service waits for the verdict on a signature with the document that it has sent: no other one may be checked. */
+export const selectIsDocumentSent = ({ webApi }: WithCommands, route: string, path: string): boolean =>
+  (webApi.serviceFiles[tabKey(route)] ?? []).some(
+    (file) => file.path === path && Boolean(file.signProps?.[0]?.originalFile),
+  );
+
 const LONGEST_ORIGIN = 60;
 
 /** Whose a name is, its end says: a long one loses its beginning. */

@@ -88,11 +88,18 @@ it('answers a service file by file in its order, once, and closes the tab', () =
   expect(store.getState().user.globalErrors).toMatchObject([{ title: 'Нет ключа' }]);
 });
 
-it('answers with the archive alone when everything is in it', () => {
+it.each([
+  ['the archive alone when everything is in it', [], []],
+  ['the archive and what is missing in it', [{ title: 'Нет доступа' }], [{ id: '1', path: '' }]],
+])('answers with %s', (_, errorMsgs, missing) => {
   askForSignatures();
-  bring('/a');
-  endRun([], ['/all.zip', '/all.zip.enc']);
-  expect(answers).toEqual([{ isCanceled: false, resultFiles: [{ path: '/all.zip.enc' }] }]);
+  bring('/a', '/b');
+  const outcomes = [
+    { id: '/a', files: [], errorMsgs: [] },
+    { id: '/b', files: [], errorMsgs },
+  ];
+  endRun(outcomes, ['/all.zip', '/all.zip.enc']);
+  expect(answers).toEqual([{ isCanceled: false, resultFiles: [{ path: '/all.zip.enc' }, ...missing] }]);
 });
 
 it('tells a service that the user has closed its tab, and never what becomes of the run after that', () => {
@@ -191,4 +198,21 @@ it('has a root trusted only when the user knows which one, and what that means',
   expect(answers).toEqual([]);
   await accept({ store: 'ROOT' });
   expect(answers).toEqual([{ isCanceled: false, store: 'CaAndRoot' }]);
+});
+
+it('gives up the question about a root when its order has ended, and trusts no later one for it', async () => {
+  const order = (hash: string) =>
+    ask('importCertificate', {
+      cert: { hash, category: 'ROOT' },
+      storeName: 'CaAndRoot',
+      bestStore: 'ROOT',
+    });
+  order('a');
+  const accepted = store.dispatch(acceptImport(selectCommand(store.getState(), 'importCertificate', KEY)!));
+  store.dispatch(endCommand(KEY));
+  order('b');
+  answerImport({ store: 'ROOT' });
+  await accepted;
+  expect(store.getState().certificate.importQuestion).toBeUndefined();
+  expect(answers).toEqual([]);
 });

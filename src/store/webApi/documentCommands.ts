@@ -1,10 +1,9 @@
-import { isBinExtension, isSignatureExtension } from '../../shared/extensions';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { ApiFileName, ApiFiles, ApiQuestion, ApiResultFile } from '../../types/webApi';
 import { checkSignatures } from '../documents/checkSignatures';
 import { documentsActions } from '../documents/documentsSlice';
-import { type Run, resultRoute, signRoute, verifyRoute } from '../documents/run/run';
-import { isVerdictAwaited } from '../documents/signatureVerdict';
+import { hasFailed, type Run, resultRoute, signRoute, verifyRoute } from '../documents/run/run';
+import { canBeChecked, isVerdictAwaited } from '../documents/signatureVerdict';
 import type { AppThunk } from '../state';
 import { routeFamily } from '../user/routes';
 import { selectErrorRoute } from '../user/selectors';
@@ -75,7 +74,7 @@ export const receiveFiles =
     if (!isVerified) return;
     dispatch(documentsActions.changeReverseDocs({ fullRoute, reverseNodes: [] }));
     dispatch(documentsActions.changeReverseDocs({ fullRoute, files: data }));
-    const checked = data.filter(({ extname }) => isSignatureExtension(extname) || isBinExtension(extname));
+    const checked = data.filter(canBeChecked);
     const checks = checked.map(({ id, signProps }) => ({
       fileId: id,
       data: signProps?.length ? signProps : [{ verifyError: true }],
@@ -85,13 +84,17 @@ export const receiveFiles =
     if (awaited.length > 0) void dispatch(checkSignatures(fullRoute, awaited, { isPatient: true }));
   };
 
-/** For each file of the service the first result that is final, or only the archive that holds them all. */
+/** For each file of the service the first result that is final; or the archive, and whatever is missing in it. */
 function resultsOf(
   { outcomes, result }: Extract<Run, { state: 'finished' }>,
   { files }: ApiFiles,
 ): ApiResultFile[] {
   const archive = result.archive.archives.at(-1);
-  if (result.isArchivingSuccessfull && archive) return [{ path: archive.path }];
+  if (result.isArchivingSuccessfull && archive) {
+    const done = new Set(outcomes.filter((outcome) => !hasFailed(outcome)).map(({ id }) => id));
+    const missing = files.filter(({ path }) => !done.has(path));
+    return [{ path: archive.path }, ...missing.map(({ id }) => ({ id, path: '' }))];
+  }
   const made = new Map(outcomes.map((outcome) => [outcome.id, outcome.files]));
   return files.map(({ id, path }) => {
     const final = made.get(path)?.find(({ isFinal }) => isFinal);

@@ -1,4 +1,5 @@
 import type { ApiQuestion, ApiQuestionKind, APIParams } from '../../types/webApi';
+import { answerImport } from '../certificates/importCertificate';
 import type { AppThunk, RootState } from '../state';
 import { tabKey } from '../user/routes';
 import { userActions } from '../user/userSlice';
@@ -32,6 +33,8 @@ export const receiveQuestion =
   (question: APIParams): AppThunk =>
   (dispatch) => {
     dispatch(webApiActions.addQuestion(question));
+    // Its service may have been allowed just now, and its tab shows whether the connection is protected.
+    if (!IN_DIALOGS.includes(question.kind)) void dispatch(loadTrustedServices());
     switch (question.kind) {
       case 'localApproval':
       case 'access':
@@ -76,7 +79,7 @@ export const showCommand =
 export const endCommand =
   (key: string): AppThunk =>
   (dispatch, getState) => {
-    const { user, webApi } = getState();
+    const { certificate, user, webApi } = getState();
     const tabs = user.userTabs.filter(({ route }) => {
       const command = selectCommandOfTab({ webApi }, route);
       return command && command.kind !== 'newLetter';
@@ -84,7 +87,12 @@ export const endCommand =
     for (const question of webApi.questions) {
       if (question.parsedURL.key === key) dispatch(webApiActions.removeQuestion(question));
     }
-    for (const { route } of tabs) if (tabKey(route) === key) dispatch(userActions.closeTab(route));
+    for (const { route } of tabs) {
+      if (tabKey(route) !== key) continue;
+      // What is asked over the tab is about its certificate.
+      if (certificate.importQuestion?.route === route) answerImport();
+      dispatch(userActions.closeTab(route));
+    }
     // The command may have had its service allowed: the list of services shows that.
     void dispatch(loadTrustedServices());
   };

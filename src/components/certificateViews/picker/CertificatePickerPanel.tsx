@@ -3,6 +3,7 @@ import { Activity, useLayoutEffect } from 'react';
 import { closeCertificateInfo } from '../../../store/certificates/certificateInfo';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
+import { routeFamily } from '../../../store/user/routes';
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
 import { PanelHead } from '../../common/PanelHead';
@@ -21,6 +22,15 @@ const closePicker =
     dispatch(closeCertificateInfo(route));
   };
 
+/** It belongs to the tab that has opened it. Only a web service has its tab opened together with the panel. */
+const leavePicker =
+  (route: string): AppThunk =>
+  (dispatch, getState) => {
+    const { typeOperation } = getState().certificate.settingsCertificatesPanel;
+    const isOfService = routeFamily(route) === 'APIExportCertificate' && typeOperation === 'APIExportCerts';
+    if (!isOfService) dispatch(closePicker(route));
+  };
+
 /**
  * The one place where certificates are chosen. Whoever needs some opens it by `changeSettingsCertificatesPanel` and
  * registers what a tick does in the `certificateOwners` of its area.
@@ -32,10 +42,7 @@ export function CertificatePickerPanel() {
   const shown = useOpenedInfo(route);
   const close = (): void => void dispatch(closePicker(route));
 
-  // It belongs to the tab that has opened it. Only a web service opens the panel first and its tab afterwards.
-  useLayoutEffect(() => {
-    if (!route.startsWith('/APIExportCertificate/')) dispatch(closePicker(route));
-  }, [route, dispatch]);
+  useLayoutEffect(() => void dispatch(leavePicker(route)), [route, dispatch]);
 
   const cross = <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />;
   return (

@@ -5,7 +5,8 @@ import { FileX2, Pencil } from 'lucide-react';
 import { baseName } from '../../../shared/baseName';
 import { checkSignatures } from '../../../store/documents/checkSignatures';
 import { isDocumentMissing } from '../../../store/documents/signatureVerdict';
-import { useAppDispatch } from '../../../store/state';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { selectIsDocumentSent } from '../../../store/webApi/commandTabs';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutFileName } from '../../common/CutFileName';
@@ -28,6 +29,7 @@ const Row = styled('div')(({ theme: { palette } }) => ({
 export function DetachedSignatureFilesView({ document }: { readonly document: DocumentFileEntry }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
+  const isDocumentSent = useAppSelector((state) => selectIsDocumentSent(state, route, document.path));
   const choose = () => void dispatch(checkSignatures(route, [document], { showDialog: true }));
   if (isDocumentMissing(document.signProps)) {
     return (
@@ -50,7 +52,14 @@ export function DetachedSignatureFilesView({ document }: { readonly document: Do
             <div className="name">
               <CutFileName name={baseName(document.signProps?.[0]?.originalFile ?? '')} />
             </div>
-            <AppIconButton small title="Заменить документ" icon={<Pencil size={18} />} clickAction={choose} />
+            {!isDocumentSent && (
+              <AppIconButton
+                small
+                title="Заменить документ"
+                icon={<Pencil size={18} />}
+                clickAction={choose}
+              />
+            )}
           </Row>
           <Row>
             <span className="label">Файл подписи</span>

@@ -1,4 +1,4 @@
-import { Cloud, FileText, Pencil, Trash2 } from 'lucide-react';
+import { Cloud, CloudOff, FileText, Pencil, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { chooseProfile, selectChosenProfile } from '../../../store/signProfiles/chooseProfile';
 import { nameOfProfile } from '../../../store/signProfiles/nameOfProfile';
@@ -11,7 +11,7 @@ import {
   nameOfService,
   removeTrustedService,
 } from '../../../store/webApi/allowedServices';
-import { selectCallerOfTab } from '../../../store/webApi/commandTabs';
+import { selectCallerOfTab, selectCommandOfTab } from '../../../store/webApi/commandTabs';
 import { AppIconButton } from '../../common/AppIconButton';
 import { PanelBody } from '../../common/layout';
 import { LinkButton } from '../../common/LinkButton';
@@ -20,6 +20,7 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { TopBarButton } from '../../shell/topBar/TopBarButton';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { AllowedServices } from '../../webApi/AllowedServices';
+import { isResourceValid } from '../../webApi/resourceVerdict';
 import { TrustedServiceView } from '../../webApi/TrustedServiceView';
 import { ProfileList } from './ProfileList';
 import { SignProfileView } from './SignProfileView';
@@ -32,6 +33,12 @@ export function SignProfilesPanel() {
   const chosen = useAppSelector((state) => selectChosenProfile(state, route));
   /** Whoever has asked for the tab has settled what is done there. */
   const caller = useAppSelector((state) => selectCallerOfTab(state, route));
+  /** Programs on this computer have no certificate. */
+  const isTrusted = useAppSelector(
+    (state) =>
+      selectCommandOfTab(state, route)?.parsedURL.isLocal ||
+      isResourceValid(state.webApi.trustedServices.find(({ name }) => name === caller)?.certificate),
+  );
   const [isOpen, setIsOpen] = useState(false);
   /** The profile, or the web service, that is looked at in the place of the list. */
   const [viewed, setViewed] = useState('');
@@ -51,7 +58,7 @@ export function SignProfilesPanel() {
   return (
     <>
       <TopBarButton
-        icon={caller ? Cloud : FileText}
+        icon={!caller ? FileText : isTrusted ? Cloud : CloudOff}
         label={
           caller
             ? nameOfService(caller)

@@ -27,11 +27,12 @@ export const openCertificateRequest = (): AppThunk => (dispatch, getState) => {
 export const submitRequest =
   (route: string, params: CertificateRequestParams): AppThunk<Promise<'done' | 'taken' | 'failed'>> =>
   async (dispatch, getState) => {
+    // Whoever asks for a request while this one is being made has not asked for this one.
+    const command = selectCommand(getState(), 'certificateRequest', tabKey(route));
     try {
       const { cert, errorMsgs, isContainerTaken } = await invokeBackend('certificateRequest', params);
       if (!cert && isContainerTaken) return 'taken';
       if (!cert) throw errorMsgs;
-      const command = selectCommand(getState(), 'certificateRequest', tabKey(route));
       if (command) dispatch(answerCommand(command, { cert }));
       const tab = getState().user.userTabs.find((one) => one.route === route);
       dispatch(userActions.closeTab(route));

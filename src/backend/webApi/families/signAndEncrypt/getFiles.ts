@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdtemp } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isSuccess } from '../../../../../platform/http/exchange';
+import { isXmlExtension } from '../../../../shared/extensions';
 import type { SignerProps } from '../../../../types/signatures';
 import type { UploadedApiFile } from '../../../../types/webApi';
 import { getSignProps } from '../../../crypto/getSignProps';
@@ -28,8 +29,8 @@ export interface Fetched {
 
 /** What an order works on, in its order; without any file there is nothing to be done. */
 export async function getFiles(command: Command, order: Order, folder: string): Promise<Fetched> {
-  const { archive, extra } = order;
-  const fetched = await fetchFiles(command, archive ? [archive] : order.files, folder, extra.token);
+  const { archive } = order;
+  const fetched = await fetchFiles(command, archive ? [archive] : order.files, folder, order);
   const [first] = fetched.files;
   if (!archive) {
     if (first) return fetched;
@@ -49,19 +50,21 @@ export async function getFiles(command: Command, order: Order, folder: string): 
   return { files: await Promise.all(files), missing: [] };
 }
 
+type About = Pick<Order, 'extra' | 'isVerification'>;
+
 /** One after another. */
 export async function fetchFiles(
   command: Command,
   refs: readonly ApiFileRef[],
   folder: string,
-  token?: unknown,
+  about: About = { extra: {}, isVerification: false },
 ): Promise<Fetched> {
   const files: UploadedApiFile[] = [];
   const missing: ApiFileRef[] = [];
   for (const ref of refs) {
     command.over.throwIfAborted();
     try {
-      files.push(await getOne(command, ref, folder, token));
+      files.push(await getOne(command, ref, folder, about));
     } catch (error) {
       command.over.throwIfAborted();
       const title = `Не удалось получить файл «${ref.name}»`;
@@ -76,7 +79,7 @@ async function getOne(
   command: Command,
   { id, name, url, urlDetached }: ApiFileRef,
   folder: string,
-  token: unknown,
+  { extra: { token }, isVerification }: About,
 ): Promise<UploadedApiFile> {
   // A detached signature is taken for that of the document beside it, which must be no other file of the order.
   const place = urlDetached && !isLocal(command) ? await mkdtemp(join(folder, 'pair-')) : folder;
@@ -87,8 +90,9 @@ async function getOne(
   const path = await get(url, name);
   const content = urlDetached ? await get(urlDetached, basename(name, extname(name))) : undefined;
   const info = await getFileInfo(path);
-  if (!hasSignatureExtension(path)) return { ...info, id };
-  return { ...info, id, signProps: await checked(path, content) };
+  // Most XML files hold no signature: nobody asks for it where they are to be signed.
+  const isChecked = hasSignatureExtension(path) || (isVerification && isXmlExtension(info.extname));
+  return isChecked ? { ...info, id, signProps: await checked(path, content) } : { ...info, id };
 }
 
 /** A file whose signatures cannot be checked is there all the same: nothing is said of them. */

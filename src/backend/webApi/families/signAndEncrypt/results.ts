@@ -21,7 +21,8 @@ type Entry = Awaited<ReturnType<typeof describeResult>>;
 
 /** What a service learns of one result: its first signer, and the whole file. */
 async function describeResult({ id, path, signProps }: ApiResultFile, { files, isVerification }: Order) {
-  const [signer, ...others] = signProps ?? [];
+  // What is not signed has no signer to tell of.
+  const [signer, ...others] = (signProps ?? []).filter(({ isNotSigned }) => !isNotSigned);
   const out = path ? new FileInBase64(path) : null;
   // A check of signatures has no files to give back.
   const isWhole = isVerification || Boolean(path && (await stat(path)).size > 0);
