@@ -89,7 +89,9 @@ it('encrypts a document, and signs what is taken out of it only into a folder th
   await openSignTab();
   await drop(path);
   await page.getByRole('switch', { name: 'Зашифровать' }).click();
-  await chooseCertificate('Ёлкина');
+  await chooseCertificate('Мария Ёлкина');
+  // The next name is not typed behind the first one.
+  expect(await page.getByPlaceholder('Выбрать сертификаты').inputValue()).toBe('');
   await press('Выполнить');
   await heading('Операция выполнена успешно');
   await press('Сохранить в Архив');

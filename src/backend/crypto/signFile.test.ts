@@ -55,12 +55,12 @@ describe('a detached signature', () => {
     writeFileSync(join(selectedPath, 'отчёт.pdf'), 'Прошлогодний');
     writeFileSync(join(selectedPath, 'отчёт(1).pdf.sig'), 'без документа');
     const { files } = await sign(document, detached, { selectedPath });
-    expect(names(files)).toEqual(['отчёт(2).pdf.sig', 'отчёт.pdf', 'отчёт(2).pdf']);
-    expect(files[1]).toMatchObject({ path: document, isOriginalFile: true });
+    expect(names(files)).toEqual(['отчёт(2).pdf.sig', 'отчёт(2).pdf']);
+    expect(files[1]).toMatchObject({ isOriginalFile: true });
     const verify = ['cms', '-verify', '-binary', '-inform', 'DER', '-CAfile', world.chainFile];
-    openssl([...verify, '-in', files[0]!.path, '-content', files[2]!.path]);
+    openssl([...verify, '-in', files[0]!.path, '-content', files[1]!.path]);
     expect(await operations.getSignProps(files[0]!.path)).toMatchObject([
-      { isValid: true, isDetached: true, originalFile: files[2]!.path },
+      { isValid: true, isDetached: true, originalFile: files[1]!.path },
     ]);
     // Beside the document no copy is needed.
     const beside = await sign(document, detached, { selectedPath: folder });

@@ -82,13 +82,12 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
     const files: ResultFileInfo[] = [
       { ...(await getFileInfo(signature)), signProps, isFinal: !order.willBeEncryptAfterSign },
     ];
-    if (!prepared.isCosigned && !isSourceUnwanted) {
-      files.push({ ...(await getFileInfo(filePath)), isOriginalFile: prepared.document !== undefined });
+    // The copy beside a signature goes with it: listed as well, the source would be sent twice.
+    const document = copy ?? prepared.document;
+    if (document) files.push({ ...(await getFileInfo(document)), isOriginalFile: true });
+    else if (!prepared.isCosigned && !isSourceUnwanted) {
+      files.push({ ...(await getFileInfo(filePath)), isOriginalFile: false });
     }
-    if (prepared.isCosigned && prepared.document) {
-      files.push({ ...(await getFileInfo(prepared.document)), isOriginalFile: true });
-    }
-    if (copy) files.push(await getFileInfo(copy));
     return { files, remark };
   } catch (error) {
     throw asErrorMsg(error, 'signFile', { title: `Не удалось подписать файл ${basename(filePath)}` });

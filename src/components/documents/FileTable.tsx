@@ -40,7 +40,8 @@ export function FileTable<File extends DocumentFileEntry>({ files, ...props }: F
   const look = useEffectEvent(() => {
     const listed = files.filter((row): row is File => 'path' in row);
     void dispatch(checkChangedOutside(fullRoute, listed, { isRoutine: true }));
-    if (routeFamily(fullRoute) === 'processFileTab') void dispatch(readFactsAnew(fullRoute, listed));
+    // The documents screen reads its whole folder anew.
+    if (routeFamily(fullRoute) !== 'documents') void dispatch(readFactsAnew(fullRoute, listed));
   });
   useEffect(() => {
     const onFocus = () => look();

@@ -1,4 +1,5 @@
 import { styled } from '@mui/material/styles';
+import { baseName } from '../../shared/baseName';
 import { shortTime } from '../../shared/dates';
 import { bytesToSize } from '../../shared/format';
 import type { ResultRow } from '../../store/documents/run/failures';
@@ -28,7 +29,21 @@ export const NAME: Column<DocumentFileEntry> = {
 const Note = styled(CutText)(({ theme: { palette, typography } }) => ({
   ...typography.caption,
   color: palette.text.secondary,
+  '&[data-cut-first]': { display: 'flex', '& > :first-child': { flexShrink: 10_000 } },
 }));
+
+/** Where a file lies whose name others have, and what has failed. */
+export function FileNote({ file: { place, failure } }: { readonly file: ResultRow }) {
+  if (!place) return failure && <Note>{failure}</Note>;
+  // The last folder tells them apart.
+  const folder = baseName(place);
+  return (
+    <Note data-cut-first>
+      <CutText>{place.slice(0, place.length - folder.length)}</CutText>
+      <CutText>{[folder, failure].filter(Boolean).join(' · ')}</CutText>
+    </Note>
+  );
+}
 
 /** The same for lists that may hold files of one name, or some that have failed. */
 export const NAME_AND_NOTE: Column<ResultRow> = {
@@ -36,7 +51,7 @@ export const NAME_AND_NOTE: Column<ResultRow> = {
   cell: (file) => (
     <RowName icon={<FileIcon file={file} />}>
       <CutFileName name={file.name} />
-      {(file.failure ?? file.place) && <Note>{file.failure ?? file.place}</Note>}
+      <FileNote file={file} />
     </RowName>
   ),
 };

@@ -62,6 +62,12 @@ it('gives each new profile a number of its own, and keeps what is typed in an op
     2: { profileName: 'Договоры', operationSign: false },
     3: { selectedCertificateOfSign: { hash: 'a' }, operationSign: true },
   });
+  // A tab that signs as a deleted profile would must not take the name of the next one.
+  store.dispatch(
+    documentsActions.saveProcessSettings({ fullRoute: '/processFileTab/:0', settings: { signProfile: '7' } }),
+  );
+  await store.dispatch(addProfile());
+  expect(store.getState().user.userTabs.at(-1)!.label).toBe('Профиль #8');
 });
 
 it('says all that keeps a profile from being saved, and saves nothing then', async () => {

@@ -162,6 +162,13 @@ describe('the progress of a run', () => {
     tell('/0', { files: [] });
     tell('/1', failed);
     expect(failures()).toEqual([['/1', 'Нет доступа к файлу']]);
+    // What the panel finds out about it stays on its row, and none of it goes into another tab.
+    const check = { routeName: 'processResult', fullRoute: RUN, fileId: '/1', data: [{ verifyError: true }] };
+    store.dispatch(documentsActions.updateFileInfo(check));
+    const rows = failuresOf(documents().runs[RUN]!, line());
+    expect(rows).toMatchObject([{ signProps: [{ verifyError: true }] }]);
+    const tab = store.dispatch(openSignTab({ files: rows }));
+    expect(documents().uploadedForProcessFiles[tab]).toEqual([aFile('/1')]);
     begin(1, { sign: true });
     tell('/0', unstamped);
     expect([failures(), line().filesError]).toEqual([[], 0]);

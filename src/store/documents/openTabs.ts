@@ -8,6 +8,7 @@ import type { AppThunk, RootState } from '../state';
 import { openWhenReady } from '../user/openWhenReady';
 import { selectCurrentRoute } from '../user/selectors';
 import { documentsActions } from './documentsSlice';
+import { withoutNotes } from './run/failures';
 import { type RunOrder, signRoute, verifyRoute } from './run/run';
 import { addFileToReverseTab } from './verify/takeApart';
 
@@ -44,7 +45,7 @@ export const openSignTab =
   (dispatch, getState) => {
     const route = signRoute(getState().documents.processFileTabIndex);
     const { settings, operations, imageArea } = like ?? setUpOfDefaultProfile(getState());
-    dispatch(documentsActions.setSignAndEncryptIndex({ data: files }));
+    dispatch(documentsActions.setSignAndEncryptIndex({ data: files?.map(withoutNotes) }));
     dispatch(documentsActions.saveProcessSettings({ fullRoute: route, settings }));
     dispatch(documentsActions.setProcessOperations({ index: route, data: operations }));
     dispatch(documentsActions.initPdfStampAreas({ fullRoute: route, imageArea }));
@@ -63,7 +64,7 @@ export const openVerifyTab =
   ({ files, parentRoute, askedIn, staysClosed }: VerifyOrder = {}): AppThunk<string> =>
   (dispatch, getState) => {
     const route = verifyRoute(getState().documents.reverseProcessTabIndex);
-    dispatch(documentsActions.setReverseProcessTabIndex({ data: files }));
+    dispatch(documentsActions.setReverseProcessTabIndex({ data: files?.map(withoutNotes) }));
     dispatch(
       documentsActions.setProcessOperations({
         index: route,

@@ -4,8 +4,8 @@ import type { DocumentList } from './documentsState';
 import { documentsActions } from './documentsSlice';
 
 /**
- * Documents are often changed after they were added to a tab. What is signed is the new text, so the list has to show the new
- * size and time. The worker tells the journal what it cannot read.
+ * Documents are often changed after they were added to a tab. What is signed or checked is the new text, so the list has to show
+ * the new size and time, and nothing that was taken out of the old one. The worker tells the journal what it cannot read.
  */
 export const readFactsAnew =
   (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
@@ -18,6 +18,7 @@ export const readFactsAnew =
       const paths = await invokeBackend('findChangedFiles', { files: known, isRoutine: true });
       if (paths.length === 0) return;
       const now = await invokeBackend('readFilesAnew', paths);
+      dispatch(documentsActions.removeContents({ fullRoute, fileId: now.map(({ path }) => path) }));
       dispatch(documentsActions.updateFileFacts({ fullRoute, now }));
     } catch {
       // The list stays as it is.

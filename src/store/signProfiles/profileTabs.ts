@@ -1,6 +1,6 @@
 import type { PkiItem } from '../../types/pkiItem';
 import { documentsActions } from '../documents/documentsSlice';
-import type { AppThunk } from '../state';
+import type { AppThunk, RootState } from '../state';
 import { fullRoute, routeFamily, tabKey } from '../user/routes';
 import { selectErrorRoute } from '../user/selectors';
 import { tellFailure } from '../user/tellFailure';
@@ -28,6 +28,16 @@ export const editProfile =
     dispatch(userActions.createNewTab({ route, label, parentRoute: selectErrorRoute(getState()) }));
   };
 
+/** Tabs that were opened with a profile keep its settings when it is deleted: they must not take another one's name. */
+const numbersInTabs = ({ documents }: RootState): number[] =>
+  [
+    ...Object.values(documents.processProps),
+    ...Object.values(documents.runs).map(({ order }) => order.settings),
+  ]
+    .map(({ signProfile }) => Number(signProfile))
+    // Web services give names of their own.
+    .filter(Number.isInteger);
+
 /** Opens a new profile; given a certificate, one that signs with it. */
 export const addProfile =
   (certificate?: PkiItem): AppThunk<Promise<void>> =>
@@ -47,7 +57,7 @@ export const addProfile =
         routeFamily(route) === 'signProfileSettings' ? tabKey(route) : [],
       ),
     ].map(Number);
-    const id = String(Math.max(0, ...taken) + 1);
+    const id = String(Math.max(0, ...taken, ...numbersInTabs(getState())) + 1);
     dispatch(editProfile(id));
     if (certificate) {
       dispatch(signProfilesActions.createSignProfileWithACertificate(id));

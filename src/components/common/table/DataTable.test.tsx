@@ -86,6 +86,22 @@ it('walks through a tree by keys, and ticks a row together with what shows insid
   expect(chosen()).toBe('zip zip');
 });
 
+it('opens only a row that both halves of a double click have hit', () => {
+  const onOpen = vi.fn();
+  const row = () => screen.getAllByRole('row')[1]!;
+  const { rerender } = render(<List rows={files(3)} onOpen={onOpen} />);
+  const click = (detail: number) => fireEvent.click(row(), { detail });
+  click(1);
+  rerender(<List rows={files(3, 1)} onOpen={onOpen} />);
+  click(2);
+  fireEvent.doubleClick(row());
+  expect(onOpen).not.toHaveBeenCalled();
+  click(1);
+  click(2);
+  fireEvent.doubleClick(row());
+  expect(onOpen).toHaveBeenCalledWith({ id: '1' });
+});
+
 it('takes the ticks from rows that go, also when they come back', () => {
   const { rerender } = render(<List rows={files(4)} />);
   press('Home', ' ', 'ArrowDown', ' ');

@@ -128,6 +128,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const leftAt = useRef(-1);
   /** Where a range of ticks begins. */
   const anchorId = useRef<string>(undefined);
+  /** What the first half of a double click has hit. */
+  const firstHit = useRef<string>(undefined);
   const tickedIds = useMemo(() => new Set(ticked), [ticked]);
   const hasTicks = onTick !== undefined;
   const hasBoxes = hasTicks || onPick !== undefined;
@@ -253,6 +255,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   function click({ target, shiftKey, ctrlKey, metaKey, detail }: MouseEvent): void {
     const index = indexAt(target);
     const row = rowAt(index);
+    if (detail < 2) firstHit.current = idAt(index);
     if (row === undefined) return;
     if (isOn(target, '.expander')) toggle(index);
     else if (onPick) {
@@ -268,8 +271,11 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   }
 
   function doubleClick({ target }: MouseEvent): void {
-    const row = rowAt(indexAt(target));
-    if (row !== undefined && !isOn(target, '.tick, button')) props.onOpen?.(row);
+    const index = indexAt(target);
+    const row = rowAt(index);
+    // A list that was read anew in between may have another row there.
+    if (row === undefined || idAt(index) !== firstHit.current) return;
+    if (!isOn(target, '.tick, button')) props.onOpen?.(row);
   }
 
   function go(index: number, isRange = false): void {

@@ -45,10 +45,10 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
 
   const isWithoutArchive = !isRunning && order.operations.archiving && !line.isArchivingSuccessfull;
 
-  const failed = useMemo(() => sorted(failuresOf(run, line), sort), [run, line, sort]);
+  const failures = useMemo(() => sorted(failuresOf(run, line), sort), [run, line, sort]);
   const given = useMemo(() => sorted(order.files, sort), [order.files, sort]);
-  const made = useMemo(() => {
-    const ids = new Set(failed.map(({ id }) => id));
+  const [made, failed] = useMemo(() => {
+    const ids = new Set(failures.map(({ id }) => id));
     const remarks = remarksOf(run);
     // What is made of the files on the way to an archive is of no interest.
     const rows = (isRunning && isPacking ? given : listed).flatMap((file): ResultRow | [] => {
@@ -56,8 +56,10 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
       const failure = remarks.get(file.id);
       return failure ? { ...file, failure } : file;
     });
-    return isRunning ? rows : withPlaces(rows, order.pathToFileStorage);
-  }, [failed, listed, given, order, run, isRunning, isPacking]);
+    if (isRunning) return [rows, failures];
+    const all = withPlaces([...rows, ...failures], order.pathToFileStorage);
+    return [all.slice(0, rows.length), all.slice(rows.length)];
+  }, [failures, listed, given, order, run, isRunning, isPacking]);
 
   const shown = useMemo(() => {
     const docs = [...(hidden.made ? NONE : made), ...(hidden.failed ? NONE : failed)];

@@ -43,6 +43,8 @@ export function CertificateSearch({ certificates, choose, showAll }: Certificate
       getOptionLabel={(option) => (typeof option === 'string' ? option : (option.subjectFriendlyName ?? ''))}
       getOptionKey={(option) => (typeof option === 'string' ? option : option.id!)}
       onChange={(_, option) => {
+        // A name that was typed in full is taken for the choice's own text, and stays.
+        setText('');
         if (option === ALL) showAll();
         else if (typeof option !== 'string') choose(option);
       }}

@@ -1,3 +1,6 @@
+import { useMemo } from 'react';
+import { DATA_PATHS } from '../../../store/dataPaths';
+import { withPlaces } from '../../../store/documents/run/failures';
 import {
   rowHolding,
   selectFilesInView,
@@ -22,7 +25,7 @@ import type { Column } from '../../common/table/column';
 import { RowName } from '../../common/table/RowName';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
-import { NAME, SIZE } from '../fileColumns';
+import { FileNote, NAME, SIZE } from '../fileColumns';
 import { FileDropArea } from '../FileDropArea';
 import { FileDropZone } from '../FileDropZone';
 import { FileIcon } from '../FileIcon';
@@ -54,6 +57,7 @@ const COLUMNS: readonly Column<VerifyRow>[] = [
     cell: (file) => (
       <RowName icon={<FileIcon file={file} failedBadge="missing" />}>
         <CutFileName name={file.name} />
+        <FileNote file={file} />
       </RowName>
     ),
   },
@@ -65,7 +69,8 @@ const COLUMNS: readonly Column<VerifyRow>[] = [
 export function VerifyScreen() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const rows = useAppSelector((state) => selectRowsInView(state, route));
+  const inView = useAppSelector((state) => selectRowsInView(state, route));
+  const rows = useMemo(() => withPlaces(inView, DATA_PATHS.DEFAULT_DOCUMENTS_DIR), [inView]);
   const shown = useAppSelector((state) => selectFilesInView(state, route));
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
   const isProviderMissing = useAppSelector(selectIsProviderMissing);

@@ -11,11 +11,24 @@ export type ResultRow = DocumentFileEntry & {
   readonly place?: string;
 };
 
+/** A row as it goes into another tab: what has failed here is tried anew there. */
+export const withoutNotes = ({
+  failure: _failure,
+  place: _place,
+  signProps,
+  ...file
+}: ResultRow): DocumentFileEntry => ({
+  ...file,
+  ...(signProps && !signProps.some(({ verifyError }) => verifyError) && { signProps }),
+});
+
 /** Tells files of one name apart; `archive` is the documents folder. */
-export function withPlaces(files: readonly ResultRow[], archive: string): readonly ResultRow[] {
+export function withPlaces<Row extends ResultRow>(files: readonly Row[], archive: string): readonly Row[] {
   const counts = new Map<string, number>();
   for (const { name } of files) counts.set(name, (counts.get(name) ?? 0) + 1);
-  const placeOf = ({ dirname }: ResultRow) => (dirname === archive ? 'Архив' : dirname);
+  const placeOf = ({ dirname, fromTmpDir }: ResultRow) =>
+    // Folders of the program's own say nothing to the user.
+    fromTmpDir ? undefined : dirname === archive ? 'Архив' : dirname;
   return files.map((file) => (counts.get(file.name)! > 1 ? { ...file, place: placeOf(file) } : file));
 }
 

@@ -2,6 +2,7 @@ import type { DocumentFileEntry, PowerOfAttorney, RowSignProps } from '../../../
 import type { FileInfo } from '../../../types/fileInfo';
 import { asStored } from '../../asStored';
 import { chosenRows } from '../../chosenRows';
+import { routeFamily } from '../../user/routes';
 import type { DocumentList, DocumentsState } from '../documentsState';
 import { changeNodes, type ReverseNode } from '../verify/reverseNode';
 import { closeReportDetails } from './report';
@@ -106,6 +107,15 @@ function saveFindings(
       : undefined;
   const files = asStored(lists?.[fullRoute]);
   if (lists && files) lists[fullRoute] = withFindings(files, findings);
+  if (routeName === 'processResult') saveOfFailed(state, fullRoute, findings);
+}
+
+/** Documents that have failed are listed as they were ordered. */
+function saveOfFailed(state: DocumentsState, fullRoute: string, findings: Findings): void {
+  const run = asStored(state.runs[fullRoute]);
+  // Until it begins, a run is known by its order.
+  if (!run || run.state === 'preparing' || !run.order.files.some(({ id }) => findings.has(id))) return;
+  state.runs[fullRoute] = { ...run, order: { ...run.order, files: withFindings(run.order.files, findings) } };
 }
 
 /** Size and times of a tab's files; what checks have found out about them stays. */
@@ -113,12 +123,12 @@ export function updateFileFacts(
   state: DocumentsState,
   { fullRoute, now }: OfRoute & { readonly now: readonly FileInfo[] },
 ): void {
-  const files = asStored(state.uploadedForProcessFiles[fullRoute]);
-  if (!files || now.length === 0) return;
-  const facts = new Map(
-    now.map(({ path, size, mtime, atime, ctime }) => [path, { size, mtime, atime, ctime }]),
+  if (now.length === 0) return;
+  const facts = now.map(
+    ({ path, size, mtime, atime, ctime }) => [path, { size, mtime, atime, ctime }] as const,
   );
-  state.uploadedForProcessFiles[fullRoute] = files.map((file) => ({ ...file, ...facts.get(file.path) }));
+  const routeName = routeFamily(fullRoute);
+  saveFindings(state, { routeName, fullRoute }, 'localDocuments', new Map(facts));
 }
 
 /** What checks of many files have found out. */

@@ -2,11 +2,12 @@ import { createSelector } from '@reduxjs/toolkit';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { RootState } from '../../state';
 import type { DocumentList } from '../documentsState';
+import type { ResultRow } from '../run/failures';
 import type { ShownDocuments } from '../lists';
 import type { Nodes, ReverseNode } from './reverseNode';
 
 /** A file of the tab with its place in the tree. */
-export interface VerifyRow extends DocumentFileEntry {
+export interface VerifyRow extends ResultRow {
   readonly node: ReverseNode;
 }
 
