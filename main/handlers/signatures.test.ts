@@ -57,6 +57,17 @@ it('checks a signature, and asks for its document when told to', async () => {
   expect(await handlers.getSignProps({ filepath, showDialog: true })).toMatchObject({
     data: [{ isValid: true, originalFile: moved }],
   });
+
+  // Another document lies beside the signature, and the chosen one goes.
+  renameSync(moved, join(folder, 'договор.pdf'));
+  const { data } = await handlers.getSignProps({ filepath, document: moved, isChosen: true });
+  expect(data).toMatchObject([
+    { isDetached: true, isValidSign: false, reason: 'Не найден подписанный документ' },
+  ]);
+  expect(data![0]!.originalFile).toBeUndefined();
+  expect(await handlers.getSignProps({ filepath, document: moved })).toMatchObject({
+    data: [{ isValid: true }],
+  });
 });
 
 it('says what is wrong with a file', async () => {

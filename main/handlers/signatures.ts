@@ -33,7 +33,7 @@ async function check(signature: string, document?: string): Promise<SignerProps[
 /** Checks signature files for the page that shows them. */
 export function signatureHandlers(app: Application): Handlers<SignatureRequests> {
   return {
-    getSignProps: async ({ filepath, showDialog, isPatient, isAsked, document: known }) => {
+    getSignProps: async ({ filepath, showDialog, isPatient, isAsked, document: known, isChosen }) => {
       const name = basename(filepath);
       const document = showDialog
         ? await app.shell.chooseFile({
@@ -41,7 +41,7 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
             startPath: dirname(filepath),
             filters: [{ name: 'Все файлы', extensions: ['*'] }],
           })
-        : known && (await isFileExists(known))
+        : known && (isChosen || (await isFileExists(known)))
           ? known
           : undefined;
       if (showDialog && document === undefined) return {};

@@ -25,6 +25,8 @@ export interface DocumentFileEntry extends Partial<Omit<FileInfo, 'path' | 'name
   readonly name: string;
   /** Absent until the file was checked. */
   readonly signProps?: readonly RowSignProps[];
+  /** The document that the user has chosen for a detached signature: no other one may take its place. */
+  readonly chosenDocument?: string;
   /** `null` once it was read and is no power of attorney. */
   readonly xmlProps?: PowerOfAttorney | null;
   readonly isFinal?: boolean;

@@ -13,6 +13,7 @@ import { tellFailure } from '../user/tellFailure';
 import type { DocumentList } from './documentsState';
 import { documentsActions } from './documentsSlice';
 import { canBeChecked, isDocumentMissing, isUnanswered, isVerdictAwaited } from './signatureVerdict';
+import { findingsOf } from './tab/files';
 import { allNodes } from './verify/reverseNode';
 
 interface CheckOptions {
@@ -31,6 +32,7 @@ interface CheckOptions {
 interface Check {
   readonly data: readonly RowSignProps[];
   readonly errorMsgs: readonly ErrorMsg[];
+  readonly chosenDocument?: string;
 }
 
 /** More would keep other requests of the window waiting. */
@@ -50,20 +52,24 @@ const failed = (errorMsgs: readonly ErrorMsg[]): Check => ({
 
 /** Nothing when the user has cancelled the choice of a document. */
 async function askAbout(
-  { path: filepath, signProps }: DocumentFileEntry,
-  { showDialog, isPatient, isAsked, isRepeated }: CheckOptions,
+  { path: filepath, signProps, chosenDocument }: DocumentFileEntry,
+  { showDialog, isPatient, isAsked }: CheckOptions,
 ): Promise<Check | undefined> {
   try {
-    const document = signProps?.[0]?.isDetached ? signProps[0].originalFile : undefined;
+    // Looked for anew, it could be another one, and the verdict would move there.
+    const document = chosenDocument ?? (signProps?.[0]?.isDetached ? signProps[0].originalFile : undefined);
     const request = {
       filepath,
       ...(showDialog && { showDialog }),
       ...(isPatient && { isPatient }),
       ...(isAsked && { isAsked }),
-      ...((isPatient || isRepeated) && { document }),
+      ...(document !== undefined && !showDialog && { document }),
+      ...(chosenDocument !== undefined && !showDialog && { isChosen: true }),
     };
     const { data, errorMsgs = [] } = await requestMain('getSignProps', request);
-    if (data?.length) return { data, errorMsgs };
+    if (data?.length) {
+      return { data, errorMsgs, ...(showDialog && { chosenDocument: data[0]?.originalFile }) };
+    }
     return showDialog && errorMsgs.length === 0 ? undefined : failed(errorMsgs);
   } catch (error) {
     return failed(error as readonly ErrorMsg[]);
@@ -102,7 +108,7 @@ export const checkSignatures =
         if (check && isWanted()) {
           const isTold = options.isRepeated && isDocumentMissing(check.data);
           checked.add({ ...check, fileId: file.id, ...(isTold && { errorMsgs: [] }) });
-          found.push({ ...file, signProps: check.data });
+          found.push({ ...file, ...findingsOf(check) });
         }
         if (underWay.get(place) === own) underWay.delete(place);
       }

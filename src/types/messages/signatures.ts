@@ -18,8 +18,10 @@ export interface SignPropsRequest {
   readonly isPatient?: boolean;
   /** Asks the authorities whatever is known already, and whether they were out of reach or not. */
   readonly isAsked?: boolean;
-  /** The document of a detached signature, when an earlier check has found it. */
+  /** The document of a detached signature, when an earlier check has found it. When it has gone, another one is looked for. */
   readonly document?: string;
+  /** The user himself has chosen that document: nothing takes its place. */
+  readonly isChosen?: boolean;
 }
 
 export interface DetachedSignPropsRequest {

@@ -17,8 +17,9 @@ function withFindings(files: DocumentList, earlier: DocumentList): DocumentList 
     const [current, old] = [now.get(path), before.get(path)];
     return current && old ? factsDiffer(old, current) : current !== old;
   };
-  return files.map((file) => {
-    const { signProps, xmlProps } = before.get(file.path) ?? {};
+  return files.map((listed) => {
+    const { signProps, xmlProps, chosenDocument } = before.get(listed.path) ?? {};
+    const file = chosenDocument === undefined ? listed : { ...listed, chosenDocument };
     if ((!signProps && xmlProps === undefined) || hasChanged(file.path)) return file;
     const document = signProps?.[0]?.originalFile;
     if (document && hasChanged(document)) return file;

@@ -133,18 +133,28 @@ export function updateFileFacts(
 
 /** What checks of many files have found out. */
 export interface FileChecks extends Pick<FileFinding<unknown>, 'routeName' | 'fullRoute'> {
-  readonly checks: readonly Pick<FileFinding<readonly RowSignProps[]>, 'fileId' | 'data'>[];
+  readonly checks: readonly (Pick<FileFinding<readonly RowSignProps[]>, 'fileId' | 'data'> &
+    Pick<DocumentFileEntry, 'chosenDocument'>)[];
 }
+
+/** What a check puts onto its file's row. A choice that was made before stays. */
+export const findingsOf = ({
+  data: signProps,
+  chosenDocument,
+}: Pick<FileChecks['checks'][number], 'data' | 'chosenDocument'>): Partial<DocumentFileEntry> => ({
+  signProps,
+  ...(chosenDocument !== undefined && { chosenDocument }),
+});
 
 export function updateFilesInfo(state: DocumentsState, found: FileChecks): void {
   const { fullRoute, checks } = found;
-  const findings = checks.map(({ fileId, data: signProps }) => [fileId, { signProps }] as const);
+  const findings = checks.map((check) => [check.fileId, findingsOf(check)] as const);
   const isArchive = state.departmentToDisplay === 'documents';
   saveFindings(state, found, isArchive ? 'localDocuments' : 'attachedDocuments', new Map(findings));
   const nodes = asStored(state.reverseNodes[fullRoute]);
   if (!nodes) return;
   const changes = findings.map(
-    ([id, finding]) => [id, (node: ReverseNode) => ({ ...node, ...finding })] as const,
+    ([id, { signProps = [] }]) => [id, (node: ReverseNode) => ({ ...node, signProps })] as const,
   );
   state.reverseNodes[fullRoute] = changeNodes(nodes, new Map(changes));
 }

@@ -207,6 +207,22 @@ it('asks once more, and waits, when an authority has not answered in time', asyn
   expect(ask.mock.calls.slice(1)).toEqual([['getSignProps', request]]);
 });
 
+it('stays with the document that the user has chosen for a signature, though it has gone meanwhile', async () => {
+  const file = aFile('/h.sig');
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: [file] }));
+  const shown = () => documents().uploadedForProcessFiles[R]!.at(-1)!;
+  const checked = { isValid: false, isDetached: true };
+  ask
+    .mockResolvedValueOnce({ data: [{ ...checked, originalFile: '/elsewhere/h' }] })
+    .mockResolvedValue({ data: [{ isDetached: true }] });
+  await store.dispatch(checkSignatures(R, [file], { showDialog: true }));
+  for (let i = 0; i < 2; i++) {
+    await store.dispatch(checkSignatures(R, [shown()], { isAsked: true }));
+    const known = { document: '/elsewhere/h', isChosen: true };
+    expect(ask).toHaveBeenLastCalledWith('getSignProps', { filepath: '/h.sig', isAsked: true, ...known });
+  }
+});
+
 it('asks again by itself for an authority that was out of reach', async () => {
   vi.useFakeTimers();
   try {
