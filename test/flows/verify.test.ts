@@ -4,6 +4,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs';
@@ -163,15 +164,16 @@ it('says what each signature is worth, and why one does not hold', async () => {
   await page.waitForTimeout(300);
   await row('договор').getByText('Подпись действительна').waitFor();
 
-  rmSync(at('договор.txt'));
+  // The changed document is still beside the signature: nobody has chosen that one.
+  renameSync(at('копия.txt'), at('перенесено.txt'));
   await press('Обновить');
   await panel().getByText('Не найден подписанный документ.').waitFor();
   await row('договор').getByText('Ошибка').waitFor();
-  answerDialog(at('копия.txt'));
+  answerDialog(at('перенесено.txt'));
   await press('Указать путь к файлу.');
   await panel().getByText('Подпись документа действительна').waitFor();
   // A report says nothing of a document that was there before.
-  writeFileSync(at('копия.txt'), 'Другой договор');
+  writeFileSync(at('перенесено.txt'), 'Другой договор');
   await press('Распечатать отчет');
   await panel().getByText('Документ изменён после подписания').waitFor();
 });

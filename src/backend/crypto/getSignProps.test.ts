@@ -1,8 +1,17 @@
-import { mkdtempSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { encode } from 'iconv-lite';
 import { cms, type pki } from '../../../platform/crypto';
 import { contextSet } from '../../../platform/crypto/asn1/ber';
@@ -24,6 +33,7 @@ import { buildOcspRequest, parseOcspResponse } from '../../../platform/crypto/tr
 import { parseCertificate } from '../../../platform/crypto/x509/certificate';
 import { enclose, signXml, x509 } from '../../../platform/documents/test/signXml';
 import type { SignParams, TimestampSettings } from '../../types/processing';
+import { findChangedFiles } from '../files';
 import { setCadesOrTSPParams } from './setCadesOrTSPParams';
 import { aSignOrder, openOperations, trustOnly } from './signing.fixture';
 
@@ -254,6 +264,50 @@ describe('the document of a detached signature', () => {
     expect(await check(path, elsewhere)).toMatchObject([
       { isValid: true, originalFile: elsewhere, timestamps: [{ Type: 1, StampIsValid: true }] },
     ]);
+  });
+});
+
+describe('a document that takes the place of the one that was checked is found out', () => {
+  const MINUTES = 60_000;
+  const replace = (path: string) => writeFileSync(path, 'Договор на 9 000 000');
+  it.each<[string, number, (path: string) => void]>([
+    ['although the clock of its server is behind', 10 * MINUTES, replace],
+    [
+      "although the computer's clock was set back meanwhile",
+      600 * MINUTES,
+      (path) => {
+        vi.useRealTimers();
+        replace(path);
+      },
+    ],
+    [
+      'although it is older, since its folder was put there',
+      0,
+      (path) => {
+        renameSync(dirname(path), `${dirname(path)} прежняя`);
+        renameSync(`${dirname(path)} другая`, dirname(path));
+      },
+    ],
+  ])('%s', async (_, aheadMs, putAnother) => {
+    const [folderOfDocument, other] = ['папка', 'папка другая'].map((name) => join(folder, name));
+    for (const path of [folderOfDocument!, other!]) mkdirSync(path);
+    const document = join(folderOfDocument!, 'договор.pdf');
+    writeFileSync(join(other!, 'договор.pdf'), 'Договор на 9 000 000');
+    utimesSync(join(other!, 'договор.pdf'), 1, 1);
+    writeFileSync(document, 'Договор на 1 000 000');
+    const { path } = await sign(world.ivan, { signType: 'detached' }, document);
+    const signature = join(folder, 'договор.sig');
+    renameSync(path, signature);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + aheadMs });
+    try {
+      const [signer] = await check(signature, document);
+      expect(signer).toMatchObject({ isValid: true });
+      expect(await findChangedFiles(signer!.checkedFiles!)).toEqual([]);
+      putAnother(document);
+      expect(await findChangedFiles(signer!.checkedFiles!)).toEqual([document]);
+    } finally {
+      vi.useRealTimers();
+    }
   });
 });
 
