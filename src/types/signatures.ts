@@ -65,6 +65,8 @@ export interface SignerProps {
   /** An empty record for signers that carry no response. */
   readonly ocsp?: Partial<OCSPProps>;
   readonly timestamps?: readonly TSPProps[];
+  /** The signer's certificate is judged as of this moment, which a time stamp proves; it may have expired since. */
+  readonly provenTime?: Moment;
   readonly isCertChainValid?: boolean;
   readonly isDetached?: boolean;
   /** Signature and chain are valid; absent when the document of a detached signature was not at hand. */

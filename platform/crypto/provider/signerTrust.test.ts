@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { signWithStamps } from '../cms/signWithStamps';
 import { parsePkcs8 } from '../keys/privateKey';
 import { buildRevocationList } from '../test/buildRevocationList';
-import { PERSON, serveWorld, TestAuthority, testWorld, type Holder } from '../test/openssl';
+import { PERSON, serveWorld, STAMP_SERVICE, TestAuthority, testWorld, type Holder } from '../test/openssl';
 import { aProviderFolder, trustWorld } from '../test/providerFolder';
 import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
@@ -43,10 +43,9 @@ async function stamped(holder: Holder, stampService = world.stampService) {
 }
 
 it('nobody is called expired as long as the service that stamped the signature may be trusted', async () => {
-  const extensions = ['keyUsage = digitalSignature', 'extendedKeyUsage = critical, timeStamping'];
   const check = await stamped(
     world.ivan,
-    stampAuthority.issue({ subject: '/CN=Служба штампов', extensions }),
+    stampAuthority.issue({ subject: '/CN=Служба штампов', extensions: STAMP_SERVICE }),
   );
   const lists = [world.issuer, world.root].map((authority) => authority.revocationList());
   const ofStamps = stampAuthority.revocationList();

@@ -120,7 +120,10 @@ export const AUTHORITY = [
   'basicConstraints = critical, CA:TRUE',
   'keyUsage = critical, keyCertSign, cRLSign',
 ];
-const STAMP_SERVICE = ['keyUsage = critical, digitalSignature', 'extendedKeyUsage = critical, timeStamping'];
+export const STAMP_SERVICE = [
+  'keyUsage = critical, digitalSignature',
+  'extendedKeyUsage = critical, timeStamping',
+];
 const KEY_IDS = ['subjectKeyIdentifier = hash', 'authorityKeyIdentifier = keyid'];
 
 const DAY_MS = 86_400_000;

@@ -23,6 +23,8 @@ import {
   homeMadeWorld,
   openssl,
   serveWorld,
+  STAMP_SERVICE,
+  TestAuthority,
   testWorld,
   type Holder,
   type TestWorld,
@@ -93,6 +95,25 @@ it.each([
     );
   },
 );
+
+it('calls a stamped signature neither valid nor expired while nobody can vouch for the stamp', async () => {
+  const authority = new TestAuthority({ subject: '/CN=УЦ штампов' }, world.root);
+  const stampService = authority.issue({ subject: '/CN=Штампы', extensions: STAMP_SERVICE });
+  const others = await serveWorld({ ...world, stampService });
+  const object = parseCertificate(authority.certificate);
+  provider().stores.add('CA', { type: 'CERTIFICATE', object });
+  const settingsCAdES = { TSP: others.stampUrl };
+  const { path } = await sign(world.ivan, { signatureStandard: 'CAdES-T', settingsCAdES });
+  await others.close();
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * 365 * 86_400_000 });
+  try {
+    const reason = expect.stringContaining('сертификат службы штампов времени: нужен список') as string;
+    const signer = { isValid: false, isValidSign: true, reason, certs: [{ isUnproven: true }, {}, {}] };
+    expect(await check(path)).toMatchObject([signer]);
+  } finally {
+    vi.useRealTimers();
+  }
+});
 
 it('judges a long-term signature by revocation lists when it carries no OCSP response', async () => {
   const signed = await sign(world.ivan, { signatureStandard: 'CAdES-A', settingsCAdES: settings() });

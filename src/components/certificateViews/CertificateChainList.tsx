@@ -5,6 +5,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import { CutText } from '../common/CutText';
 import { PanelSection } from '../common/PanelSection';
 import { CertificateCategoryIcon } from './CertificateCategoryIcon';
+import { notValidWord } from './verdictOf';
 
 const STEP = 26;
 const ROW = 46;
@@ -51,12 +52,13 @@ const List = styled('ol')(({ theme: { look, palette, typography } }) => ({
   '& .verdict.unknown, & .reason': { ...typography.caption, display: 'block', color: palette.text.secondary },
 }));
 
-const verdict = ({ status }: PkiItem) => {
+const verdict = (certificate: PkiItem) => {
+  const { status, isUnproven } = certificate;
   if (status === undefined) return <span className="verdict unknown">Проверяется</span>;
   return status ? (
     <span className="verdict">Действителен</span>
   ) : (
-    <span className="verdict broken">Недействителен</span>
+    <span className={`verdict ${isUnproven ? 'unknown' : 'broken'}`}>{notValidWord(certificate)}</span>
   );
 };
 

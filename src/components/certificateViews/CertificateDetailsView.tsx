@@ -69,8 +69,10 @@ interface DetailsHeadProps {
 
 function DetailsHead({ certificate, chain, route }: DetailsHeadProps) {
   const dispatch = useAppDispatch();
-  const { status, reason } = useAppSelector((state) => asKnownNow(state, chain?.[0] ?? certificate));
-  const checked = { ...certificate, status, reason };
+  const { status, reason, isUnproven } = useAppSelector((state) =>
+    asKnownNow(state, chain?.[0] ?? certificate),
+  );
+  const checked = { ...certificate, status, reason, isUnproven };
   const [keyTest, setKeyTest] = useState<KeyTestResult>();
   const [isTesting, setIsTesting] = useState(false);
 

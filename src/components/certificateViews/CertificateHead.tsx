@@ -16,14 +16,15 @@ interface CertificateHeadProps {
 
 /** Says whether the certificate is valid, and why not. */
 export function CertificateHead({
-  certificate: { category, status, reason },
+  certificate: { category, status, reason, isUnproven },
   notValid,
   isChecked,
   back,
   children,
 }: CertificateHeadProps) {
   const unknown = isChecked ? 'не проверен' : 'проверяется';
-  const verdict = status === undefined ? unknown : status ? 'действителен' : notValid;
+  const broken = isUnproven ? 'не проверен' : notValid;
+  const verdict = status === undefined ? unknown : status ? 'действителен' : broken;
   const isRequest = category === 'Request';
   return (
     <PanelHead

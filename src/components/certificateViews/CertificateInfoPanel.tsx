@@ -43,11 +43,11 @@ export function CertificateInfoPanel({
   const found = useCertificateChain(certChain ? undefined : opened, fullRoute);
   const chain = certChain ?? found;
   const known = useAppSelector((state) => asKnownNow(state, certForRender));
-  const { status, reason } = chain?.find(({ hash }) => hash === certForRender.hash) ?? known;
+  const { status, reason, isUnproven } = chain?.find(({ hash }) => hash === certForRender.hash) ?? known;
   return (
     <>
       <CertificateHead
-        certificate={{ ...certForRender, status, reason }}
+        certificate={{ ...certForRender, status, reason, isUnproven }}
         notValid="не действителен"
         isChecked={chain !== undefined}
         back={() => dispatch(closeCertificateInfo(fullRoute))}

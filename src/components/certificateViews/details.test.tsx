@@ -60,6 +60,15 @@ it('tells lists at once what the check of the chain has found out, and shows iss
   expect(title()).toBe('Сертификат недействителен');
 });
 
+it('calls a certificate unchecked, not invalid, when nobody can tell whether it was revoked', async () => {
+  const unknown = { status: false, isUnproven: true, reason: 'Не удалось узнать, не отозван ли сертификат' };
+  ask.mockResolvedValue({ data: [{ ...own, ...unknown }, root] });
+  render(view(own));
+  await act(async () => {});
+  expect(title()).toBe('Сертификат не проверен');
+  expect(screen.getByText('Не проверен')).toBeDefined();
+});
+
 it('shows what came of the test of a key beside the certificate of that key alone', async () => {
   const answers: ((certificate: PkiItem) => void)[] = [];
   ask.mockImplementation((name) =>

@@ -21,17 +21,15 @@ export function useCertificateChain(certificate: PkiItem | undefined, route: str
   const show = useEffectEvent((chain: Chain, failure?: unknown) => {
     dispatch(tellFailure(route, failure));
     const [own] = chain;
-    if (own?.hash && own.status !== undefined) {
-      const { hash, status, reason, isUnproven } = own;
+    const { hash, status, reason, isUnproven } = own ?? {};
+    if (hash && status !== undefined) {
       // Lists say the same as the chain, at the same time.
       dispatch(certificatesActions.setUserCertsStatuses([{ hash, status, reason, isUnproven }]));
     }
     // Of the certificate itself more is known than its own text tells, such as whose it is.
     setLoaded({
       of: wanted!,
-      chain: own
-        ? [{ ...own, ...certificate, status: own.status, reason: own.reason }, ...chain.slice(1)]
-        : [],
+      chain: own ? [{ ...own, ...certificate, status, reason, isUnproven }, ...chain.slice(1)] : [],
     });
   });
   const load = useEffectEvent(() => invokeBackend('getCertChain', certificate!));

@@ -1,4 +1,5 @@
 import { shortTime } from '../../shared/dates';
+import { isPast } from '../../shared/isPast';
 import type { PkiItem } from '../../types/pkiItem';
 import type { Column } from '../common/table/column';
 import { DataTable } from '../common/table/DataTable';
@@ -7,8 +8,12 @@ import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { CertificateSign } from './CertificateSign';
 import { useSectionList } from './useSectionList';
 
-export const crlVerdict = ({ statusCRL }: PkiItem): string =>
-  `Список отзыва ${statusCRL ? 'действителен' : 'недействителен'}`;
+export function crlVerdict({ statusCRL, nextUpdate }: PkiItem): string {
+  if (statusCRL) return 'Список отзыва действителен';
+  return nextUpdate && isPast(nextUpdate)
+    ? 'Срок действия списка отзыва истёк'
+    : 'Список отзыва недействителен';
+}
 
 const COLUMNS: readonly Column<PkiItem>[] = [
   {

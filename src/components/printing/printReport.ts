@@ -1,4 +1,5 @@
-import { checkChangedOutside } from '../../store/documents/checkSignatures';
+import { checkSignatures } from '../../store/documents/checkSignatures';
+import { isVerdictAwaited } from '../../store/documents/signatureVerdict';
 import type { AppThunk } from '../../store/state';
 import { requestMain } from '../../store/requests/requestMain';
 import { telling } from '../../store/user/telling';
@@ -14,10 +15,17 @@ export const printReport = (route: string, contents: ReportDocumentProps): AppTh
     else await requestMain('printDocument', { arrayBuffer: bytes });
   });
 
-/** The report speaks of the document as it is now: another program may have changed it since its check. */
+/**
+ * The report speaks of the document as it is now. Since its last check another program may have changed it, or a certificate
+ * has expired or was revoked.
+ */
 export const printSignatureReport =
   (route: string, file: DocumentFileEntry): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    const [selectedFile = file] = await dispatch(checkChangedOutside(route, [file]));
+    const [checked = file] = await dispatch(checkSignatures(route, [file], { isRepeated: true }));
+    const isOpen = checked.signProps?.some(isVerdictAwaited);
+    const [selectedFile = checked] = isOpen
+      ? await dispatch(checkSignatures(route, [checked], { isPatient: true }))
+      : [];
     await dispatch(printReport(route, { selectedFile }));
   };

@@ -45,7 +45,10 @@ export const certificatesSlice = createSlice({
     /** What was known of a certificate's validity holds until it has been checked anew. */
     saveUserCerts: reducerOf((state: CertificatesState, items: readonly PkiItem[]) => {
       const known = new Map(
-        state.userCertsList.map(({ hash, status, reason }) => [hash, { status, reason }]),
+        state.userCertsList.map(({ hash, status, reason, isUnproven }) => [
+          hash,
+          { status, reason, isUnproven },
+        ]),
       );
       state.userCertsList = items.map((item) => ({
         ...known.get(item.hash),
@@ -58,7 +61,9 @@ export const certificatesSlice = createSlice({
       }
     }),
     setUserCertsStatuses: reducerOf((state: CertificatesState, checked: readonly CheckedStatus[]) => {
-      const found = new Map(checked.map(({ hash, status, reason }) => [hash, { status, reason }]));
+      const found = new Map(
+        checked.map(({ hash, status, reason, isUnproven }) => [hash, { status, reason, isUnproven }]),
+      );
       state.userCertsList.forEach((item, index) => {
         const verdict = found.get(item.hash ?? '');
         // A record that stays the same is not drawn anew.

@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import type { cms, pki } from '../../../../platform/crypto';
+import type { ChainResult, cms, pki } from '../../../../platform/crypto';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg } from '../../failure';
@@ -14,7 +14,7 @@ const KNOWN_FAULTS: readonly string[] = ['revoked', 'expired', 'untrustedRoot', 
 
 /** Who signed, by this certificate, and what the signature carries to prove it. */
 export async function getSignerInfo(signer: cms.Signer, certificate: pki.Certificate, filePath: string) {
-  const { certs, isTrusted, isPreliminary, isCertBroken } = await checkChain(signer, filePath);
+  const chain = await checkChain(signer, filePath);
 
   const { isCades, cadesType } = signer;
   // The check of the chain has heeded it as far as it is genuine: anybody can add one to a signature.
@@ -28,12 +28,9 @@ export async function getSignerInfo(signer: cms.Signer, certificate: pki.Certifi
     signatureAlgorithm: certificate.signatureAlgorithm,
     signatureDigestAlgorithm: signer.signatureDigestAlgorithm,
     signingTime: signer.signingTime,
-    certs,
     timestamps: cadesEnabled ? await getTSPProps(signer, filePath) : [],
-    isCertChainValid: isTrusted,
-    ...(isPreliminary && { isPreliminary }),
-    reason: certs[0]?.reason,
-    isCertBroken,
+    ...chain,
+    reason: chain.certs[0]?.reason,
   } satisfies SignerProps & { readonly isCertBroken: boolean };
 }
 
@@ -44,26 +41,24 @@ export function getSignerCert(signer: cms.Signer): pki.Certificate | undefined {
   return certificate;
 }
 
+/** The signer held at the time of the stamp, if only somebody could tell whether that time is true. */
+function describeDoubted(chain: ChainResult, stampService: ChainResult): PkiItem[] {
+  const [signer, ...issuers] = describeChain(chain);
+  // What nobody can tell of himself is nearer to the user.
+  const verdict = signer!.status && chainVerdict(stampService, 'службы штампов времени')[0];
+  return [{ ...signer, ...verdict }, ...issuers];
+}
+
 /** The chain as of the moment that a trusted time stamp proves, else as of now. */
-async function checkChain(
-  signer: cms.Signer,
-  filePath: string,
-): Promise<{ certs: PkiItem[]; isTrusted: boolean; isPreliminary: boolean; isCertBroken: boolean }> {
+async function checkChain(signer: cms.Signer, filePath: string) {
   try {
-    const { chain, doubtedService, isPreliminary } = await signer.checkTrust();
-    const certs = describeChain(chain);
-    if (!doubtedService || chain.state === 'invalid') {
-      const isTrusted = chain.state === 'valid';
-      const isCertBroken = chain.state === 'invalid' && KNOWN_FAULTS.includes(chain.reason);
-      return { certs, isTrusted, isPreliminary, isCertBroken };
-    }
-    // The signer held at the time of the stamp, if only somebody could tell whether that time is true.
-    const verdict = chainVerdict(doubtedService, 'службы штампов времени')[0];
+    const { chain, doubtedService, provenTime, isPreliminary } = await signer.checkTrust();
     return {
-      certs: certs.map((member, i) => (i === 0 ? { ...member, ...verdict } : member)),
-      isTrusted: false,
-      isPreliminary,
-      isCertBroken: false,
+      certs: doubtedService ? describeDoubted(chain, doubtedService) : describeChain(chain),
+      isCertChainValid: chain.state === 'valid' && !doubtedService,
+      isCertBroken: chain.state === 'invalid' && KNOWN_FAULTS.includes(chain.reason),
+      ...(provenTime && { provenTime }),
+      ...(isPreliminary && { isPreliminary }),
     };
   } catch (error) {
     const title = `Не удалось получить свойства сертификата для файла ${basename(filePath)}`;

@@ -4,10 +4,11 @@ import type { PkiItem } from '../../../types/pkiItem';
 import type { TSPProps } from '../../../types/signatures';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
 import { CertificateChainList } from '../../certificateViews/CertificateChainList';
+import { notValidWord } from '../../certificateViews/verdictOf';
 import { Facts } from '../../common/Facts';
 import { PanelSection } from '../../common/PanelSection';
 import { certificateRows, ownerRows } from './certificateRows';
-import { OF_CERTIFICATE, ResponderRow, SignatureDetails, StampRow } from './SignatureDetails';
+import { ResponderRow, SignatureDetails, StampRow } from './SignatureDetails';
 import { SignatureRow } from './SignatureOverview';
 import { useOpenDetail } from './useReport';
 import { VerdictBox, VerdictRow } from './VerdictBox';
@@ -54,7 +55,7 @@ export function ReportDetailView({ detail }: { readonly detail: ReportDetail }) 
                 picture={<CertificateCategoryIcon category={category} status={status} />}
                 name={certificate.subjectFriendlyName}
                 isValid={status}
-                words={OF_CERTIFICATE}
+                words={['Действителен', notValidWord(certificate)]}
                 reason={reason}
               />
             </VerdictBox>
@@ -89,7 +90,7 @@ function TimestampPropertiesView({ stamp }: { readonly stamp: TSPProps }) {
             picture={<CertificateCategoryIcon status={TSACertIsValid} />}
             name={TSACertificate?.subjectFriendlyName ?? 'Сертификат не найден'}
             isValid={TSACertIsValid}
-            words={['Действительна', 'Недействительна']}
+            words={['Действительна', TSACertificate?.isUnproven ? 'Не проверена' : 'Недействительна']}
             reason={TSACertificate?.reason}
           />
         </VerdictBox>

@@ -8,6 +8,7 @@ import type { PkiItem } from '../../../types/pkiItem';
 import type { OCSPProps, TSPProps } from '../../../types/signatures';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
 import { CertificateChainList } from '../../certificateViews/CertificateChainList';
+import { notValidWord } from '../../certificateViews/verdictOf';
 import { Facts } from '../../common/Facts';
 import { PanelSection } from '../../common/PanelSection';
 import { algorithmName, certificateRows, ownerRows } from './certificateRows';
@@ -16,7 +17,7 @@ import { timestampKindName } from './timestampKindName';
 import { useOpenDetail } from './useReport';
 import { VerdictBox, VerdictRow } from './VerdictBox';
 
-export const OF_CERTIFICATE = ['Действителен', 'Недействителен'] as const;
+const OF_CERTIFICATE = ['Действителен', 'Недействителен'] as const;
 
 /** All about one signature: what carries a verdict is open, facts are folded. */
 export function SignatureDetails({ sign }: { readonly sign: RowSignProps }) {
@@ -93,14 +94,18 @@ interface StampRowProps {
   readonly onOpen?: () => void;
 }
 
-export const StampRow = ({ stamp, onOpen }: StampRowProps) => (
-  <VerdictRow
-    {...stampVerdict(stamp)}
-    name={timestampKindName(stamp.Type)}
-    words={OF_CERTIFICATE}
-    onOpen={onOpen}
-  />
-);
+export function StampRow({ stamp, onOpen }: StampRowProps) {
+  const { isValid, isUnproven, reason } = stampVerdict(stamp);
+  return (
+    <VerdictRow
+      name={timestampKindName(stamp.Type)}
+      isValid={isValid}
+      words={['Действителен', notValidWord({ isUnproven })]}
+      reason={reason}
+      onOpen={onOpen}
+    />
+  );
+}
 
 /** What the response says about the signer's certificate, and who has said it. */
 function OcspResponseView({ response }: { readonly response: Partial<OCSPProps> }) {

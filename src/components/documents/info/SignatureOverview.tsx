@@ -87,7 +87,7 @@ interface SignatureRowProps {
 
 /** Who has signed, and whether that holds. */
 export function SignatureRow({ sign, onOpen }: SignatureRowProps) {
-  const { certs, reason } = sign;
+  const { certs, reason, provenTime } = sign;
   const certificate = certs?.[0];
   const verdict = signerVerdict(sign);
   const isValid = verdict === 'valid';
@@ -100,7 +100,11 @@ export function SignatureRow({ sign, onOpen }: SignatureRowProps) {
       name={certificate?.subjectFriendlyName ?? 'Сертификат не найден'}
       isValid={isValid}
       isAwaited={isAwaited}
-      words={['Действительна', verdict === 'broken' ? 'Недействительна' : 'Не проверена']}
+      words={[
+        // Its certificate may have expired since.
+        provenTime ? `Действительна на момент штампа времени ${longTime(provenTime)}` : 'Действительна',
+        verdict === 'broken' ? 'Недействительна' : 'Не проверена',
+      ]}
       reason={reason}
       onOpen={onOpen}
     />

@@ -8,19 +8,21 @@ import type { TSPProps } from '../../../types/signatures';
 import { theme } from '../../theme/theme';
 import { SignatureDetails } from './SignatureDetails';
 
-it('takes a time stamp for valid only when its service is trusted, and says why not', () => {
+it('tells what speaks against a time stamp or its service from what nobody knows', () => {
   const reason = 'Корневого сертификата «Свой УЦ» нет среди доверенных';
   const stamp = { Type: 2, StampIsValid: true, TSACertIsValid: true } as TSPProps;
   const homeMade = { ...stamp, Type: 1, TSACertIsValid: false, TSACertificate: { reason } };
+  const silent = { ...homeMade, TSACertificate: { isUnproven: true } };
   render(
     <ThemeProvider theme={theme}>
       <Provider store={createAppStore([])}>
-        <SignatureDetails sign={{ isValidSign: true, timestamps: [stamp, homeMade] }} />
+        <SignatureDetails sign={{ isValidSign: true, timestamps: [stamp, homeMade, silent] }} />
       </Provider>
     </ThemeProvider>,
   );
   expect(screen.getAllByRole('button', { name: /^Штамп/ }).map(({ textContent }) => textContent)).toEqual([
     'Штамп времени на подписьДействителен',
     `Штамп времени на данныеНедействителен${reason}`,
+    'Штамп времени на данныеНе проверен',
   ]);
 });

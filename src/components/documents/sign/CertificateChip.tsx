@@ -9,6 +9,7 @@ import { asKnownNow } from '../../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
+import { notValidWord } from '../../certificateViews/verdictOf';
 import { Facts } from '../../common/Facts';
 import { LightTooltip } from '../../common/LightTooltip';
 import { type Status, StatusIcon } from '../../common/Status';
@@ -34,7 +35,7 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
       ? ['working', 'Сертификат проверяется']
       : status
         ? [isBad ? 'warning' : 'good', 'Сертификат действителен']
-        : ['bad', 'Сертификат недействителен'];
+        : ['bad', `Сертификат ${notValidWord(certificate).toLowerCase()}`];
   const reasons = [
     ...(hasExpired ? ['Истек срок действия сертификата подписи.'] : []),
     ...(status === false && certificate.reason && !hasExpired ? [certificate.reason] : []),

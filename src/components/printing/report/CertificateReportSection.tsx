@@ -17,11 +17,12 @@ import type { ReportedCertificate } from './reportContents';
 
 export function CertificateReportSection({ certificate }: { readonly certificate: ReportedCertificate }) {
   const { status = false, chain = [], eku = [], key, publicKeyAlgorithm, signatureAlgorithm } = certificate;
+  const { isUnproven } = certificate;
   const isChainValid = chain.length > 0 && chain.every((item) => item.status);
   return (
     <>
       <StatusLine isValid={status} reason={certificate.reason}>
-        {`Сертификат ${verdict(status, 'действителен')}`}
+        {`Сертификат ${isUnproven ? 'не проверен' : verdict(status, 'действителен')}`}
       </StatusLine>
       <Issuer certificate={certificate} />
       <Subject certificate={certificate} />
@@ -39,7 +40,9 @@ export function CertificateReportSection({ certificate }: { readonly certificate
       ))}
       <Subtitle>
         {'Цепочка сертификации '}
-        <Text style={{ color: isChainValid ? GOOD : BAD }}>{verdict(isChainValid, 'действительна')}</Text>
+        <Text style={{ color: isChainValid ? GOOD : BAD }}>
+          {isUnproven ? 'не проверена' : verdict(isChainValid, 'действительна')}
+        </Text>
       </Subtitle>
       {chain.map((item, index) => (
         <Chained key={index} number={index} certificate={item} />

@@ -19,13 +19,15 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
   const { isCertChainValid = certs.every(({ status }) => status) } = signer;
   const found = signerVerdict(signer);
   const isValid = found === 'valid';
-  const isBroken = found === 'broken';
+  // Its certificate may have expired since.
+  const asOf = signer.provenTime ? ` на момент штампа времени ${timeOf(signer.provenTime)}` : '';
+  const status = isValid ? `Действительна${asOf}` : found === 'broken' ? 'Недействительна' : 'Не проверена';
   const wasGood = ocsp?.SRStatus;
   const responder = ocsp?.OCSPUrls?.[0];
   return (
     <>
       <StatusLine isValid={isValid} reason={signer.reason}>
-        {`Статус подписи ${number}: ${isValid ? 'Действительна' : isBroken ? 'Недействительна' : 'Не проверена'}`}
+        {`Статус подписи ${number}: ${status}`}
       </StatusLine>
       <Line label="Стандарт ">{getSignFormat(signer)}</Line>
       <Line label="Время подписи ">{signingTimeInWords(signer.signingTime, certs[0]) || NO_DATA}</Line>
@@ -55,13 +57,16 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
 
 function TimeStamp({ stamp }: { readonly stamp: TSPProps }) {
   const { Type, Time, TsaName } = stamp;
-  const { isValid, reason } = stampVerdict(stamp);
+  const { isValid, isUnproven, reason } = stampVerdict(stamp);
   return (
     <>
       <Line label={`Штамп времени на ${Type === OF_SIGNATURE ? 'подпись' : 'данные'} `}>
         {timeOf(Time)}
         {TsaName && `, получено из Службы штампов времени "${TsaName}"`}. Штамп времени
-        <Text style={{ color: isValid ? GOOD : BAD }}>{isValid ? ' действителен' : ' недействителен'}</Text>.
+        <Text style={{ color: isValid ? GOOD : BAD }}>
+          {isValid ? ' действителен' : isUnproven ? ' не проверен' : ' недействителен'}
+        </Text>
+        .
       </Line>
       {!isValid && reason && <Line label="">{reason}</Line>}
     </>
