@@ -52,6 +52,26 @@ describe.each([
     ]);
   });
 
+  it.each(['imap', 'pop'])(
+    'moves a letter that a rule has taken to another account meanwhile: back to one of %s',
+    async (protocol) => {
+      const [anna, boris] = [await anAccount(`back-${protocol}@x`), await anAccount(`taken-${protocol}@x`)];
+      const [id, other] = [await receive(anna), await receive(anna)];
+      await moveTo(anna, boris, id);
+      dataBase.run('UPDATE MailAccount SET incomeProtocol = ? WHERE id = ?', protocol, anna.accountId);
+      if (protocol === 'pop') await removeMessagesFromServer([other]);
+      const { accountId, folders } = anna;
+      const messagesToMove = [id, other].map((one) => ({
+        ...{ id: one, accountId, folderId: folders.INBOX, messageId: null },
+      }));
+      const request = { accountId, messagesToMove, targetFolderId: folders.Trash };
+      expect(await movingMessagesToFolders(request)).toMatchObject({ status: true, suberrors: [] });
+      const place = protocol === 'imap' ? onServer('Trash, as stored') : HERE;
+      expect(await whereIs(id, anna, boris)).toEqual(place);
+      expect(dataBase.getPreviewById(id)).toMatchObject({ folderId: folders.Trash });
+    },
+  );
+
   it('touches no letter when the other account cannot be reached, or has no such folder', async () => {
     const [anna, boris] = [await anAccount('anna2@x'), await anAccount('boris2@x')];
     const id = await receive(anna);

@@ -6,6 +6,7 @@ import type { MailOperationResult, ProfileChanges } from '../../../types/mailRes
 import { asErrorMsg, failure } from '../../failure';
 import { dataBase } from '../../singletons';
 import { withSessions } from '../server/ServerSessions';
+import { moveFromOtherAccounts } from './moveFromOtherAccounts';
 import { moveLetters, storeMove } from './moveLetters';
 import { moveOnPopAccount } from './moveOnPopAccount';
 
@@ -40,16 +41,24 @@ export async function movingMessagesToFolders({
     const missing = stored.length < messagesToMove.length ? [gone()] : [];
     const sources = new Map(stored.map(({ id, folderId }) => [id, places.get(id)?.folderId ?? folderId]));
     for (const [id, folderId] of sources) if (folderId === targetFolderId) sources.delete(id);
-    if (dataBase.getMailAccount(accountId).incomeProtocol !== 'pop') {
-      const moved = await moveOnImapAccount(accountId, sources, targetFolderId);
-      return { ...moved, suberrors: [...missing, ...moved.suberrors] };
-    }
-    const ids = [...sources.keys()];
-    const moved = await moveOnPopAccount(accountId, ids, targetFolderId);
+    const elsewhere = [...places.values()].filter(
+      (place) => sources.has(place.id) && place.accountId !== accountId && place.localMessage !== 1,
+    );
+    const away = new Map(elsewhere.map(({ id, folderId }) => [id, folderId]));
+    for (const id of away.keys()) sources.delete(id);
+    const moved = await moveWithinAccount(accountId, sources, targetFolderId);
     const result = { ...moved, suberrors: [...missing, ...moved.suberrors] };
-    const placesNow = dataBase.getMessagePlaces(ids);
-    const isMoved = (id: number) => placesNow.get(id)?.folderId === targetFolderId;
-    return { ...result, profileChanges: changesOf(accountId, sources, targetFolderId, isMoved) };
+    if (elsewhere.length === 0) return result;
+    const failures = await moveFromOtherAccounts(elsewhere, targetFolderId);
+    const { folderChanges } = changesNow(accountId, away, targetFolderId);
+    return {
+      ...result,
+      suberrors: [...result.suberrors, ...failures],
+      profileChanges: {
+        accountId,
+        folderChanges: [...(moved.profileChanges?.folderChanges ?? []), ...folderChanges],
+      },
+    };
   } catch (error) {
     throw notMoved(error);
   }
@@ -66,6 +75,17 @@ function leaveFolder(letters: readonly MessageRef[]): Promise<void> {
 }
 
 /** `sources` tells the folder of each letter. */
+async function moveWithinAccount(
+  accountId: number,
+  sources: ReadonlyMap<number, number>,
+  targetFolderId: number,
+): Promise<MailOperationResult> {
+  if (dataBase.getMailAccount(accountId).incomeProtocol !== 'pop')
+    return moveOnImapAccount(accountId, sources, targetFolderId);
+  const moved = await moveOnPopAccount(accountId, [...sources.keys()], targetFolderId);
+  return { ...moved, profileChanges: changesNow(accountId, sources, targetFolderId) };
+}
+
 async function moveOnImapAccount(
   accountId: number,
   sources: ReadonlyMap<number, number>,
@@ -94,6 +114,17 @@ async function moveOnImapAccount(
     suberrors: [...new Set(failures.values())].map(notMoved),
     profileChanges: { ...profileChanges, folderChanges: [...profileChanges.folderChanges, ...left] },
   };
+}
+
+/** By where the letters are now. */
+function changesNow(
+  accountId: number,
+  sources: ReadonlyMap<number, number>,
+  targetFolderId: number,
+): ProfileChanges {
+  const places = dataBase.getMessagePlaces([...sources.keys()]);
+  const isMoved = (id: number) => places.get(id)?.folderId === targetFolderId;
+  return changesOf(accountId, sources, targetFolderId, isMoved);
 }
 
 function changesOf(
