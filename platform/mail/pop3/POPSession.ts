@@ -27,6 +27,7 @@ export class POPSession {
   private reader: PopReader | undefined;
   private last: Promise<unknown> = Promise.resolve();
   private hasDeleted = false;
+  private removal: Promise<boolean> | undefined;
 
   constructor(
     readonly server: MailServer,
@@ -68,6 +69,18 @@ export class POPSession {
 
   noop(): Promise<void> {
     return this.inTurn(async () => void (await this.command('NOOP')));
+  }
+
+  /** RFC 2449: whether the server removes what was fetched, as soon as the session has ended well. */
+  removesFetched(): Promise<boolean> {
+    this.removal ??= this.inTurn(async () => {
+      const capabilities = await this.list('CAPA').catch((error: unknown) => {
+        if (error instanceof MailError) return [];
+        throw error;
+      });
+      return capabilities.some(([name = '', days]) => /^expire$/i.test(name) && days === '0');
+    });
+    return this.removal;
   }
 
   /** All letters in the order of the server, the oldest first. Fails for a list that is not whole. */
@@ -124,6 +137,11 @@ export class POPSession {
         this.stream.destroy();
       }
     });
+  }
+
+  /** Breaks the session off: the server removes nothing then, whatever it was told. */
+  abandon(): void {
+    this.stream?.destroy();
   }
 
   private listenTo(stream: MailStream): void {

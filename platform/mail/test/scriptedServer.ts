@@ -16,6 +16,7 @@ const USUAL: Readonly<Record<'imap' | 'pop3' | 'smtp', Script>> = {
   },
   pop3: {
     GREETING: '+OK ready',
+    CAPA: '+OK\r\nTOP\r\nUIDL\r\n.',
     STAT: '+OK 1 20',
     LIST: '+OK\r\n1 20\r\n.',
     UIDL: '+OK\r\n1 a\r\n.',

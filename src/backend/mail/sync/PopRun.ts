@@ -48,9 +48,11 @@ const putOff = new Map<number, Set<string>>();
 /** A POP3 account that is being brought up to date, and what has come of it so far. */
 export class PopRun {
   private readonly recieved: string[] = [];
+  private readonly changed: string[] = [];
   private readonly removed: string[] = [];
   private readonly news: Arrival[] = [];
   private hasNews = false;
+  private hasUnstored = false;
   private readonly suberrors: ErrorMsg[] = [];
   private readonly oldest: number;
   private refusedInARow = 0;
@@ -92,8 +94,9 @@ export class PopRun {
       });
       await work(session);
     } finally {
-      // Only now the server deletes what it was told to.
-      await session.disconnect();
+      // Only now the server deletes what it was told to. Some would also remove what was fetched and could not be stored.
+      if (this.hasUnstored && (await session.removesFetched().catch(() => false))) session.abandon();
+      else await session.disconnect();
     }
   }
 
@@ -119,7 +122,7 @@ export class PopRun {
       session,
       listed.filter((message, place) => !isNew(message, place)),
     );
-    await this.removeGone(stored, new Set(listed.map(({ UID }) => UID)));
+    await this.removeGone(session, stored, new Set(listed.map(({ UID }) => UID)));
     await deleteKeptLetters(session, kept, listed);
   }
 
@@ -166,6 +169,7 @@ export class PopRun {
     }
     const reason = fetched.suberrors.at(-1);
     const isRefused = previewId === undefined && reason !== undefined;
+    this.hasUnstored ||= isRefused;
     this.refusedInARow = isRefused ? this.refusedInARow + 1 : 0;
     const endsRun = session.isDisconnected || this.refusedInARow === MANY_IN_A_ROW;
     if (reason && (endsRun || isDiskFull(reason))) throw reason;
@@ -174,16 +178,20 @@ export class PopRun {
     return fetched.dateRestrictionReached;
   }
 
+  /** A server that keeps no letter once it was fetched has left the only copies here. */
   private async removeGone(
+    session: POPSession,
     stored: readonly Pick<PreviewRow, 'id' | 'popUID'>[],
     listed: ReadonlySet<string>,
   ): Promise<void> {
     const gone = stored.filter(({ popUID }) => !listed.has(popUID!));
+    const isKept = gone.length > 0 && (await session.removesFetched());
     for await (const some of inPieces(gone)) {
       // By now some may be kept only here.
       const letters = some.filter(({ id }) => !dataBase.getMessageIsLocal(id));
-      await dataBase.removeMessages(letters.map(({ id }) => id));
-      this.removed.push(...letters.map(({ popUID }) => popUID!));
+      if (isKept) dataBase.transaction(() => letters.forEach(({ id }) => dataBase.setMessageIsLocal(id, true)));
+      else await dataBase.removeMessages(letters.map(({ id }) => id));
+      (isKept ? this.changed : this.removed).push(...letters.map(({ popUID }) => popUID!));
     }
   }
 
@@ -191,12 +199,12 @@ export class PopRun {
   private async finish(status: boolean): Promise<MailSyncResult> {
     const { account, inboxFolderId } = this.task;
     await runWaitingRules(account);
-    const { recieved, removed } = this;
-    const folderChanges = [{ folderId: inboxFolderId, recieved, changed: [], removed }];
+    const { recieved, changed, removed } = this;
+    const folderChanges = [{ folderId: inboxFolderId, recieved, changed, removed }];
     return {
       status,
       messagesRecieved: recieved.length,
-      messagesChanged: 0,
+      messagesChanged: changed.length,
       messagesRemoved: removed.length,
       recievedInfo: newsOf(this.news),
       suberrors: [...this.suberrors, ...(await threadLetters())],

@@ -208,6 +208,29 @@ it('fetches what the busy store had no time for with the next run, and tells of 
   expect(await counts(sync(true))).toEqual([1, 0, 1]);
 });
 
+it.each([
+  ['EXPIRE 0', ['1']],
+  ['EXPIRE 30 USER', []],
+])('keeps what has gone from a server only if that drops what was fetched: %s', async (policy, left) => {
+  const { sync, set, stored, accountId } = await aPopAccount(`${policy.length}@x`);
+  const script: Record<string, string> = { RETR: '+OK\r\nSubject: 1\r\n\r\n1\r\n.' };
+  const { server: scripted, heard } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  script.CAPA = `+OK\r\nTOP\r\n${policy}\r\n.`;
+  // It would also drop one that could not be stored.
+  vi.spyOn(dataBase, 'saveMessages').mockRejectedValueOnce(new Error('database or disk is full'));
+  await sync(false);
+  expect(heard.includes('QUIT')).toBe(left.length === 0);
+  await sync(false);
+  const empty = '+OK\r\n.';
+  Object.assign(script, { STAT: '+OK 0 0', LIST: empty, UIDL: empty });
+  for (const _ of [1, 2]) expect((await sync(false)).result.status).toBe(true);
+  expect(stored()).toEqual(left);
+  expect(dataBase.getLocalMessages().filter((letter) => letter.accountId === accountId)).toHaveLength(
+    left.length,
+  );
+});
+
 it('holds each letter of a restored mailbox once, although all have new ids', async () => {
   const { sync, deliver, stored, onServer, idOf, accountId, inbox } = await aPopAccount('restored@x');
   for (const subject of ['1', '2', 'deleted']) await deliver(subject);
