@@ -2,6 +2,7 @@ import { fillProfileFromAccount, storedFolders } from '../../../shared/mailAccou
 import type { MailAccountParams, MailAccountProfile, MailAccountRecord } from '../../../types/mailAccount';
 import { getMailAccounts } from '../accounts/findAccounts';
 import { changeOtherParams } from '../accounts/otherParams';
+import { leaveServer } from '../messages/lostPopUids';
 import { newId } from '../newId';
 import { insertRow, updateRow } from '../statements';
 import type { Store } from '../Store';
@@ -21,10 +22,16 @@ export const saveMailConnProfQuery = (
       const profile = { ...fillProfileFromAccount(connectionParams), errorCount: 0 };
       if (!editMode) return insertRow(store, 'MailAccount', { ...profile, id: newId(store, 'MailAccount') });
       const { id = 0, otherParams: _, ...columns } = profile;
+      const stored = getMailAccounts(store).find((account) => account.id === id);
+      if (stored && nameOf(stored) !== nameOf(profile)) leaveServer(store, id);
       changeOtherParams(store, id, (params) => mergeParams(params, connectionParams));
       return updateRow(store, 'MailAccount', { ...columns, id });
     }),
   );
+
+/** With another port it is the same mailbox. */
+const nameOf = ({ imapServer }: Pick<MailAccountProfile, 'imapServer'>): string =>
+  (imapServer ?? '').trim().toLowerCase();
 
 /**
  * The form holds what the account kept when it was opened. Rules, mailings and folders have their own ways into the

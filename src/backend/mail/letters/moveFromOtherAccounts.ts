@@ -17,7 +17,11 @@ export async function moveFromOtherAccounts(
   const failures: ErrorMsg[] = [];
   for (const [sourceFolderId, some] of groupByKey(letters, ({ folderId }) => folderId))
     try {
-      const from = { sourceAccountId: some[0]!.accountId, sourceFolderId, previewIds: some.map(({ id }) => id) };
+      const from = {
+        sourceAccountId: some[0]!.accountId,
+        sourceFolderId,
+        previewIds: some.map(({ id }) => id),
+      };
       const moved = await moveMessagesToAnotherAccount({ ...from, targetAccountId, targetFolderId });
       failures.push(...moved.flatMap(({ suberrors }) => suberrors));
     } catch (error) {

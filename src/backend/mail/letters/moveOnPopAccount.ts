@@ -83,7 +83,7 @@ async function whyNotDeleted(
   popUID: string,
 ): Promise<string | undefined> {
   try {
-    if (await deletions.remove(popUID)) return undefined;
+    if (await deletions.remove(popUID, id)) return undefined;
   } catch (error) {
     if (!(error instanceof MailError) || error.failure !== 'refused') throw error;
     return `Ошибка удаляние сообщения с сервера. Ошибка ${error.status}`;

@@ -1,6 +1,7 @@
-import type { POPSession } from '../../../../platform/mail/pop3/POPSession';
+import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { dataBase } from '../../singletons';
 import { startPopSession } from '../sessions/startSession';
+import { isSamePopLetter } from './isSamePopLetter';
 
 /**
  * A session that deletes letters on the server of a POP3 account. They go when it ends. What the store says of them has to be
@@ -9,7 +10,7 @@ import { startPopSession } from '../sessions/startSession';
 export class PopDeletions {
   private constructor(
     private readonly session: POPSession,
-    private readonly indexes: ReadonlyMap<string, number>,
+    private readonly listed: ReadonlyMap<string, PopMessage>,
   ) {}
 
   static async begin(accountId: number): Promise<PopDeletions> {
@@ -18,25 +19,26 @@ export class PopDeletions {
       await session.connect();
       await session.login();
       const listed = await session.fetchMessages();
-      return new PopDeletions(session, new Map(listed.map(({ UID, index }) => [UID, index])));
+      return new PopDeletions(session, new Map(listed.map((message) => [message.UID, message])));
     } catch (error) {
       await session.disconnect();
       throw error;
     }
   }
 
-  /** False for a letter that the server does not list. */
-  async remove(popUID: string): Promise<boolean> {
-    const index = this.indexes.get(popUID);
-    if (index !== undefined) await this.session.deleteMessage(index);
-    return index !== undefined;
+  /** False for a letter that the server does not list: it may have given the id to another one. */
+  async remove(popUID: string, previewId: number): Promise<boolean> {
+    const message = this.listed.get(popUID);
+    if (!message || !(await isSamePopLetter(this.session, message, previewId))) return false;
+    await this.session.deleteMessage(message.index);
+    return true;
   }
 
   /** Deletes letters, by their ids, and ends the session. Gives the failures: those the server still has. */
   async removeAll(letters: ReadonlyMap<number, string>): Promise<Map<number, unknown>> {
     const failures = new Map<number, unknown>();
     for (const [id, popUID] of letters)
-      await this.remove(popUID).catch((error: unknown) => failures.set(id, error));
+      await this.remove(popUID, id).catch((error: unknown) => failures.set(id, error));
     await this.end().catch((error: unknown) => letters.forEach((_, id) => failures.set(id, error)));
     return failures;
   }

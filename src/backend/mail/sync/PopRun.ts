@@ -4,15 +4,17 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { MailSyncResult } from '../../../types/mailResults';
 import type { PreviewRow } from '../../../types/messagePreview';
+import { isOfFormerServer } from '../../database/messages/lostPopUids';
 import { failure, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { deleteKeptLetters } from '../server/deleteKeptLetters';
 import { LoginError, loggingIn } from '../sessions/LoginError';
 import { startPopSession } from '../sessions/startSession';
-import { journalText, WRONG_LOGIN } from './accountRun';
+import { isServedBy, journalText, WRONG_LOGIN } from './accountRun';
 import { fetchAndSavePop3Message } from './fetchAndSave';
 import type { AccountSyncResult } from './fetchMailWithPop3';
 import { completeCutOff } from './completeCutOff';
+import { freeReusedIds } from './freeReusedIds';
 import { newsOf, type Arrival } from './newsOf';
 import { passedOn } from './passedOn';
 import type { SyncProgress } from './progress';
@@ -103,6 +105,7 @@ export class PopRun {
   private async synchronize(session: POPSession): Promise<void> {
     const { account, inboxFolderId, fastSync } = this.task;
     const listed = await session.fetchMessages();
+    await freeReusedIds(session, account.id, listed);
     const isKnown = (message: PopMessage) => this.isStored(message) || this.isRefused(message);
     const unknown = listed.filter((message) => !isKnown(message));
     await takeNewIds(session, account.id, listed, unknown);
@@ -139,11 +142,12 @@ export class PopRun {
 
   /** The newest first. */
   private async fetchMissing(session: POPSession, listed: readonly PopMessage[]): Promise<void> {
-    const { fetchLast, progress } = this.task;
+    const { account, fetchLast, progress } = this.task;
     let [done, fetched, oldInARow] = [0, 0, 0];
     for await (const some of inPieces(listed.toReversed()))
       for (const message of some) {
         progress.count(++done, listed.length);
+        if (!isServedBy(session, account.id)) return;
         const isStored = this.isStored(message);
         const isOld = isStored ? this.isStoredAsOld(message) : await this.fetch(session, message);
         if (!isStored && ++fetched === fetchLast) return;
@@ -178,20 +182,23 @@ export class PopRun {
     return fetched.dateRestrictionReached;
   }
 
-  /** A server that keeps no letter once it was fetched has left the only copies here. */
+  /** Only copies stay: a server may keep no letter once it was fetched, and the account may have another server by now. */
   private async removeGone(
     session: POPSession,
     stored: readonly Pick<PreviewRow, 'id' | 'popUID'>[],
     listed: ReadonlySet<string>,
   ): Promise<void> {
     const gone = stored.filter(({ popUID }) => !listed.has(popUID!));
-    const isKept = gone.length > 0 && (await session.removesFetched());
+    const areAllKept = gone.length > 0 && (await session.removesFetched());
     for await (const some of inPieces(gone)) {
       // By now some may be kept only here.
       const letters = some.filter(({ id }) => !dataBase.getMessageIsLocal(id));
-      if (isKept) dataBase.transaction(() => letters.forEach(({ id }) => dataBase.setMessageIsLocal(id, true)));
-      else await dataBase.removeMessages(letters.map(({ id }) => id));
-      (isKept ? this.changed : this.removed).push(...letters.map(({ popUID }) => popUID!));
+      const kept = letters.filter(({ popUID }) => areAllKept || isOfFormerServer(popUID!));
+      const removed = letters.filter((letter) => !kept.includes(letter));
+      dataBase.transaction(() => kept.forEach(({ id }) => dataBase.setMessageIsLocal(id, true)));
+      await dataBase.removeMessages(removed.map(({ id }) => id));
+      this.changed.push(...kept.map(({ popUID }) => popUID!));
+      this.removed.push(...removed.map(({ popUID }) => popUID!));
     }
   }
 

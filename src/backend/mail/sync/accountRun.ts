@@ -38,9 +38,11 @@ export const NOTHING: MailSyncResult = {
   suberrors: [],
 };
 
-/** False from the moment on which the account is being removed, also in the middle of a run. */
-export const isActive = (accountId: number): boolean =>
-  dataBase.getActiveMailAccounts().some(({ id }) => id === accountId);
+/** False from the moment on which the account is being removed, or has another server, also in the middle of a run. */
+export const isServedBy = ({ server }: Pick<IMAPSession, 'server'>, accountId: number): boolean =>
+  dataBase
+    .getMailAccounts()
+    .some(({ id, imapServer }) => id === accountId && (imapServer ?? '') === server.hostname);
 
 /** Nobody wants to hear what becomes of an account that has been removed. */
 export const isRemoved = (accountId: number): boolean =>

@@ -11,7 +11,7 @@ import { fileLetters } from '../sending/fileLetters';
 import { settleAccount } from '../server/onLetter';
 import { openFolder } from '../server/serverFolders';
 import { ServerSessions } from '../server/ServerSessions';
-import { CONNECTION_FAILED, countFailure, isActive, type LoginRejection } from './accountRun';
+import { CONNECTION_FAILED, countFailure, isServedBy, type LoginRejection } from './accountRun';
 import { isUnchanged } from './changes';
 import { fetchMailWithImap } from './fetchMailWithImap';
 import { completeCutOff } from './completeCutOff';
@@ -90,7 +90,7 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
     fail('Не удалось получить статус папок')(error);
   });
   const left = folders.map((folder, index) => ({ ...folder, curFolder: index + 1 }));
-  const isOver = () => !isActive(accountId) || suberrors.some(isDiskFull);
+  const isOver = () => !isServedBy(session, accountId) || suberrors.some(isDiskFull);
   /** Gives the failures. */
   const fetchFolder = async (
     { id, name, decodedName, curFolder }: (typeof left)[number],
@@ -158,9 +158,11 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
     await session.stayingConnected(() => helping!);
     await goThrough(first);
   }
-  // An account that is being removed has no connection either.
+  // Nobody wants to hear of a connection that the account does not need any more.
   const broken =
-    isConnected() || !isActive(accountId) ? undefined : breakOff(accountId, suberrors.splice(others));
+    isConnected() || !isServedBy(session, accountId)
+      ? undefined
+      : breakOff(accountId, suberrors.splice(others));
   if (broken) suberrors.push(broken);
   suberrors.push(...(await threadLetters()));
 

@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
+import { fillAccountFromProfile } from '../../../shared/mailAccounts';
 import { dataBase } from '../../singletons';
 import { deleteMessageFromBasket } from '../letters/deleteMessage';
 import { useMailServer } from '../mailServer.fixture';
@@ -124,9 +125,13 @@ it('deletes letters for ever, also those that the server does not let go; one re
   dataBase.setMessageIsLocal(idOf('kept'), true);
   const refused = dataBase.getPopUidById(idOf('refused'));
   const { remove } = PopDeletions.prototype;
-  vi.spyOn(PopDeletions.prototype, 'remove').mockImplementation(async function (this: PopDeletions, popUID) {
+  vi.spyOn(PopDeletions.prototype, 'remove').mockImplementation(async function (
+    this: PopDeletions,
+    popUID,
+    id,
+  ) {
     if (popUID === refused) throw new MailError('refused', 'locked');
-    return remove.call(this, popUID);
+    return remove.call(this, popUID, id);
   });
   const messagesToRemove = ['kept', 'refused', 'deleted'].map((subject) => ({
     ...{ id: idOf(subject), accountId, folderId: inbox, messageId: null },
@@ -244,6 +249,61 @@ it('holds each letter of a restored mailbox once, although all have new ids', as
   server.dovecot.renumber('restored@x');
   expect(await counts(sync(false))).toEqual([0, 0, 0]);
   expect(stored()).toEqual(['1', '2']);
+});
+
+/** What a server has, by its ids: the script of one that lists it. */
+function listing(letters: Readonly<Record<string, string>>): Record<string, string> {
+  const texts = Object.values(letters).map(
+    (subject) => `Message-ID: <${subject}@x>\r\nSubject: ${subject}\r\n`,
+  );
+  const lines = (column: (text: string, place: number) => unknown) =>
+    ['+OK', ...texts.map((text, place) => `${place + 1} ${String(column(text, place))}`), '.'].join('\r\n');
+  return {
+    STAT: `+OK ${texts.length} 99`,
+    LIST: lines(({ length }) => length),
+    UIDL: lines((_, place) => Object.keys(letters)[place]),
+    ...Object.fromEntries(
+      texts.flatMap((text, place) =>
+        [`RETR ${place + 1}`, `TOP ${place + 1} 0`].map((command) => [command, `+OK\r\n${text}.`]),
+      ),
+    ),
+  };
+}
+
+it('gets a letter to which the server gives the id of one that has gone, and deletes it for no other', async () => {
+  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('reused@x');
+  const script = listing({ a: 'first', b: 'second' });
+  const { server: scripted, heard } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true);
+  Object.assign(script, listing({ a: 'another one' }));
+  const remove = (subject: string) => {
+    const messagesToRemove = [{ id: idOf(subject), accountId, folderId: inbox, messageId: null }];
+    return deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
+  };
+  expect(await remove('first')).toMatchObject({ suberrors: [] });
+  expect(heard).not.toContain('DELE 1');
+  expect(await counts(sync(true))).toEqual([1, 0, 1]);
+  expect(stored()).toEqual(['another one', 'second']);
+  Object.assign(script, listing({ a: 'the third one' }));
+  expect(await counts(sync(false))).toEqual([1, 2, 1]);
+  expect(stored()).toEqual(['the third one']);
+});
+
+it('has each letter once after the account got another server, which uses the same ids', async () => {
+  const { sync, set, stored, accountId } = await aPopAccount('changed@x');
+  const old = await serveScript('pop3', listing({ 1: 'left behind', 2: 'taken along' }));
+  set({ imapPort: old.server.port });
+  await sync(true);
+  const { server: scripted } = await serveScript('pop3', listing({ 1: 'taken along', 2: 'new' }));
+  const [form] = fillAccountFromProfile([dataBase.getMailAccount(accountId)]);
+  const connection = form!.mailAccountConnectionParams;
+  const incoming = { ...connection.incoming, server: '127.0.0.1', port: String(scripted.port) };
+  const connectionParams = { ...form!, mailAccountConnectionParams: { ...connection, incoming } };
+  await dataBase.saveMailConnProfQuery({ connectionParams, editMode: true });
+  expect(await counts(sync(true))).toEqual([1, 0, 1]);
+  for (const _ of [1, 2]) expect(await counts(sync(false))).toEqual([0, 0, 0]);
+  expect(stored()).toEqual(['left behind', 'new', 'taken along']);
 });
 
 it('keeps a second run off the mailbox, of whatever kind', async () => {

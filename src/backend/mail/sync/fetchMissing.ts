@@ -1,6 +1,6 @@
 import type { ServerMessage } from '../../../../platform/mail/imap/types';
 import { dataBase } from '../../singletons';
-import { isActive } from './accountRun';
+import { isServedBy } from './accountRun';
 import { fetchAndSaveImapMessages, type FetchAndSaveResult } from './fetchAndSave';
 import type { FolderRun } from './FolderRun';
 import { aside } from './saveAside';
@@ -58,7 +58,10 @@ export async function fetchMissing(
 }
 
 const isOver = ({ task: { session, folder }, failedInARow, putOffFrom }: FolderRun): boolean =>
-  session.isDisconnected || failedInARow >= MANY_IN_A_ROW || putOffFrom === 0 || !isActive(folder.accountId);
+  session.isDisconnected ||
+  failedInARow >= MANY_IN_A_ROW ||
+  putOffFrom === 0 ||
+  !isServedBy(session, folder.accountId);
 
 /** Gives what has come of each letter, by its number. */
 async function fetch(

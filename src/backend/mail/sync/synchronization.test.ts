@@ -4,6 +4,7 @@ import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
 import { FolderFlag } from '../../../constants';
 import { causeInWords } from '../../../shared/causeInWords';
+import { fillAccountFromProfile } from '../../../shared/mailAccounts';
 import type { ErrorMsg } from '../../../types/errors';
 import type { CommonPushes } from '../../../types/messages';
 import { mailSyncFunctions } from '../../backendDriver/functions/mailSync';
@@ -110,6 +111,28 @@ describe('letters whose only copy is here', () => {
     expect(find()).toBeUndefined();
     expect(rowsOf(anna)).toEqual([{ id: kept!.id, folderId: anna.folders.INBOX, UID: 0, localMessage: 1 }]);
   });
+});
+
+it('has the letters of another server in place of the old ones once the account has that, with the same numbers', async () => {
+  const [old, other] = [await anAccount('former@x'), await anAccount('present@x')];
+  await append(old, 'INBOX', 2);
+  await append(other, 'INBOX', 2, 'from the present server');
+  await synchronize(old, 'fast');
+  const { uidValidity } = await other.session.folderStatusAsync('INBOX');
+  dataBase.messageSetUidValidity(old.accountId, old.folders.INBOX, uidValidity);
+  const [form] = fillAccountFromProfile([dataBase.getMailAccount(old.accountId)]);
+  const connection = form!.mailAccountConnectionParams;
+  const incoming = { ...connection.incoming, server: '127.0.0.1' };
+  const mailAccountConnectionParams = { ...connection, login: 'present@x', incoming };
+  const connectionParams = { ...form!, mailAccountConnectionParams };
+  await dataBase.saveMailConnProfQuery({ connectionParams, editMode: true });
+  for (const kind of ['fast', 'full'] as const) {
+    await synchronize(old, kind);
+    const rows = rowsOf(old);
+    expect(rows.map(({ UID }) => UID).sort()).toEqual([1, 2]);
+    for (const { id } of rows)
+      expect(String(await dataBase.getSourceMessage(id))).toContain('present server');
+  }
 });
 
 it('gives a new account its newest letters, and the others down to the oldest that it keeps', async () => {

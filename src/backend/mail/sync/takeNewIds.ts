@@ -1,9 +1,7 @@
-import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
-import { beginningOf, wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { groupByKey } from '../../../shared/lists';
-import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
+import { beginningOnServer, messageIdOnServer } from '../server/isSamePopLetter';
 import { readStoredLetter } from '../server/storedLetter';
 import { inPieces } from './storedLetters';
 
@@ -32,7 +30,7 @@ export async function takeNewIds(
     const candidates = bySize.get(message.size) ?? new Set();
     const deleted = awayOf.get(message.size)?.filter((letter) => away.has(letter)) ?? [];
     if (candidates.size === 0 && deleted.length === 0) continue;
-    const messageId = await session.fetchMessageId(message.index).catch(unlessRefused);
+    const messageId = await messageIdOnServer(session, message);
     if (messageId === undefined) continue;
     const id = await findSame(session, message, messageId, candidates);
     if (id) {
@@ -62,15 +60,3 @@ async function findSame(
   }
   return undefined;
 }
-
-/** Not every server shows headers alone. */
-function unlessRefused(error: unknown): undefined {
-  if (!(error instanceof MailError) || error.failure !== 'refused') throw error;
-}
-
-/** Only the letter itself tells one without a Message-ID from others. */
-const beginningOnServer = (session: POPSession, message: PopMessage): Promise<Buffer> =>
-  inTempSubfolder(async (folder) => {
-    const letter = await session.fetchMessage(message, folder);
-    return beginningOf(await wholeOf(letter), message.size);
-  });
