@@ -3,7 +3,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react';
 import { Provider } from 'react-redux';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { certificateRemoved } from '../../store/certificateRemoved';
-import { certificatesSlice } from '../../store/certificates/certificatesSlice';
+import { certificatesActions, certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../store/createAppStore';
 import { requestMain } from '../../store/requests/requestMain';
 import { userActions } from '../../store/user/userSlice';
@@ -17,6 +17,7 @@ import { endCommand, receiveQuestion } from '../../store/webApi/questions';
 import { webApiActions, webApiSlice } from '../../store/webApi/webApiSlice';
 import type { PkiItem } from '../../types/pkiItem';
 import type { ApiQuestionKind, ApiQuestions, APIParams } from '../../types/webApi';
+import { CertificatePickerPanel } from '../certificateViews/picker/CertificatePickerPanel';
 import { TabPlace } from '../shell/tabPlace';
 import { AppTheme } from '../theme/AppTheme';
 import { ApiAccessConsentDialog } from './ApiAccessConsentDialog';
@@ -146,6 +147,13 @@ it('opens exactly one of the certificates that a service gets', () => {
   expect(isOff('Открыть')).toBe(false);
   press('Выделить все', 'checkbox');
   expect(isOff('Открыть')).toBe(true);
+});
+
+it('lets nobody choose for another tab over that in which a service gets certificates', () => {
+  const panel = { show: true, typeOperation: 'signTrustedService' };
+  act(() => void store.dispatch(certificatesActions.changeSettingsCertificatesPanel(panel)));
+  renderTab('/APIExportCertificate/:a', <CertificatePickerPanel />);
+  expect(store.getState().certificate.settingsCertificatesPanel.showPanel).toBe(false);
 });
 
 it.each([
