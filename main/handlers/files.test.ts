@@ -22,7 +22,7 @@ it('has the user asked before quitting cuts off the saving of files', async () =
   const begun = vi.spyOn(isBusy, 'push');
   await handlers.saveUploadFile({ UploadedFile: paths.map((path) => ({ path })) });
   await handlers.saveAs({ filePath: paths[0]!, extensions: ['pdf'] });
-  await handlers.copyFiles(paths);
+  await handlers.copyFiles(paths.map((path) => ({ path })));
   expect([readdirSync(to!), readdirSync(DEFAULT_DOCUMENTS_DIR)]).toEqual([
     ['1.pdf', '2.pdf', '3.pdf'],
     ['1.pdf', '2.pdf'],

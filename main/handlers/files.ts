@@ -1,17 +1,23 @@
 import { constants, createReadStream } from 'node:fs';
 import { access, opendir, readFile, stat } from 'node:fs/promises';
-import { basename, isAbsolute } from 'node:path';
+import { basename, extname, isAbsolute } from 'node:path';
 import { userFolder } from '../../platform/shell';
 import { isSignatureOfOther } from '../../src/backend/crypto/detachedContent';
 import { reverseProcess } from '../../src/backend/crypto/reverseProcess';
 import { getMCHDFileProps } from '../../src/backend/eventHandlers/getMCHDFileProps';
-import { failure, messageOf } from '../../src/backend/failure';
+import { asErrorMsg, failure, messageOf } from '../../src/backend/failure';
 import {
   cleanFileName,
   copyFilePromise,
+  discard,
+  expectUnchanged,
   getFileInfo,
+  isDirectory,
   isFileEncrypted,
+  isFileExists,
+  isPassing,
   namesTogether,
+  readOnlyCopy,
   replaceFile,
 } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
@@ -19,6 +25,7 @@ import { report, reportAll, reporting } from '../../src/backend/report';
 import { sideBySide } from '../../src/backend/sideBySide';
 import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_LOG_DIR } from '../../src/constants/paths';
 import type { ErrorMsg } from '../../src/types/errors';
+import type { FileToCopy } from '../../src/types/fileRequests';
 import type { FileRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { openFile } from '../openFile';
@@ -26,20 +33,40 @@ import { openFile } from '../openFile';
 const SERVICE = 'Документы';
 const ALL_FILES = { name: 'All Files', extensions: ['*'] };
 
-/** Has each file copied under a name that is free in the folder; gives the failures. */
+/** Names that are free in the folder, by the paths of the files. */
+async function namesFor(files: readonly FileToCopy[], folder: string): Promise<ReadonlyMap<string, string>> {
+  const paths = files.flatMap(({ path, documentOf }) => (documentOf ? [] : path));
+  const names = await namesTogether(paths, folder, isSignatureOfOther);
+  return new Map(paths.map((path, index) => [path, names[index]!]));
+}
+
+const CHANGED = 'Файл изменился после проверки. Проверьте его и сохраните ещё раз';
+
+/** Copies each file under a name that is free in the folder, and tells where to; gives the failures. */
 async function copyAll(
-  paths: readonly string[],
+  files: readonly FileToCopy[],
   folder: string,
-  copy: (path: string, name: string) => Promise<unknown>,
+  tell: (copy: string) => void = () => {},
 ): Promise<ErrorMsg[]> {
   const failures: ErrorMsg[] = [];
-  const names = await namesTogether(paths, folder, isSignatureOfOther);
-  const copyOne = (index: number): Promise<ErrorMsg | undefined> =>
-    copy(paths[index]!, names[index]!).then(
-      () => undefined,
-      (error: ErrorMsg) => error,
-    );
-  await sideBySide([...paths.keys()], copyOne, (failed) => failed && failures.push(failed));
+  const names = await namesFor(files, folder);
+  const copyOne = async (file: FileToCopy): Promise<ErrorMsg | undefined> => {
+    const { path, documentOf } = file;
+    const signature = documentOf && names.get(documentOf);
+    const name = signature ? basename(signature, extname(signature)) : names.get(path);
+    try {
+      const copy = await copyFilePromise(path, folder, name);
+      await expectUnchanged(file, CHANGED).catch(async (error: unknown) => {
+        await discard(copy);
+        throw error;
+      });
+      tell(copy);
+      return undefined;
+    } catch (error) {
+      return { ...asErrorMsg(error, 'copyAll', {}), title: `Не удалось сохранить файл ${path}` };
+    }
+  };
+  await sideBySide(files, copyOne, (failed) => failed && failures.push(failed));
   return failures;
 }
 
@@ -59,7 +86,10 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
   const { shell, isBusy } = app;
 
   const open = (path: string): Promise<void> =>
-    reporting({ functionName: 'openPath' }, () => openFile(shell, path));
+    reporting({ functionName: 'openPath' }, async () => {
+      const isLent = isPassing(path) && (await isFileExists(path)) && !(await isDirectory(path));
+      await openFile(shell, isLent ? await readOnlyCopy(path) : path);
+    });
 
   return {
     openPath: async ({ path, onlyOpen, tabDirName = '' }) => {
@@ -143,23 +173,13 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const about = { service: SERVICE, operation: 'Сохранение файлов в выбраном каталоге' };
       const folder = await shell.chooseFolder({ title: 'Сохранение файла' });
       if (folder === undefined) return;
-      const paths = UploadedFile.map(({ path }) => path);
-      const save = async (path: string, name: string): Promise<void> => {
-        const copy = await copyFilePromise(path, folder, name).catch((error: ErrorMsg) => {
-          throw { ...error, title: `Не удалось сохранить файл ${path}` };
-        });
+      const tell = (copy: string) =>
         logger.info(failure({ ...about, title: `Файл успешно скопирован: ${copy}` }));
-      };
-      const errorMsgs = await isBusy.during(() => copyAll(paths, folder, save));
+      const errorMsgs = await isBusy.during(() => copyAll(UploadedFile, folder, tell));
       if (errorMsgs.length > 0) throw reportAll(errorMsgs, about);
     },
 
-    copyFiles: (paths) =>
-      isBusy.during(() =>
-        copyAll(paths, DEFAULT_DOCUMENTS_DIR, (path, name) =>
-          copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, name),
-        ),
-      ),
+    copyFiles: (files) => isBusy.during(() => copyAll(files, DEFAULT_DOCUMENTS_DIR)),
 
     readPicture: (path) => {
       const about = { service: SERVICE, operation: 'Загрузка файла' };

@@ -1,5 +1,5 @@
 import type { Pointer } from './errors';
-import type { FileInfo } from './fileInfo';
+import type { FileFacts, FileInfo } from './fileInfo';
 import type { StoredAttachment } from './messageAttachment';
 
 export interface FileFilter {
@@ -14,6 +14,12 @@ export interface OpenPathRequest {
   readonly onlyOpen?: boolean;
   /** The subfolder of the temp folder that takes what is inside. */
   readonly tabDirName?: string;
+}
+
+/** A file to be copied, as it was when the user has last heard of it: what is another one by now is not copied. */
+export interface FileToCopy extends FileFacts {
+  /** The signature beside which the copy is to lie as its document, wherever this lies itself. */
+  readonly documentOf?: string;
 }
 
 export interface SelectFilesRequest {

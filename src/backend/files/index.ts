@@ -12,6 +12,7 @@ export * from './getFileInfo';
 export * from './importXsd';
 export * from './namesTogether';
 export * from './plainNames';
+export * from './readOnlyCopy';
 export * from './readStreamPromise';
 export * from './removeFile';
 export * from './removeFile';

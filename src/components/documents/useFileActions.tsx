@@ -4,6 +4,7 @@ import { checkAttachmentsAvailability } from '../../store/documents/attachments'
 import { documentsActions } from '../../store/documents/documentsSlice';
 import type { ShownDocuments } from '../../store/documents/lists';
 import { openDocument } from '../../store/documents/openDocument';
+import { type documentsOf, takeAsShown } from '../../store/documents/takeAsShown';
 import { sendFiles } from '../../store/mail/drafts/beginLetter';
 import { viewFileInFolder } from '../../store/requests/viewFileInFolder';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -39,7 +40,11 @@ const canBeOpened = ({ signProps: [first] = [] }: DocumentFileEntry): boolean =>
   !first?.isDetached || first.originalFile !== undefined;
 
 /** What can be done with the files of any list. */
-export function useFileActions(chosen: readonly DocumentFileEntry[]) {
+export function useFileActions(
+  chosen: readonly DocumentFileEntry[],
+  /** Gives what goes along with the files into a letter. */
+  companions?: typeof documentsOf,
+) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const only = chosen.length === 1 ? chosen[0] : undefined;
@@ -59,11 +64,14 @@ export function useFileActions(chosen: readonly DocumentFileEntry[]) {
     text: 'Отправить',
     icon: <Send size={18} />,
     disabled: chosen.length === 0,
-    action: () =>
-      void checkAttachmentsAvailability(chosen).then(({ found, failures }) => {
-        dispatch(tellFailure(route, failures));
-        if (found.length > 0) dispatch(sendFiles(route, found));
-      }),
+    action: () => void sendChosen(),
+  };
+  const sendChosen = async (): Promise<void> => {
+    const { found, failures } = await checkAttachmentsAvailability(chosen);
+    dispatch(tellFailure(route, failures));
+    const files = await dispatch(takeAsShown(route, found, 'не отправлен'));
+    const documents = (await companions?.(files)) ?? [];
+    if (files.length > 0) dispatch(sendFiles(route, [...files, ...documents]));
   };
   return { open, reveal, send };
 }

@@ -1,6 +1,7 @@
 import type { UnknownAction } from '@reduxjs/toolkit';
 import { baseName } from '../../shared/baseName';
 import type { DocumentFileEntry } from '../../types/documents';
+import type { FileToCopy } from '../../types/fileRequests';
 import { DATA_PATHS } from '../dataPaths';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
@@ -49,24 +50,24 @@ export const reloadLocalDocuments =
   };
 
 /** Another tab does not show the archive: whoever saw nothing would save the files again. */
-const tellSaved = (route: string, paths: readonly string[]): UnknownAction => {
+const tellSaved = (route: string, files: readonly FileToCopy[]): UnknownAction => {
   const title =
-    paths.length === 1
-      ? `Сохранено в Архив: ${baseName(paths[0]!)}`
-      : `Сохранено файлов в Архив: ${paths.length.toLocaleString('ru')}`;
+    files.length === 1
+      ? `Сохранено в Архив: ${baseName(files[0]!.path)}`
+      : `Сохранено файлов в Архив: ${files.length.toLocaleString('ru')}`;
   return tellDone(route, { title, operation: 'Сохранение в Архив' });
 };
 
 /** Copies files into the documents folder under free names. */
 export const copyToArchive =
-  (paths: readonly string[], route = ROUTE): AppThunk<Promise<void>> =>
+  (files: readonly FileToCopy[], route = ROUTE): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    if (paths.length === 0) return;
+    if (files.length === 0) return;
     await dispatch(
       telling(route, async () => {
-        const errorMsgs = await requestMain('copyFiles', paths);
+        const errorMsgs = await requestMain('copyFiles', files);
         dispatch(tellFailure(route, errorMsgs));
-        if (route !== ROUTE && errorMsgs.length === 0) dispatch(tellSaved(route, paths));
+        if (route !== ROUTE && errorMsgs.length === 0) dispatch(tellSaved(route, files));
       }),
     );
     await dispatch(reloadLocalDocuments({ isUnasked: true }));

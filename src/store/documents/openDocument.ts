@@ -1,5 +1,4 @@
 import type { DocumentFileEntry } from '../../types/documents';
-import { timestampOf } from '../../shared/timestampOf';
 import { tabFolder } from '../../shared/tabFolder';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
@@ -7,19 +6,7 @@ import { routeFamily, tabKey } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
 import { telling } from '../user/telling';
 import { checkAttachmentsAvailability } from './attachments';
-import { checkChangedOutside } from './checkSignatures';
-import { signatureVerdict } from './signatureVerdict';
-
-const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
-  ['valid', 'awaited'].includes(signatureVerdict(signProps) ?? '');
-
-const changed = ({ name }: DocumentFileEntry) => ({
-  title: `Документ ${name} не открыт`,
-  text: 'Он изменился после проверки, и подпись больше не действительна',
-  service: 'Документы',
-  operation: 'Открытие документа',
-  timestamp: timestampOf(),
-});
+import { takeAsShown } from './takeAsShown';
 
 /**
  * Opens a document of a tab with the system's program for it. Of a signed or encrypted file that is what is inside, taken
@@ -31,9 +18,8 @@ export const openDocument =
     const { found, failures } = await checkAttachmentsAvailability([file]);
     dispatch(tellFailure(route, failures));
     if (found.length === 0) return;
-    const [now = file] = await dispatch(checkChangedOutside(route, [file]));
-    // Somebody has put another document into the place of the one that the row speaks of.
-    if (isTrusted(file) && !isTrusted(now)) return void dispatch(tellFailure(route, [changed(file)]));
+    const [now] = await dispatch(takeAsShown(route, [file], 'не открыт'));
+    if (!now) return;
     const { path, signProps } = now;
     await dispatch(
       telling(route, () =>

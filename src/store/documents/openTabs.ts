@@ -8,8 +8,10 @@ import type { AppThunk, RootState } from '../state';
 import { openWhenReady } from '../user/openWhenReady';
 import { selectCurrentRoute } from '../user/selectors';
 import { documentsActions } from './documentsSlice';
+import type { DocumentList } from './documentsState';
 import { withoutNotes } from './run/failures';
 import { type RunOrder, signRoute, verifyRoute } from './run/run';
+import { takeAsShown } from './takeAsShown';
 import { addFileToReverseTab } from './verify/takeApart';
 
 /** The only ways into the tabs of the documents area. */
@@ -52,6 +54,19 @@ export const openSignTab =
     const tab = { route, label: 'Подпись и шифрование', parentRoute };
     dispatch(openWhenReady(tab, askedIn ?? selectCurrentRoute(getState())));
     return route;
+  };
+
+/** Opens files of a list in another tab, as the list shows them. */
+export const handOver =
+  (
+    route: string,
+    chosen: DocumentList,
+    open: (order: TabOrder) => AppThunk<string>,
+  ): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const askedIn = selectCurrentRoute(getState());
+    const files = await dispatch(takeAsShown(route, chosen, 'не добавлен'));
+    if (files.length > 0) dispatch(open({ files, parentRoute: route, askedIn }));
   };
 
 interface VerifyOrder extends TabOrder {

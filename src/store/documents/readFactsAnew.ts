@@ -17,8 +17,10 @@ export const readFactsAnew =
     try {
       const paths = await invokeBackend('findChangedFiles', { files: known, isRoutine: true });
       if (paths.length === 0) return;
+      const changed = new Set(paths);
+      const fileId = files.filter(({ path }) => changed.has(path)).map(({ id }) => id);
       const now = await invokeBackend('readFilesAnew', paths);
-      dispatch(documentsActions.removeContents({ fullRoute, fileId: now.map(({ path }) => path) }));
+      dispatch(documentsActions.removeContents({ fullRoute, fileId }));
       dispatch(documentsActions.updateFileFacts({ fullRoute, now }));
     } catch {
       // The list stays as it is.

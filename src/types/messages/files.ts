@@ -4,6 +4,7 @@ import type {
   AttachedFiles,
   AttachmentsOrder,
   FileFilter,
+  FileToCopy,
   InlineImageRequest,
   InlineImagesQuestion,
   OpenPathRequest,
@@ -33,9 +34,9 @@ export interface FileRequests {
   /** Copies a file to where the user wants it; gives that path. */
   saveAs(request: SaveAsRequest): string | undefined;
   /** Copies files into a folder that the user chooses. */
-  saveUploadFile(request: { readonly UploadedFile: readonly Pick<FileInfo, 'path'>[] }): void;
+  saveUploadFile(request: { readonly UploadedFile: readonly FileToCopy[] }): void;
   /** Copies files into the documents folder; gives a record for each one that failed. */
-  copyFiles(paths: readonly string[]): ErrorMsg[];
+  copyFiles(files: readonly FileToCopy[]): ErrorMsg[];
   /** The bytes of a JPEG or PNG file of at most 10 MB, such as the logo of a stamp. */
   readPicture(path: string): Uint8Array;
   /** Reads a machine-readable power of attorney; no data when the user cancels. */

@@ -76,7 +76,7 @@ export function ArchiveDocumentList() {
   return (
     <Stacked>
       <ArchiveToolbar shown={shown} selected={selected} />
-      <FileDropArea onFiles={(files) => dispatch(copyToArchive(files.map(({ path }) => path)))}>
+      <FileDropArea onFiles={(files) => dispatch(copyToArchive(files.map(({ path }) => ({ path }))))}>
         <SideBySide>
           <FileTable
             key={areAttachments ? 'attachments' : 'archive'}

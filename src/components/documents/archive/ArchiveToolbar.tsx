@@ -40,7 +40,7 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
 
   const addFiles = async (): Promise<void> => {
     const files = await dispatch(chooseFiles(route));
-    await dispatch(copyToArchive(files.map(({ path }) => path)));
+    await dispatch(copyToArchive(files.map(({ path }) => ({ path }))));
   };
   const sign = async (): Promise<void> => {
     const { found, failures } = await checkAttachmentsAvailability(chosen);

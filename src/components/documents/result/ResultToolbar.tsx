@@ -1,10 +1,10 @@
 import { Archive, Copy, FileCheck2, FileOutput, ScrollText, Signature } from 'lucide-react';
 import { withMail } from '../../../shared/withMail';
-import { copyToArchive } from '../../../store/documents/archive';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { isBundled, type ShownDocuments } from '../../../store/documents/lists';
-import { openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
+import { handOver, openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
 import type { Run } from '../../../store/documents/run/run';
+import { saveShown } from '../../../store/documents/saveShown';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { MenuAction } from '../../common/ActionMenu';
@@ -52,13 +52,7 @@ export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
           text: 'Сохранить в Архив',
           icon: <Archive size={18} />,
           disabled: isRunning || chosen.length === 0,
-          action: () =>
-            dispatch(
-              copyToArchive(
-                chosen.map(({ path }) => path),
-                route,
-              ),
-            ),
+          action: () => void dispatch(saveShown(route, chosen, { to: 'archive' })),
         },
         {
           text: 'Добавить в',
@@ -69,18 +63,16 @@ export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
               text: 'Подпись и шифрование',
               icon: <Signature size={18} />,
               action: () =>
-                dispatch(
-                  openSignTab({
-                    files: triesAgain && isWithoutArchive ? order.files : handedOver,
-                    parentRoute: route,
-                    like: order,
-                  }),
+                void dispatch(
+                  handOver(route, triesAgain && isWithoutArchive ? order.files : handedOver, (files) =>
+                    openSignTab({ ...files, like: order }),
+                  ),
                 ),
             },
             {
               text: 'Проверка и расшифрование',
               icon: <FileCheck2 size={18} />,
-              action: () => dispatch(openVerifyTab({ files: handedOver, parentRoute: route })),
+              action: () => void dispatch(handOver(route, handedOver, openVerifyTab)),
             },
           ],
         },

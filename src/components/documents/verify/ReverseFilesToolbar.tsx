@@ -1,11 +1,11 @@
 import { Archive, FileCheck2, FileOutput, FilePlus, Monitor, Save, Signature, Trash2 } from 'lucide-react';
 import { withMail } from '../../../shared/withMail';
 import { chooseFiles } from '../../../store/documents/addFiles';
-import { copyToArchive } from '../../../store/documents/archive';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import type { ShownDocuments } from '../../../store/documents/lists';
-import { openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
-import { saveToFolder } from '../../../store/documents/saveToFolder';
+import { handOver, openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
+import { saveShown } from '../../../store/documents/saveShown';
+import { documentsOf } from '../../../store/documents/takeAsShown';
 import { selectCanBeRemoved } from '../../../store/documents/verify/selectCanBeRemoved';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectCommandOfTab } from '../../../store/webApi/commandTabs';
@@ -25,11 +25,10 @@ export function ReverseFilesToolbar({ shown, addFiles }: ReverseFilesToolbarProp
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const chosen = useChosenFiles(shown);
-  const { open, send } = useFileActions(chosen);
+  const { open, send } = useFileActions(chosen, documentsOf);
   const canBeRemoved = useAppSelector((state) => selectCanBeRemoved(state, route, chosen));
   const isOrdered = useAppSelector((state) => selectCommandOfTab(state, route) !== undefined);
   const isNothingChosen = chosen.length === 0;
-  const order = { files: chosen, parentRoute: route };
   return (
     <Toolbar
       ticks={useTickAll(shown)}
@@ -43,18 +42,12 @@ export function ReverseFilesToolbar({ shown, addFiles }: ReverseFilesToolbarProp
             {
               text: 'На компьютере',
               icon: <Monitor size={18} />,
-              action: () => void dispatch(saveToFolder(route, chosen)),
+              action: () => void dispatch(saveShown(route, chosen, { to: 'folder', withDocuments: true })),
             },
             {
               text: 'В Архив',
               icon: <Archive size={18} />,
-              action: () =>
-                void dispatch(
-                  copyToArchive(
-                    chosen.map(({ path }) => path),
-                    route,
-                  ),
-                ),
+              action: () => void dispatch(saveShown(route, chosen, { to: 'archive', withDocuments: true })),
             },
           ],
         },
@@ -85,12 +78,12 @@ export function ReverseFilesToolbar({ shown, addFiles }: ReverseFilesToolbarProp
             {
               text: 'Подпись и шифрование',
               icon: <Signature size={18} />,
-              action: () => dispatch(openSignTab(order)),
+              action: () => void dispatch(handOver(route, chosen, openSignTab)),
             },
             {
               text: 'Проверка и расшифрование',
               icon: <FileCheck2 size={18} />,
-              action: () => dispatch(openVerifyTab(order)),
+              action: () => void dispatch(handOver(route, chosen, openVerifyTab)),
             },
           ],
         },

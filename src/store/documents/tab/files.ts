@@ -1,5 +1,5 @@
 import type { DocumentFileEntry, PowerOfAttorney, RowSignProps } from '../../../types/documents';
-import type { FileInfo } from '../../../types/fileInfo';
+import type { FileFacts } from '../../../types/fileInfo';
 import { asStored } from '../../asStored';
 import { chosenRows } from '../../chosenRows';
 import { routeFamily } from '../../user/routes';
@@ -121,7 +121,7 @@ function saveOfFailed(state: DocumentsState, fullRoute: string, findings: Findin
 /** Size and times of a tab's files; what checks have found out about them stays. */
 export function updateFileFacts(
   state: DocumentsState,
-  { fullRoute, now }: OfRoute & { readonly now: readonly FileInfo[] },
+  { fullRoute, now }: OfRoute & { readonly now: readonly (FileFacts & Pick<DocumentFileEntry, 'atime'>)[] },
 ): void {
   if (now.length === 0) return;
   const facts = now.map(

@@ -1,5 +1,6 @@
 import { causeInWords } from '../../../shared/causeInWords';
 import { isAnySignExtension, isFileArchived, isFileEncrypted } from '../../../shared/extensions';
+import { factsDiffer } from '../../../shared/factsDiffer';
 import { uuidv4 } from '../../../shared/uuidv4';
 import { tabFolder } from '../../../shared/tabFolder';
 import type { DocumentFileEntry } from '../../../types/documents';
@@ -16,6 +17,7 @@ import { listed } from '../archive';
 import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import type { DocumentList } from '../documentsState';
+import { readFactsAnew } from '../readFactsAnew';
 import { canExpandReverseNode } from './nodeStatus';
 import { allNodes } from './reverseNode';
 import type { StepEnd, StepMarks } from './tree';
@@ -25,6 +27,9 @@ function stepOf({ extname }: DocumentFileEntry): keyof StepMarks {
   if (isFileEncrypted(extname)) return 'encryptStatus';
   return isFileArchived(extname) ? 'unzipStatus' : 'removeSign';
 }
+
+/** What is encrypted or packed; nothing but its size and times tells whether it has changed. */
+const isClosed = ({ extname }: DocumentFileEntry): boolean => !isAnySignExtension(extname);
 
 /**
  * Takes files of a tab one step apart: out of their signature, their encryption or their archive. What comes out joins the
@@ -46,8 +51,11 @@ export const takeApart =
       dispatch(runSteps(fullRoute, archives, true)),
       dispatch(runSteps(fullRoute, others, false)),
     ]);
-    // What has come out may have been put into a signed file after its check.
-    await dispatch(checkChangedOutside(fullRoute, wanted, { isJustOpened: true }));
+    // What has come out may have been put into a signed file after its check, or be gone from it by now.
+    await Promise.all([
+      dispatch(checkChangedOutside(fullRoute, wanted, { isJustOpened: true })),
+      dispatch(readFactsAnew(fullRoute, wanted.filter(isClosed))),
+    ]);
   };
 
 const runSteps =
@@ -109,10 +117,17 @@ const runSteps =
 /** Puts files into a tab that verifies. Their signatures are checked, and what is encrypted or packed is opened. */
 export const addFileToReverseTab =
   (fullRoute: string, files: DocumentList, { staysClosed = false } = {}): AppThunk =>
-  (dispatch) => {
+  (dispatch, getState) => {
+    // A file that is in the list already may hold something else by now.
+    const known = new Map(getState().documents.uploadedForProcessFiles[fullRoute]?.map((one) => [one.path, one]));
+    const replaced = files.filter((file) => factsDiffer(known.get(file.path) ?? file, file, ['size', 'ctime']));
+    if (replaced.length > 0) {
+      const fileId = replaced.map(({ path }) => known.get(path)!.id);
+      dispatch(documentsActions.removeContents({ fullRoute, fileId }));
+      dispatch(documentsActions.updateFileFacts({ fullRoute, now: replaced }));
+    }
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data: files }));
     dispatch(documentsActions.changeReverseDocs({ fullRoute, files }));
     void dispatch(checkSignatures(fullRoute, files));
-    const closed = files.filter(({ extname }) => !isAnySignExtension(extname));
-    if (!staysClosed) void dispatch(takeApart(fullRoute, closed));
+    if (!staysClosed) void dispatch(takeApart(fullRoute, files.filter(isClosed)));
   };

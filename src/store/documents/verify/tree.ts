@@ -131,7 +131,10 @@ export function removeContents(
   const gone: string[] = [];
   changeIn(state, fullRoute, fileId, (node) => {
     gone.push(...idsIn(node.children));
-    return node.children.length > 0 ? { ...node, children: [], state: { expanded: false } } : node;
+    const steps = { encryptStatus: undefined, unzipStatus: undefined, removeSign: undefined };
+    return node.children.length > 0
+      ? { ...node, ...steps, children: [], state: { expanded: false } }
+      : node;
   });
   removeFiles(state, fullRoute, gone);
 }

@@ -303,6 +303,19 @@ it('leaves nothing below a signed file that has changed since that was taken out
   expect(documents().uploadedForProcessFiles[R]!.map(({ id }) => id)).not.toContain(inside.id);
 });
 
+it('opens an encrypted file anew that was replaced and added once more', async () => {
+  const file = { ...aFile('/i.enc'), size: 5, ctime: '2027-01-01T10:00:00.000Z' };
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: [file] }));
+  const node = aNode(file.id, { state: { expanded: true }, encryptStatus: true, children: [aNode('/old')] });
+  store.dispatch(documentsActions.changeReverseDocs({ fullRoute: R, reverseNodes: [node] }));
+  ask.mockResolvedValue([]);
+  store.dispatch(addFileToReverseTab(R, [file]));
+  expect(documents().reverseNodes[R]).toMatchObject([{ children: [{ id: '/old' }] }]);
+  store.dispatch(addFileToReverseTab(R, [{ ...file, ctime: '2027-01-01T11:00:00.000Z' }]));
+  expect(documents().reverseNodes[R]).toMatchObject([{ children: [], encryptStatus: false }]);
+  expect(ask).toHaveBeenCalledWith('reverseProcessFile', expect.anything());
+});
+
 it('asks again for a check that is five hours old, and for a document that was missing', () => {
   ask.mockReturnValue(new Promise(() => {}));
   const hoursAgo = (hours: number): RowSignProps => ({ verifyingTime: Date.now() - hours * 3_600_000 });

@@ -1,0 +1,28 @@
+import type { FileToCopy } from '../../types/fileRequests';
+import { requestMain } from '../requests/requestMain';
+import type { AppThunk } from '../state';
+import { telling } from '../user/telling';
+import { copyToArchive } from './archive';
+import type { DocumentList } from './documentsState';
+import { documentsOf, takeAsShown } from './takeAsShown';
+
+/** Saves files of a list as it shows them: in the archive, or in a folder that the user chooses. */
+export const saveShown = (
+  route: string,
+  files: DocumentList,
+  { to, withDocuments }: { readonly to: 'archive' | 'folder'; readonly withDocuments?: boolean },
+): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch) => {
+    const found = await dispatch(takeAsShown(route, files, 'не сохранён'));
+    const wanted = [...asSeen(found), ...(withDocuments ? await documentsOf(found) : [])];
+    if (wanted.length === 0) return;
+    if (to === 'archive') await dispatch(copyToArchive(wanted, route));
+    else await requestMain('saveUploadFile', { UploadedFile: wanted });
+  });
+
+/** The user may take his time with the choice of a folder: what he has seen by now counts. */
+function asSeen(files: DocumentList): readonly FileToCopy[] {
+  const checked = files.flatMap(({ signProps }) => signProps?.[0]?.checkedFiles ?? []);
+  const facts = new Map(checked.map((noted) => [noted.path, noted]));
+  return files.map(({ path }) => ({ ...facts.get(path), path }));
+}

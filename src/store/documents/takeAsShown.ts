@@ -1,0 +1,67 @@
+import { baseName } from '../../shared/baseName';
+import { timestampOf } from '../../shared/timestampOf';
+import type { DocumentFileEntry } from '../../types/documents';
+import type { FileInfo } from '../../types/fileInfo';
+import { invokeBackend } from '../requests/invokeBackend';
+import type { AppThunk } from '../state';
+import { tellFailure } from '../user/tellFailure';
+import { checkChangedOutside } from './checkSignatures';
+import type { DocumentList } from './documentsState';
+import { signatureVerdict } from './signatureVerdict';
+
+const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
+  ['valid', 'awaited'].includes(signatureVerdict(signProps) ?? '');
+
+/**
+ * Looks at files of a list once more before something is done with them, and gives them as they are now. Where somebody has put
+ * another document into the place of the one that the row speaks of, the user is told what `notDone` says, and the others go on.
+ */
+export const takeAsShown =
+  (route: string, files: DocumentList, notDone: string): AppThunk<Promise<DocumentList>> =>
+  async (dispatch) => {
+    const checked = await dispatch(checkChangedOutside(route, files));
+    const now = new Map(checked.map((file) => [file.id, file]));
+    const isForged = (file: DocumentFileEntry) => isTrusted(file) && !isTrusted(now.get(file.id) ?? file);
+    const forged = files.filter(isForged);
+    const failures = forged.map(({ name }) => ({
+      title: `Документ ${name} ${notDone}`,
+      text: 'Он изменился после проверки, и подпись больше не действительна',
+      service: 'Документы',
+      operation: 'Проверка подписи',
+      timestamp: timestampOf(),
+    }));
+    dispatch(tellFailure(route, failures));
+    // Its document is not the one that was signed.
+    const gone = new Set(forged.flatMap(({ path, signProps }) => [path, signProps?.[0]?.originalFile]));
+    return files.filter(({ path }) => !gone.has(path)).map((file) => now.get(file.id) ?? file);
+  };
+
+export interface SignedDocument extends FileInfo {
+  readonly id: string;
+  /** The signature, when other programs would not find the document beside it. */
+  readonly documentOf?: string;
+}
+
+/**
+ * The documents of detached signatures that are not among the files themselves: without them nobody can tell what was signed. Each
+ * has the name under which it is looked for.
+ */
+export async function documentsOf(files: DocumentList): Promise<readonly SignedDocument[]> {
+  const given = new Set(files.map(({ path }) => path));
+  const wanted = new Map(
+    files.flatMap(({ path: signature, signProps: [signer] = [] }) => {
+      const path = signer?.isDetached ? signer.originalFile : undefined;
+      if (!path || given.has(path)) return [];
+      // "договор.pdf" for "договор.pdf.sig".
+      const place = signature.replace(/\.[^./\\]*$/, '');
+      return [[place, { path, ...(path !== place && { documentOf: signature }) }]];
+    }),
+  );
+  if (wanted.size === 0) return [];
+  const paths = [...wanted.values()].map(({ path }) => path);
+  const found = new Map((await invokeBackend('readFilesAnew', paths)).map((file) => [file.path, file]));
+  return [...wanted].flatMap(([place, { path, documentOf }]) => {
+    const file = found.get(path);
+    return file ? { ...file, id: path, name: baseName(place), documentOf } : [];
+  });
+}
