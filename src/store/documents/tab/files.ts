@@ -124,11 +124,16 @@ export function updateFileFacts(
   { fullRoute, now }: OfRoute & { readonly now: readonly (FileFacts & Pick<DocumentFileEntry, 'atime'>)[] },
 ): void {
   if (now.length === 0) return;
-  const facts = now.map(
-    ({ path, size, mtime, atime, ctime }) => [path, { size, mtime, atime, ctime }] as const,
+  const facts = new Map(
+    now.map(({ path, size, mtime, atime, ctime }) => [path, { size, mtime, atime, ctime }]),
   );
+  // A web service knows its files by other ids.
+  for (const { id, path } of asStored(state.uploadedForProcessFiles[fullRoute]) ?? []) {
+    const found = facts.get(path);
+    if (found) facts.set(id, found);
+  }
   const routeName = routeFamily(fullRoute);
-  saveFindings(state, { routeName, fullRoute }, 'localDocuments', new Map(facts));
+  saveFindings(state, { routeName, fullRoute }, 'localDocuments', facts);
 }
 
 /** What checks of many files have found out. */
