@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import iconv from 'iconv-lite';
 import type { Page } from 'playwright-core';
@@ -122,7 +122,9 @@ it('opens attachments, but shows programs in their folder', async () => {
     ['счёт(1).pdf', true],
   ]);
   await askMain(page, 'openPath', { path: written[1]!.path, tabDirName: 'tab1' });
-  expect(await lastOpened()).toBe(written[1]!.path);
+  // What the user wrote into a file of a letter would be gone with it.
+  expect(basename(await lastOpened())).toBe('счёт(1).pdf');
+  expect(statSync(await lastOpened()).mode & 0o777).toBe(0o400);
 
   for (const [name, text] of [
     ['счёт.pdf.exe', '1'],
@@ -160,7 +162,8 @@ it('opens what is inside a signed file, and a detached signature itself', async 
     return to;
   };
   await askMain(page, 'openPath', { path: sign('акт.pdf.sig', '-nodetach'), tabDirName: 'tab2' });
-  expect(await lastOpened()).toMatch(/tab2\/.*\/акт\.pdf$/);
+  expect(basename(await lastOpened())).toBe('акт.pdf');
+  expect(statSync(await lastOpened()).mode & 0o777).toBe(0o400);
   expect(readFileSync(await lastOpened(), 'utf8')).toBe('текст');
 
   const detached = sign('договор.pdf.sig');

@@ -119,8 +119,12 @@ export const addFileToReverseTab =
   (fullRoute: string, files: DocumentList, { staysClosed = false } = {}): AppThunk =>
   (dispatch, getState) => {
     // A file that is in the list already may hold something else by now.
-    const known = new Map(getState().documents.uploadedForProcessFiles[fullRoute]?.map((one) => [one.path, one]));
-    const replaced = files.filter((file) => factsDiffer(known.get(file.path) ?? file, file, ['size', 'ctime']));
+    const known = new Map(
+      getState().documents.uploadedForProcessFiles[fullRoute]?.map((one) => [one.path, one]),
+    );
+    const replaced = files.filter((file) =>
+      factsDiffer(known.get(file.path) ?? file, file, ['size', 'ctime']),
+    );
     if (replaced.length > 0) {
       const fileId = replaced.map(({ path }) => known.get(path)!.id);
       dispatch(documentsActions.removeContents({ fullRoute, fileId }));

@@ -132,9 +132,7 @@ export function removeContents(
   changeIn(state, fullRoute, fileId, (node) => {
     gone.push(...idsIn(node.children));
     const steps = { encryptStatus: undefined, unzipStatus: undefined, removeSign: undefined };
-    return node.children.length > 0
-      ? { ...node, ...steps, children: [], state: { expanded: false } }
-      : node;
+    return node.children.length > 0 ? { ...node, ...steps, children: [], state: { expanded: false } } : node;
   });
   removeFiles(state, fullRoute, gone);
 }
