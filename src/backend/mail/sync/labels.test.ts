@@ -78,6 +78,20 @@ it('tells of a letter that the service shows without a body, and gets the others
   expect(['one', 'empty', 'two'].map((subject) => rows(subject).length)).toEqual([2, 0, 2]);
 });
 
+it('gets the letters of a folder that only held others before, and holds no more of them afterwards', async () => {
+  const { service, run, folder, rows } = await anAccount();
+  service.folders.set('Work', '\\Noselect').set('Work/2024', '');
+  await run();
+  service.folders.set('Work', '');
+  service.add(letter('filed'), 'Work');
+  expect(await run()).toMatchObject({ needToRefreshFolders: true, suberrors: [] });
+  const places = () => rows('filed').map(({ folderId }) => folderId);
+  expect(places()).toContain(folder('Work'));
+  service.folders.set('Work', '\\Noselect');
+  expect(await run()).toMatchObject({ needToRefreshFolders: true, suberrors: [] });
+  expect(places()).toEqual([folder('Вся почта')]);
+});
+
 it('tells nothing of a letter that goes while it is fetched', async () => {
   const { service, run, rows } = await anAccount({ bodiless: 'moved' });
   const moved = service.add(letter('moved'), 'INBOX');

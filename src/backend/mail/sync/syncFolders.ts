@@ -1,6 +1,6 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { ServerFolder } from '../../../../platform/mail/imap/types';
-import { SPECIAL_FOLDERS } from '../../../constants';
+import { FolderFlag, SPECIAL_FOLDERS } from '../../../constants';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailFolder } from '../../../types/mailFolder';
 import { asErrorMsg } from '../../failure';
@@ -28,16 +28,19 @@ export async function syncFolders(session: IMAPSession, accountId: number): Prom
   const added = shown.filter(({ path }) => !known.has(path) && known.add(path));
   // With a transaction for each, thousands of folders would take minutes.
   const failures = dataBase.transaction(() => added.map((folder) => addFolder(accountId, folder)));
+  const hasOpened = await takeClosed(accountId, shown);
   const hasNewPurposes = await takePurposes(accountId, shown);
   for (const folder of gone) failures.push(await removeFolder(accountId, folder));
   return {
     errorMsgs: failures.filter((failure) => failure !== undefined),
-    needToRefreshFolders: failures.length > 0 || hasNewPurposes,
+    needToRefreshFolders: failures.length > 0 || hasOpened || hasNewPurposes,
   };
 }
 
 type SpecialName = keyof typeof SPECIAL_FOLDERS;
 const SPECIAL_NAMES = Object.keys(SPECIAL_FOLDERS) as SpecialName[];
+
+const ALL_PURPOSES = Object.values(SPECIAL_FOLDERS).reduce((all, flag) => all | flag, 0);
 
 const purposesOf = ({ flags }: ServerFolder): SpecialName[] =>
   SPECIAL_NAMES.filter((name) => flags & SPECIAL_FOLDERS[name]);
@@ -58,6 +61,25 @@ function addFolder(accountId: number, folder: ServerFolder): ErrorMsg | undefine
   }
   purposes.forEach((name) => saveSpecialFoldersParamsDB(accountId, name));
   return undefined;
+}
+
+/**
+ * A folder that only held others gets letters of its own once somebody files some there, and one that is deleted may go on
+ * holding others. True when anything has changed.
+ */
+async function takeClosed(accountId: number, shown: readonly ServerFolder[]): Promise<boolean> {
+  const { FolderFlagNoSelect: mask } = FolderFlag;
+  const closed = new Map(shown.map(({ path, flags }) => [path, flags & mask]));
+  let hasChanged = false;
+  for (const { id, name, flags } of dataBase.getMessagesFolders(accountId)) {
+    const known = flags ?? 0;
+    const isClosed = closed.get(name ?? '') ?? known & mask;
+    if (isClosed === (known & mask)) continue;
+    if (isClosed) await dataBase.messageClearFolderData(accountId, id);
+    dataBase.setFolderFlags(id, known ^ mask);
+    hasChanged = true;
+  }
+  return hasChanged;
 }
 
 /**
@@ -127,13 +149,28 @@ const saveSpecialFoldersParamsDB = (accountId: number, name: SpecialName): void 
     },
   });
 
-/** Letters whose only copy is here go into the inbox, the others have gone with the folder. */
+/**
+ * Letters whose only copy is here go into the folder that serves the same purpose now, or else into the inbox; the others have
+ * gone with the folder.
+ */
 async function removeFolder(
   accountId: number,
-  { id, name, decodedName }: Pick<MailFolder, 'id' | 'name' | 'decodedName'>,
+  { id, name, decodedName, flags }: Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>,
 ): Promise<ErrorMsg | undefined> {
+  const purposes = (flags ?? 0) & ALL_PURPOSES;
+  const successor = dataBase
+    .getFoldersForAccount(accountId)
+    .find((other) => other.id !== id && (other.flags ?? 0) & purposes);
   const [inbox] = dataBase.getFolderIdsByType({ Inbox: true }, accountId);
-  const kept = dataBase.getKeptMessages(id).map((previewId) => ({ previewId }));
-  if (inbox) await dataBase.moveMessages(kept, { folderId: inbox });
+  const folderId = successor?.id ?? inbox;
+  const kept = dataBase.getKeptMessages(id);
+  const unfiled = successor ? kept.filter((previewId) => dataBase.isUnfiled(previewId)) : [];
+  if (folderId)
+    await dataBase.moveMessages(
+      kept.map((previewId) => ({ previewId })),
+      { folderId },
+    );
+  // Its server is still to get them.
+  dataBase.transaction(() => unfiled.forEach((previewId) => dataBase.markAsUnfiled(previewId)));
   return dataBase.removeMailFolder({ name: name ?? '' }, accountId, decodedName ?? '', false);
 }

@@ -236,6 +236,24 @@ it('finds the folder for a purpose whatever the server calls it, in place of one
   expect(await syncFolders(session, accountId)).toEqual({ errorMsgs: [], needToRefreshFolders: false });
 });
 
+it('puts drafts of this device into the folder that the server has for drafts by now', async () => {
+  const { accountId, folders } = await anAccount('drafts@x');
+  const letter = { accountId, folderId: folders.Drafts, messageId: 'draft@x', localMessage: 1 };
+  const draft = { ...letter, isUnfiled: true, messageValue: { content: aLetter() } };
+  const id = await dataBase.messageSave(draft, true);
+  const shown = [
+    { path: 'INBOX', flags: 16 },
+    { path: 'Archive', flags: 0 },
+    { path: 'Trash', flags: 256 },
+    { path: 'INBOX/Drafts', flags: 512 },
+  ];
+  const session = { fetchAllFoldersAsync: async () => shown } as unknown as IMAPSession;
+  await syncFolders(session, accountId);
+  const { folderId } = dataBase.getPreviewById(id)!;
+  expect(dataBase.getFolderById(folderId)).toMatchObject({ name: 'INBOX/Drafts' });
+  expect(dataBase.getUnfiledMessages(accountId)).toEqual([id]);
+});
+
 it('has one folder for each purpose once it shows what those of the server are for', async () => {
   const { accountId } = await anAccount('twice@x');
   const { FolderFlagSentMail: sent } = FolderFlag;
