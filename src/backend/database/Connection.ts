@@ -173,7 +173,8 @@ export class Connection implements Store {
         () => !hasBegun,
       );
     } catch (error) {
-      this.afterwards.length = planned;
+      // A full disk undoes the outer transactions as well: nothing of what they had planned may happen.
+      this.afterwards.length = this.isInTransaction ? planned : 0;
       throw error;
     } finally {
       if (!this.isInTransaction) for (const run of this.afterwards.splice(0)) run();

@@ -83,6 +83,19 @@ describe('statements', () => {
     expect(names(dataBase)).toEqual([]);
   });
 
+  it('for which the disk has no room undo all around them, and nothing follows that was planned for the end', () => {
+    const dataBase = open({ file: newFile() });
+    const removeFiles = vi.fn();
+    dataBase.executeQuery('PRAGMA max_page_count = 1');
+    const work = () => {
+      dataBase.executeCommand([add('a')]);
+      dataBase.afterCommit(removeFiles);
+      dataBase.transaction(() => dataBase.run(`INSERT INTO "Group" (name, UID) VALUES (zeroblob(1e6), '')`));
+    };
+    expect(() => dataBase.transaction(work)).toThrow('full');
+    expect([names(dataBase), removeFiles.mock.calls]).toEqual([[], []]);
+  });
+
   it('take numbers, switches and dates as they are', () => {
     const dataBase = open({ file: newFile() });
     const day = new Date('2024-05-06T07:08:09.010Z');

@@ -206,11 +206,12 @@ it('notes with a letter what reports say of it, whichever comes first', async ()
   await put(dina, deliveryReport(delivered!, failed!));
   await put(dina, deliveryReport(failed!));
   await put(dina, deliveryReport('Action: delivered'));
+  await put(dina, read.replace(/^Subject: /m, 'Subject: Re: '));
   const results = await fetchNew(dina);
   const title = 'Ошибка сохранения отчёта собщения messageId=sent@x';
   expect(results.flatMap(({ suberrors }) => suberrors)).toMatchObject([{ title }]);
   const rows = results.map(({ previewId }) => dataBase.getPreviewById(previewId!)!);
-  expect(rows.map(({ isReport }) => isReport)).toEqual([1, 0, 0, 0, 1]);
+  expect(rows.map(({ isReport }) => isReport)).toEqual([1, 0, 0, 0, 1, 0]);
   expect(rows[1]).toMatchObject({
     recipientsOfReadReport: '<boris@x>:Tue, 05 Mar 2024 10:00:00 GMT',
     recipientsOfDeliveryReport: '<delivered@x>:Tue, 05 Mar 2024 10:00:00 GMT',

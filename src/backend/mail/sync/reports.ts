@@ -17,15 +17,16 @@ export interface Report {
   readonly isFailure: boolean;
 }
 
+/** What this program's notices are called, which say nothing else of themselves. */
+const OWN_NOTICE = 'Уведомление о прочтении';
+
 /** What a letter tells that is a report on a sent one; undefined for all other letters. */
 export async function readReport(letter: ReadMessage): Promise<Report | undefined> {
   const { header } = letter;
   const type = header.extraHeaderValueForName('Content-Type');
   const reportDate = (header.date ?? new Date()).toUTCString();
-  if (
-    /report-type="?disposition-notification/i.test(type) ||
-    header.subject.includes('Уведомление о прочтении')
-  ) {
+  // An answer to a notice is a letter like any other.
+  if (/report-type="?disposition-notification/i.test(type) || header.subject.trim() === OWN_NOTICE) {
     const notice = await partOf(letter, /^message\/(global-)?disposition-notification/i);
     const isFailure = false;
     if (/;\s*(deleted|denied|failed)/i.test(fieldOf(notice, 'Disposition')))
