@@ -112,6 +112,8 @@ export interface LdapContact {
   readonly name: string | null;
   /** The path of the unit that he stands in. */
   readonly parent: string | null;
+  /** When the directory has last changed the entry, in its own writing: "20260105100000Z". */
+  readonly modifyTimeStamp: string | null;
   /** The first of his addresses. */
   readonly email: string | null;
   readonly emailArr: readonly ContactValue[];

@@ -38,6 +38,8 @@ export interface PkiItem {
   readonly isUnanswered?: boolean;
   /** Nobody can tell whether the certificate was revoked: `status` is false for that alone. */
   readonly isUnproven?: boolean;
+  /** It was revoked, or one of its issuers, whatever else is wrong with it. Never stored. */
+  readonly isRevoked?: boolean;
   readonly isSelfSigned?: boolean;
   readonly eku?: readonly string[];
   readonly verified?: boolean;

@@ -81,7 +81,7 @@ beforeAll(async () => {
   // His key is nowhere in the program.
   const key = `KEY:data:application/pkix-cert;base64,${base64(Buffer.from(testWorld().ivan.certificate))}`;
   const path = join(station.home, 'Борис.vcf');
-  const card = ['BEGIN:VCARD', 'VERSION:4.0', 'FN:Борис', `EMAIL:${BORIS}`, key, 'END:VCARD', ''];
+  const card = ['BEGIN:VCARD', 'VERSION:4.0', 'FN:Иван Иванов', `EMAIL:${BORIS}`, key, 'END:VCARD', ''];
   writeFileSync(path, card.join('\r\n'));
   const id = await askMain(page, 'createNewAddressBook', 'Работа');
   await askMain(page, 'importFromvCard', { path, id, fullRoute: '/contacts' });

@@ -5,7 +5,7 @@ import type { PkiItem } from '../../types/pkiItem';
 
 /** Whether a certificate is valid, and in one sentence why not. */
 export type Verdict = Required<Pick<PkiItem, 'status'>> &
-  Pick<PkiItem, 'reason' | 'isUnproven' | 'isUnanswered'>;
+  Pick<PkiItem, 'reason' | 'isUnproven' | 'isRevoked' | 'isUnanswered'>;
 
 /**
  * What one check of a chain tells about each of its members, in the order of the chain. `owner` says in the genitive whose
@@ -19,6 +19,7 @@ export const chainVerdict = ({ links }: ChainResult, owner = ''): Verdict[] =>
     return {
       status: false,
       reason: reasonOf(link, found.fault, found.at > member, owner),
+      ...(links.slice(member).some(({ faults }) => faults.includes('revoked')) && { isRevoked: true }),
       ...(found.fault === 'revocationUnknown' && {
         isUnproven: true,
         ...(hasAddresses(link) && { isUnanswered: true }),

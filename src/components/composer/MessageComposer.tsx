@@ -6,11 +6,13 @@ import { attachFiles, hasAllFiles } from '../../store/mail/drafts/attachFiles';
 import {
   type Answers,
   checkBeforeSending,
-  isSignerValidNow,
+  checkCertificatesOf,
+  type Checked,
+  EMPTY_LETTER,
   type Obstacle,
+  type SendQuestion,
 } from '../../store/mail/drafts/checkBeforeSending';
 import { flushLetter } from '../../store/mail/drafts/letterEditors';
-import { readCertificatesOfRecipients } from '../../store/mail/drafts/recipients';
 import {
   keepNoting,
   noteWriting,
@@ -56,15 +58,12 @@ const Paper = styled('div')(({ theme: { look } }) => ({
 /** Whoever ends his session has stopped writing just before, and the end may take the browser first. */
 const NOTED_AFTER_MS = 500;
 
-type Question = Extract<Obstacle, { question: unknown }>['question'];
-
 const check =
-  (index: string, answers: Answers): AppThunk<Promise<Obstacle | undefined>> =>
+  (index: string, answers: Answers): AppThunk<Promise<Checked & { readonly obstacle?: Obstacle }>> =>
   async (dispatch, getState) => {
-    const isSignerValid = answers.personCertStatus ?? (await dispatch(isSignerValidNow(index)));
+    const checked = await dispatch(checkCertificatesOf(index));
     flushLetter(index);
-    await dispatch(readCertificatesOfRecipients(index));
-    return checkBeforeSending(getState(), index, answers, isSignerValid);
+    return { ...checked, obstacle: checkBeforeSending(getState(), index, answers, checked) };
   };
 
 /** A letter that is being written: a new one, an answer, or a draft. */
@@ -78,7 +77,7 @@ export function MessageComposer() {
       (state.messages.choosedSign[index] ?? signatureOf(selectAccount(state, draft?.message.profileId ?? 0)))
         ?.beforeText,
   );
-  const [question, setQuestion] = useState<Question>();
+  const [question, setQuestion] = useState<SendQuestion>();
   const [answers, setAnswers] = useState<Answers>({});
   const [isChecking, setIsChecking] = useState(false);
   const [isSending, setIsSending] = useState(false);
@@ -105,27 +104,27 @@ export function MessageComposer() {
   async function send(agreed: Answers): Promise<void> {
     setIsChecking(true);
     const isWhole = await hasAllFiles(index);
-    const obstacle = isWhole ? await dispatch(check(index, agreed)) : undefined;
+    const { obstacle, encryptedFor = [] } = isWhole ? await dispatch(check(index, agreed)) : {};
     setIsChecking(false);
     if (!isWhole) return;
     if (obstacle && 'notice' in obstacle) {
       dispatch(tellFailure(route, [{ title: obstacle.notice, timestamp: timestampOf() }]));
       return;
     }
-    setQuestion(obstacle?.question);
+    setQuestion(obstacle);
     if (obstacle) return;
     setIsSending(true);
-    const isSent = await dispatch(sendLetter(index, route));
+    const isSent = await dispatch(sendLetter(index, route, encryptedFor));
     setIsSending(false);
     if (isSent) close();
   }
 
-  function agree(to: Question): void {
+  function agree({ question: to, subject }: SendQuestion): void {
+    const agreed = { ...answers, [to]: subject };
     if (to === 'noPersonCert') dispatch(messagesActions.changeSendSigned({ index, value: false }));
-    const agreed = { ...answers, [to]: true };
     // An empty letter is asked about each time, and never after another question.
-    if (to !== 'isEmpty') setAnswers(agreed);
-    void send({ ...agreed, isEmpty: true });
+    else if (to !== 'isEmpty') setAnswers(agreed);
+    void send({ ...agreed, isEmpty: EMPTY_LETTER.subject });
   }
 
   const { message, isResend, isQuoteSeen } = draft;

@@ -1,55 +1,71 @@
-import type { Obstacle } from '../../store/mail/drafts/checkBeforeSending';
+import { withFullStop } from '../../shared/withFullStop';
+import type { QuestionKind, SendQuestion } from '../../store/mail/drafts/checkBeforeSending';
 import { PROVIDER_MISSING } from '../../constants/providerMissing';
 import { ConfirmDialog } from '../common/ConfirmDialog';
 
-type Question = Extract<Obstacle, { question: unknown }>['question'];
+interface Texts {
+  readonly title: string;
+  readonly messages: (details: readonly string[]) => readonly string[];
+  /** What the user agrees to; he can only go back when it is left out. */
+  readonly accept?: string;
+}
 
-const TEXTS: Readonly<
-  Record<Question, { readonly title: string; readonly messages: readonly string[]; readonly accept?: string }>
-> = {
+const HOW_TO_CHOOSE = 'Выберите сертификат в настройках почтового аккаунта, на вкладке «Безопасность».';
+
+const TEXTS: Readonly<Record<QuestionKind, Texts>> = {
   provider: {
     title: 'Отсутствует криптопровайдер',
-    messages: [
+    messages: () => [
       'Невозможно подписать и/или зашифровать сообщение.',
       `${PROVIDER_MISSING}.`,
       'Или отключите подпись и/или шифрование в настройке "Безопасность".',
     ],
   },
+  otherCertificates: {
+    title: 'Чужой или недействительный сертификат',
+    messages: (doubts) => [...doubts, `Зашифровать письмо для ${doubts.length > 1 ? 'них' : 'него'}?`],
+    accept: 'Зашифровать',
+  },
   noPersonCert: {
     title: 'Отсутствует сертификат',
-    messages: [
+    messages: () => [
       'Не найден личный сертификат электронной подписи.',
+      HOW_TO_CHOOSE,
       'Отправить это письмо без электронной подписи?',
     ],
     accept: 'Отправить',
   },
   personCertStatus: {
     title: 'Сертификат недействителен',
-    messages: ['Личный сертификат недействителен.', 'Использовать сертификат для подписи письма? '],
+    messages: (reasons) => [
+      ['Личный сертификат недействителен.', ...reasons.map(withFullStop)].join(' '),
+      HOW_TO_CHOOSE,
+      'Использовать сертификат для подписи письма? ',
+    ],
     accept: 'Использовать',
   },
   isEmpty: {
     title: 'Пустое письмо',
-    messages: ['Отправить письмо без темы и содержимого?'],
+    messages: () => ['Отправить письмо без темы и содержимого?'],
     accept: 'Отправить',
   },
 };
 
 interface SendQuestionsProps {
-  readonly question: Question | undefined;
-  readonly agree: (question: Question) => void;
+  readonly question: SendQuestion | undefined;
+  readonly agree: (question: SendQuestion) => void;
   readonly close: () => void;
 }
 
 /** What the user has to decide before a letter goes. */
 export function SendQuestions({ question, agree, close }: SendQuestionsProps) {
-  const { title, messages, accept } = TEXTS[question ?? 'isEmpty'];
+  const { title, messages, accept } = TEXTS[question?.question ?? 'isEmpty'];
   return (
     <ConfirmDialog
       showDialog={question !== undefined}
       closeDialog={close}
       title={title}
-      messages={messages}
+      messages={messages(question?.details ?? [])}
       successText={accept ?? 'Вернуться к письму'}
       successAction={() => accept && question && agree(question)}
       failureText={accept && 'Вернуться к письму'}

@@ -11,7 +11,7 @@ const CHECKED_AT_ONCE = 16;
 /** A check that takes longer waits for a revocation service: nobody else has to wait with it. */
 const SLOW_MS = 150;
 
-type Answer = CheckedStatus & Pick<PkiItem, 'isUnanswered'>;
+export type Answer = CheckedStatus & Pick<PkiItem, 'isUnanswered' | 'isRevoked'>;
 
 /**
  * Checks certificates in the given order, and shows the status of each as it becomes known. Those whose authority was out of
@@ -65,6 +65,29 @@ export const isKnownBad =
   async (dispatch) => {
     const answer = await dispatch(askNow(certificate));
     return answer?.status === false && !answer.isUnproven;
+  };
+
+/** Why nobody would accept a signature with the certificate at this moment; nothing when it may be used. */
+export const whyNotToSign =
+  (certificate: PkiItem): AppThunk<Promise<string | undefined>> =>
+  async (dispatch) =>
+    (await dispatch(maySignNow(certificate))) ? undefined : ((await ask(certificate, true))?.reason ?? '');
+
+/** What is to be said of certificates at this moment; nothing of those whose check has failed. */
+export const checkNow =
+  (certificates: readonly PkiItem[]): AppThunk<Promise<ReadonlyMap<PkiItem, Answer>>> =>
+  async (dispatch) => {
+    const waiting = [...certificates];
+    const answers = new Map<PkiItem, Answer>();
+    const checkNext = async (): Promise<void> => {
+      for (let next = waiting.shift(); next; next = waiting.shift()) {
+        const answer = await ask(next);
+        if (answer) answers.set(next, answer);
+      }
+    };
+    await Promise.all(Array.from({ length: CHECKED_AT_ONCE }, checkNext));
+    dispatch(certificatesActions.setUserCertsStatuses([...answers.values()]));
+    return answers;
   };
 
 /** Nothing when the check itself has failed: then the status stays unknown. */

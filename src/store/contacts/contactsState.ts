@@ -19,6 +19,8 @@ export interface ContactEntry extends LocalContact {
   readonly adressBookId?: string;
   /** The path of the directory's unit that the person stands in. */
   readonly parent?: string | null;
+  /** Only of people of a directory: when their entry was changed last. */
+  readonly modifyTimeStamp?: string | null;
   /** Surname first, or what else tells who it is: the text that lists show and sort by. */
   readonly fullName: string;
 }

@@ -100,7 +100,8 @@ export const loadLocalContacts = async (): Promise<LocalContact[]> =>
 export async function loadLdapContacts(): Promise<LdapContact[]> {
   const all = (column: string, table: string) =>
     `(SELECT json_group_array(json_array(type, ${column})) FROM ${table} WHERE contactId = tblLdapUser.id)`;
-  const query = `SELECT id, adressBookId, name, parent, organization, organizationUnit, title, birthday, isInTheBasket,
+  const query = `SELECT id, adressBookId, name, parent, modifyTimeStamp, organization, organizationUnit, title,
+      birthday, isInTheBasket,
       ${all('email', 'tblLdapEmail')} AS emails, ${all('number', 'tblLdapTelephone')} AS phones
     FROM tblLdapUser`;
   const rows = await queryAll<StoredPerson>(query);

@@ -90,7 +90,7 @@ export interface CertificateWorkerFunctions {
    */
   getCertStatus(
     certificate: PkiItem & { readonly isForSigning?: boolean },
-  ): ServiceResult<boolean> & Pick<PkiItem, 'reason' | 'isUnproven' | 'isUnanswered'>;
+  ): ServiceResult<boolean> & Pick<PkiItem, 'reason' | 'isUnproven' | 'isRevoked' | 'isUnanswered'>;
   /** With `isAsked` the authorities of their certificates are asked again, whatever they have said. */
   getContainers(isAsked?: boolean): ServiceResult<KeyContainer[]>;
   installCertificateFromContainer(containerName: string): ServiceResult<void>;

@@ -1,21 +1,28 @@
 import { getEmail, isRecipient } from '../../../shared/addresses';
+import type { PkiItem } from '../../../types/pkiItem';
 import type { AppThunk, RootState } from '../../state';
 import { selectIsProviderMissing } from '../../user/selectors';
 import { selectAccount } from '../accounts/mailAccountsSlice';
-import { maySignNow } from '../../certificates/checkCertificates';
-import { PRESENT_KEYS } from '../../certificates/lists';
-import { certificatesOf, recipientsOf } from './recipients';
+import { whyNotToSign } from '../../certificates/checkCertificates';
+import type { MessageDraft } from '../messagesState';
+import { type EncryptedFor, findEncryptedFor } from './encryptedFor';
+import { recipientsOf } from './recipients';
 
-/** What the user has been asked about a letter, and has agreed to. */
-export interface Answers {
-  readonly noPersonCert?: boolean;
-  readonly personCertStatus?: boolean;
-  readonly isEmpty?: boolean;
+export type QuestionKind = 'provider' | 'otherCertificates' | 'noPersonCert' | 'personCertStatus' | 'isEmpty';
+
+/** What the user has to decide. */
+export interface SendQuestion {
+  readonly question: QuestionKind;
+  /** What it is about: another sender, recipient or certificate is a new question. */
+  readonly subject: string;
+  /** The same in words, where the question does not say it all. */
+  readonly details: readonly string[];
 }
 
-export type Obstacle =
-  | { readonly notice: string }
-  | { readonly question: 'provider' | 'noPersonCert' | 'personCertStatus' | 'isEmpty' };
+/** The subjects of the questions that the user has said yes to. */
+export type Answers = Readonly<Partial<Record<QuestionKind, string>>>;
+
+export type Obstacle = { readonly notice: string } | SendQuestion;
 
 const plural = (list: readonly unknown[], ending: string): string => (list.length > 1 ? ending : '');
 
@@ -30,54 +37,95 @@ function badAddresses(recipients: readonly string[]): string | undefined {
 const inWords = (recipient: string): string =>
   recipient.replaceAll('"', '').replace('<', '(').replace('>', ')');
 
-/** Whether the certificate that a letter is to be signed with is valid at this moment. */
-export const isSignerValidNow =
-  (index: string): AppThunk<Promise<boolean>> =>
+/** What checks have found out since the user has pressed "Отправить". */
+export interface Checked {
+  /** Why the certificate of the account is no good for a signature; nothing when it is. */
+  readonly signerFault?: string;
+  readonly encryptedFor: readonly EncryptedFor[];
+}
+
+const signerOf = (
+  state: RootState,
+  { sign, message }: MessageDraft,
+): { readonly certificate?: PkiItem; readonly isMissing: boolean } => {
+  const { certificate } = selectAccount(state, message.profileId)?.mailAccountSafetyParams ?? {};
+  return sign ? { certificate, isMissing: !certificate?.hash } : { isMissing: false };
+};
+
+export const checkCertificatesOf =
+  (index: string): AppThunk<Promise<Checked>> =>
   async (dispatch, getState) => {
-    const { sign, message } = getState().messages.messageDrafts[index] ?? {};
-    const account = message && selectAccount(getState(), message.profileId);
-    const { certificate } = account?.mailAccountSafetyParams ?? {};
-    return !sign || !certificate?.hash || dispatch(maySignNow(certificate));
+    const draft = getState().messages.messageDrafts[index];
+    const { certificate } = draft ? signerOf(getState(), draft) : {};
+    const [signerFault, encryptedFor] = await Promise.all([
+      certificate?.hash ? dispatch(whyNotToSign(certificate)) : undefined,
+      dispatch(findEncryptedFor(index)),
+    ]);
+    return { signerFault, encryptedFor };
   };
+
+/** Of whom nobody knows how to encrypt for him. */
+export const lackingCertificates = (
+  { encrypt, message }: MessageDraft,
+  encryptedFor: readonly EncryptedFor[],
+): readonly string[] => {
+  const able = new Set(
+    encryptedFor.filter(({ certificates }) => certificates.length > 0).map(({ recipient }) => recipient),
+  );
+  return encrypt ? recipientsOf({ message }).filter((recipient) => !able.has(recipient)) : [];
+};
+
+export function noticeOfLacking(lacking: readonly string[], lacksOwn = false): string {
+  const names = lacking.map(inWords).join(', ');
+  const own = lacksOwn ? 'личного сертификата и ' : '';
+  return `Один или несколько сертификатов отсутствуют. Проверьте наличие ${own} сертификатов у получателей: ${names} и повторите отправку письма.`;
+}
+
+const ask = (
+  question: QuestionKind,
+  subject: readonly unknown[] = [],
+  details: readonly string[] = [],
+): SendQuestion => ({ question, subject: JSON.stringify(subject), details });
+
+export const EMPTY_LETTER = ask('isEmpty');
 
 /** What keeps a letter from being sent; nothing when it can go. */
 export function checkBeforeSending(
   state: RootState,
   index: string,
   answers: Answers,
-  isSignerValid: boolean,
+  { signerFault, encryptedFor }: Checked,
 ): Obstacle | undefined {
   const draft = state.messages.messageDrafts[index];
   if (!draft) return undefined;
   const { message, sign, encrypt } = draft;
-  if (selectIsProviderMissing(state) && (sign || encrypt)) return { question: 'provider' };
-  const account = selectAccount(state, message.profileId);
-  if (!account) return { notice: 'Почтовый аккаунт отсутствует' };
+  if (selectIsProviderMissing(state) && (sign || encrypt)) return ask('provider');
+  if (!selectAccount(state, message.profileId)) return { notice: 'Почтовый аккаунт отсутствует' };
   const recipients = recipientsOf(draft);
   if (recipients.length === 0)
     return { notice: 'Укажите получателей письма в полях Кому, Копия или Скрытая копия' };
   const bad = badAddresses(recipients);
   if (bad) return { notice: bad };
 
-  const { certificate } = account.mailAccountSafetyParams;
-  const hasOwn = Boolean(certificate?.hash);
-  if (encrypt) {
-    const lacking = certificatesOf(state, draft).filter(
-      ({ certificates }) =>
-        certificates.length === 0 ||
-        !certificates.every(({ publicKeyAlgorithm = '' }) => PRESENT_KEYS.includes(publicKeyAlgorithm)),
-    );
-    const names = lacking.map(({ recipient }) => inWords(recipient)).join(', ');
-    const own = sign && !hasOwn ? 'личного сертификата и ' : '';
-    if (names)
-      return {
-        notice: `Один или несколько сертификатов отсутствуют. Проверьте наличие ${own} сертификатов у получателей: ${names} и повторите отправку письма.`,
-      };
-  }
-  if (sign && !hasOwn && !answers.noPersonCert) return { question: 'noPersonCert' };
-  if (sign && hasOwn && !isSignerValid && !answers.personCertStatus) return { question: 'personCertStatus' };
+  const { certificate, isMissing } = signerOf(state, draft);
+  const lacking = lackingCertificates(draft, encryptedFor);
+  if (lacking.length > 0) return { notice: noticeOfLacking(lacking, isMissing) };
+
   // Pictures of texts are no files.
   const hasFiles = state.messages.attachedFiles[index]?.some(({ contentId }) => !contentId);
   const isEmpty = !message.preview.trim() && !message.Subject && !hasFiles;
-  return isEmpty && !answers.isEmpty ? { question: 'isEmpty' } : undefined;
+  const doubted = encryptedFor.filter(({ doubt }) => doubt);
+  const questions = [
+    doubted.length > 0 &&
+      ask(
+        'otherCertificates',
+        doubted.map(({ doubt, certificates }) => [doubt, certificates.map(({ hash }) => hash)]),
+        doubted.map(({ doubt }) => doubt!),
+      ),
+    isMissing && ask('noPersonCert', [message.profileId]),
+    signerFault !== undefined &&
+      ask('personCertStatus', [certificate?.hash, signerFault], signerFault ? [signerFault] : []),
+    isEmpty && EMPTY_LETTER,
+  ].filter((one) => one !== false);
+  return questions.find(({ question, subject }) => answers[question] !== subject);
 }

@@ -1,5 +1,4 @@
 import { expect, it, vi } from 'vitest';
-import { AddressBookType } from '../../../constants/addressBooks';
 import { initNewMessage } from '../../../shared/mailMessages';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { UnfinishedLetter } from '../../../types/mailRequests';
@@ -17,7 +16,6 @@ import { checkBeforeSending } from './checkBeforeSending';
 import { openNewLetter } from './openNewLetter';
 import { openStoredDraft } from './openStoredDraft';
 import { changeSender } from './changeSender';
-import { certificatesOf, readCertificatesOfRecipients } from './recipients';
 import {
   closeDraft,
   keepAllDrafts,
@@ -55,15 +53,6 @@ vi.mock('../../requests/invokeBackend', () => ({
   replyToBackendListener: (_: string, answer: unknown) => heard.push(answer),
 }));
 
-vi.mock('../../requests/contacts', async (original) => {
-  const nothing = () => Promise.resolve([]);
-  return {
-    ...(await original<object>()),
-    ...{ loadLdapContactPhoto: nothing, loadLdapContactEmails: nothing, loadLdapContactPhones: nothing },
-    loadLdapContactCertificates: (row: number) => Promise.resolve([{ hash: `of ${row}` }]),
-  };
-});
-
 const anAccount = { id: 1, mailAccountConnectionParams: { mail: 'a@b.ru' }, mailAccountSafetyParams: {} };
 const anOrder: LetterOrder = {
   ...{ to: ['c@d.ru'], cc: [], bcc: [], subject: '', content: '', htmlContent: '', files: [] },
@@ -85,7 +74,7 @@ it('a letter that is to be encrypted does not go to somebody without a certifica
   const store = aLetter('secret');
   store.dispatch(userActions.saveProviderInfo({ isCspAvailable: true }));
   store.dispatch(openNewLetter({ key: 'secret', To: ['c@d.ru'], encrypt: true }));
-  expect(checkBeforeSending(store.getState(), 'secret', {}, true)).toEqual({
+  expect(checkBeforeSending(store.getState(), 'secret', {}, { encryptedFor: [] })).toEqual({
     notice: expect.stringContaining('у получателей: c@d.ru') as string,
   });
 });
@@ -267,54 +256,4 @@ it('goes on encrypting a letter when another account sends it', () => {
     encrypt: true,
     message: { profileId: 2 },
   });
-});
-
-it('asks a directory for the certificates of whoever gets an encrypted letter', async () => {
-  const store = aLetter('directory');
-  const contacts = [{ id: '7', email: 'c@d.ru' }] as never;
-  store.dispatch(contactsSlice.actions.saveContacts({ type: AddressBookType.LDAP, contacts }));
-  store.dispatch(openNewLetter({ key: 'directory', To: ['c@d.ru'], encrypt: true }));
-  await store.dispatch(readCertificatesOfRecipients('directory'));
-  const draft = store.getState().messages.messageDrafts.directory!;
-  expect(certificatesOf(store.getState(), draft)).toMatchObject([{ certificates: [{ hash: 'of 7' }] }]);
-});
-
-it('encrypts for certificates that are valid, and takes expired ones for none', () => {
-  const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
-  const [past, future] = ['2020-01-01T00:00:00Z', '2090-01-01T00:00:00Z'];
-  const publicKeyAlgorithm = '1.2.643.7.1.1.1.1';
-  const aCertificate = (hash: string, notAfter: string, status = true) => ({
-    hash,
-    notAfter,
-    status,
-    publicKeyAlgorithm,
-  });
-  const forOthers = { ...aCertificate('rsa', future), publicKeyAlgorithm: '1.2.840.113549.1.1.1' };
-  const certificates = [
-    [
-      forOthers,
-      aCertificate('old', past),
-      aCertificate('unproven', future, false),
-      aCertificate('valid', future),
-    ],
-    [aCertificate('old', past)],
-    [aCertificate('unproven', future, false)],
-  ];
-  // The directory comes first, and has none of these certificates.
-  for (const type of [AddressBookType.LDAP, AddressBookType.local] as const) {
-    const known = type === AddressBookType.local ? certificates : [[], [], []];
-    const contacts = known.map((some, id) => ({ id, email: `${id}@d.ru`, certificates: some }));
-    store.dispatch(
-      contactsSlice.actions.saveContacts({ type, contacts } as unknown as Parameters<
-        typeof contactsSlice.actions.saveContacts
-      >[0]),
-    );
-  }
-  const message = initNewMessage({ Message_ID: '', profileId: 1, To: ['0@d.ru', '1@D.ru', '2@d.ru'] });
-  const found = certificatesOf(store.getState(), { message, sign: false, encrypt: true });
-  expect(found.map(({ certificates }) => certificates.map(({ hash }) => hash))).toEqual([
-    ['valid'],
-    [],
-    ['unproven'],
-  ]);
 });

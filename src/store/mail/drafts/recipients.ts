@@ -1,14 +1,12 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { addressesIn, getEmail, personWithAddress } from '../../../shared/addresses';
-import { isPast } from '../../../shared/isPast';
+import { AddressBookType } from '../../../constants/addressBooks';
+import { addressesIn, personWithAddress } from '../../../shared/addresses';
 import type { LocalContact } from '../../../types/contacts';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { NamedAddress } from '../../../types/mailRules';
 import type { PkiItem } from '../../../types/pkiItem';
-import { hasPresentKey } from '../../certificates/lists';
 import { selectKeptContacts } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
-import { loadDirectoryDetails } from '../../contacts/loadContacts';
 import type { AppThunk, RootState } from '../../state';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
@@ -19,19 +17,36 @@ import type { RecipientField } from './draftReducers';
 export const emailsOf = ({ email, emailArr }: ContactEntry): readonly string[] =>
   email ? [...new Set([email, ...(emailArr ?? []).flatMap(({ value }) => value || [])])] : [];
 
+const BOOKS = [AddressBookType.local, AddressBookType.LDAP, AddressBookType.cardDav];
+
+/**
+ * Whose card tells more of an address. The user's own ones come first: others can write into the rest. A directory may still have
+ * an entry for somebody who has moved, or has given his address to another person: there the newest comes first.
+ */
+const byTrust =
+  (address: string) =>
+  (a: ContactEntry, b: ContactEntry): number => {
+    const isMain = ({ email }: ContactEntry): boolean => email?.toLowerCase() === address;
+    const [changedA, changedB] = [a.modifyTimeStamp ?? '', b.modifyTimeStamp ?? ''];
+    return (
+      BOOKS.indexOf(a.type) - BOOKS.indexOf(b.type) ||
+      Number(changedA < changedB) - Number(changedA > changedB) ||
+      Number(isMain(b)) - Number(isMain(a))
+    );
+  };
+
 /** By each of their addresses in small letters. Several address books can have somebody. */
-const selectEverybodyByAddress = createSelector(
+export const selectEverybodyByAddress = createSelector(
   [selectKeptContacts],
   (contacts): ReadonlyMap<string, readonly ContactEntry[]> => {
     const found = new Map<string, ContactEntry[]>();
-    const add = (contact: ContactEntry, email: string): void => {
-      const key = email.toLowerCase();
-      const known = found.get(key);
-      if (!known) found.set(key, [contact]);
-      else if (!known.includes(contact)) known.push(contact);
-    };
-    for (const contact of contacts) if (contact.email) add(contact, contact.email);
-    for (const contact of contacts) for (const email of emailsOf(contact)) add(contact, email);
+    for (const contact of contacts)
+      for (const key of new Set(emailsOf(contact).map((email) => email.toLowerCase()))) {
+        const known = found.get(key);
+        if (known) known.push(contact);
+        else found.set(key, [contact]);
+      }
+    for (const [address, people] of found) if (people.length > 1) people.sort(byTrust(address));
     return found;
   },
 );
@@ -77,55 +92,9 @@ export const removeGroup =
     dispatch(messagesActions.removeMessageDraftGroupName({ index }));
   };
 
-export const recipientsOf = ({ message: { To = [], Cc, Bcc } }: MessageDraft): readonly string[] =>
-  [...To, ...Cc, ...Bcc].filter(Boolean);
-
-/**
- * Without those for other programs, and those that have expired: nobody may have their keys any more. Of the others the ones
- * that were found valid come first.
- */
-function holding(certificates: readonly PkiItem[]): readonly PkiItem[] {
-  const usable = certificates.filter(hasPresentKey);
-  const current = (usable.length > 0 ? usable : certificates).filter(
-    ({ notAfter }) => !notAfter || !isPast(notAfter),
-  );
-  const valid = current.filter(({ status }) => status !== false);
-  return valid.length > 0 ? valid : current;
-}
-
-/** A directory tells certificates only when it is asked for somebody. */
-export const readCertificatesOfRecipients =
-  (index: string): AppThunk<Promise<void>> =>
-  async (dispatch, getState) => {
-    const draft = getState().messages.messageDrafts[index];
-    if (!draft?.encrypt) return;
-    const people = selectEverybodyByAddress(getState());
-    const recipients = recipientsOf(draft).flatMap(
-      (entry) => people.get(getEmail(entry).toLowerCase()) ?? [],
-    );
-    const unread = recipients.filter(({ certificates }) => !certificates).map(({ id }) => id);
-    await Promise.all([...new Set(unread)].map((id) => dispatch(loadDirectoryDetails(id))));
-  };
-
-/**
- * Whom a letter can be encrypted for: the certificates of each recipient, as the first address book that has some has them
- * now.
- */
-export function certificatesOf(
-  state: RootState,
-  draft: MessageDraft,
-): readonly { readonly recipient: string; readonly certificates: readonly PkiItem[] }[] {
-  const people = selectEverybodyByAddress(state);
-  const own = selectAccount(state, draft.message.profileId);
-  return recipientsOf(draft).map((recipient) => {
-    const address = getEmail(recipient).toLowerCase();
-    const isOwn = own?.mailAccountConnectionParams.mail.toLowerCase() === address;
-    const ownOnes = isOwn ? certificateOfAccount(own) : [];
-    const held = people.get(address)?.map(({ certificates }) => holding(certificates ?? []));
-    const known = held?.find(({ length }) => length > 0) ?? [];
-    return { recipient, certificates: known.length > 0 ? known : ownOnes };
-  });
-}
+export const recipientsOf = ({
+  message: { To = [], Cc, Bcc },
+}: Pick<MessageDraft, 'message'>): readonly string[] => [...To, ...Cc, ...Bcc].filter(Boolean);
 
 /** Whoever encrypts for himself, too, can read the copy that he keeps. */
 export const certificateOfAccount = (account?: MailAccountRecord): readonly PkiItem[] => {

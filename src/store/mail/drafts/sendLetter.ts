@@ -10,17 +10,23 @@ import { replaceShown } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { noteBesideDraft } from './besideDrafts';
+import { lackingCertificates, noticeOfLacking } from './checkBeforeSending';
+import type { EncryptedFor } from './encryptedFor';
 import { attachmentsFor } from './inlineImages';
 import { withCarriedPictures } from './letterPictures';
 import { plainLetter } from './plainLetter';
-import { certificateOfAccount, certificatesOf } from './recipients';
+import { certificateOfAccount, recipientsOf } from './recipients';
 import { keepBeforeSending, lastVersion, readLetter, sendOnce } from './saveDraft';
 import { namedCertificate, signatureHtml, signatureOf, withSignature } from './signature';
 import type { Written } from './unfinishedLetters';
 
+interface Ready extends Written {
+  readonly encryptedFor: readonly EncryptedFor[];
+}
+
 /** What the worker is told to send. */
 const toOrder =
-  ({ draft, files, sign: chosen }: Written): AppThunk<Promise<SendMessageParams>> =>
+  ({ draft, files, sign: chosen, encryptedFor }: Ready): AppThunk<Promise<SendMessageParams>> =>
   async (_dispatch, getState) => {
     const { message, sign, encrypt, resendContent = '', isResend } = draft;
     const state = getState();
@@ -32,7 +38,9 @@ const toOrder =
     const text = withSignature(content, signature, isSignatureAbove);
     const quoted = isResend ? resendContent : '';
     const seen = new Set([...(message.To ?? []), ...message.Cc]);
-    const known = encrypt ? certificatesOf(state, draft) : [];
+    // Somebody may have been taken out since.
+    const wanted = new Set(encrypt ? recipientsOf(draft) : []);
+    const known = encryptedFor.filter(({ recipient }) => wanted.has(recipient));
     const recipients = known.flatMap(({ recipient, certificates }) =>
       seen.has(recipient) ? certificates : [],
     );
@@ -52,7 +60,9 @@ const toOrder =
       sign,
       encrypted: encrypt,
       recipients: encrypt ? [...new Set([...recipients, ...certificateOfAccount(account)])] : [],
-      hiddenRecipients: known.filter(({ recipient }) => !seen.has(recipient)),
+      hiddenRecipients: known
+        .filter(({ recipient }) => !seen.has(recipient))
+        .map(({ recipient, certificates }) => ({ recipient, certificates })),
       isDraft: false,
     };
   };
@@ -68,7 +78,7 @@ async function sendMessage(order: SendMessageParams): Promise<SendAnswer> {
 }
 
 const send =
-  (index: string, route: string, letter: Written): AppThunk<Promise<boolean>> =>
+  (index: string, route: string, letter: Ready): AppThunk<Promise<boolean>> =>
   async (dispatch) => {
     try {
       await dispatch(keepBeforeSending(index, letter));
@@ -95,10 +105,11 @@ const send =
 
 /**
  * Sends a letter as it stands, once however often it is asked; true when it has gone out. Failures are told in its tab. Whoever
- * has closed that meanwhile has called it off: files and certificates may have taken a while.
+ * has closed that meanwhile has called it off: files and certificates may have taken a while. `encryptedFor` is what was found
+ * when the user asked for it: from then on address books may change.
  */
 export const sendLetter =
-  (index: string, route: string): AppThunk<Promise<boolean>> =>
+  (index: string, route: string, encryptedFor: readonly EncryptedFor[] = []): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     if (!getState().user.userTabs.some((tab) => tab.route === route)) {
       const text = 'Его вкладка была закрыта раньше, чем всё было готово к отправке.';
@@ -107,5 +118,12 @@ export const sendLetter =
       return false;
     }
     const letter = dispatch(readLetter(index));
-    return Boolean(letter) && sendOnce(index, () => dispatch(send(index, route, letter!)));
+    if (!letter) return false;
+    // The user has added somebody, or ticked "Зашифровать", while the certificates were checked.
+    const lacking = lackingCertificates(letter.draft, encryptedFor);
+    if (lacking.length > 0) {
+      dispatch(tellFailure(route, [{ title: noticeOfLacking(lacking), timestamp: timestampOf() }]));
+      return false;
+    }
+    return sendOnce(index, () => dispatch(send(index, route, { ...letter, encryptedFor })));
   };

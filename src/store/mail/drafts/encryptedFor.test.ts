@@ -1,0 +1,135 @@
+import { expect, it, vi } from 'vitest';
+import { AddressBookType } from '../../../constants/addressBooks';
+import type { MailAccountRecord } from '../../../types/mailAccount';
+import type { PkiItem } from '../../../types/pkiItem';
+import { contactsSlice } from '../../contacts/contactsSlice';
+import { createAppStore } from '../../createAppStore';
+import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
+import { messagesSlice } from '../messagesSlice';
+import { findEncryptedFor } from './encryptedFor';
+import { openNewLetter } from './openNewLetter';
+
+vi.mock('../../requests/requestMain', () => ({ requestMain: () => Promise.resolve() }));
+vi.mock('../../requests/invokeBackend', () => ({
+  // A certificate is called after what a check finds out about it.
+  invokeBackend: async (_: string, { hash = '' }: PkiItem) => ({
+    data: hash.startsWith('valid'),
+    ...(hash.startsWith('unproven') && { isUnproven: true }),
+    ...(hash.startsWith('revoked') && { isRevoked: true }),
+    ...(hash.startsWith('distrusted') && { reason: 'Корневого сертификата нет' }),
+  }),
+}));
+vi.mock('../../requests/contacts', async (original) => ({
+  ...(await original<object>()),
+  loadLdapContactEmails: (row: number) =>
+    Promise.resolve([{ email: row === 1 ? 'peter@b.ru' : 'boris@b.ru' }]),
+  loadLdapContactPhones: () => Promise.resolve([]),
+  loadLdapContactCertificates: (row: number) =>
+    Promise.resolve([aCertificate(`valid of ${row}`, 'boris@b.ru')]),
+}));
+
+function aCertificate(hash: string, email?: string, owner = 'Белов Борис'): PkiItem {
+  const subjectName = [`CN=${owner}`, ...(email ? [`E=${email}`] : [])].join('\n');
+  const notAfter = hash === 'expired' ? '2020-01-01T00:00:00Z' : '2090-01-01T00:00:00Z';
+  return {
+    ...{ hash, subjectName, notAfter, subjectFriendlyName: owner },
+    publicKeyAlgorithm: hash === 'rsa' ? '1.2.840.113549.1.1.1' : '1.2.643.7.1.1.1.1',
+  };
+}
+
+const boris = { id: '1', name: 'Борис', surname: 'Белов', email: 'boris@b.ru' };
+const eve = {
+  id: '2',
+  name: 'Ева',
+  surname: 'Белова',
+  email: 'eve@b.ru',
+  emailArr: [{ value: 'boris@b.ru' }],
+};
+const ofEve = aCertificate('valid Eve', 'eve@b.ru', 'Белова Ева');
+const namelessOfEve = aCertificate('valid Eve', undefined, 'Белова Ева');
+
+interface Case {
+  readonly own?: readonly PkiItem[];
+  /** On cards of a book that others can write into. */
+  readonly shared?: readonly PkiItem[];
+  readonly found: readonly string[];
+  readonly doubt?: string;
+}
+
+const cases: Record<string, Case> = {
+  'the valid one of several': {
+    own: ['rsa', 'expired', 'revoked', 'distrusted', 'valid'].map((hash) => aCertificate(hash, 'boris@b.ru')),
+    found: ['valid'],
+  },
+  'one of which nobody can tell whether it was revoked': {
+    own: [aCertificate('unproven', 'Boris@b.ru')],
+    found: ['unproven'],
+  },
+  'one without an address that is his by name': { own: [aCertificate('valid')], found: ['valid'] },
+  'none that has expired or was revoked': {
+    own: [aCertificate('expired', 'boris@b.ru'), aCertificate('revoked', 'boris@b.ru')],
+    found: [],
+  },
+  'nobody else while his own is valid': {
+    own: [aCertificate('valid')],
+    shared: [ofEve, namelessOfEve],
+    found: ['valid'],
+  },
+  'somebody else only with consent, whatever his card holds': {
+    own: [aCertificate('expired', 'boris@b.ru')],
+    shared: [ofEve],
+    found: ['valid Eve'],
+    doubt: 'Для boris@b.ru есть только сертификат «Белова Ева» (eve@b.ru).',
+  },
+  'somebody whose certificate names no address only with consent': {
+    own: [],
+    shared: [namelessOfEve],
+    found: ['valid Eve'],
+    doubt: 'Для boris@b.ru есть только сертификат «Белова Ева».',
+  },
+  'one that is not valid only with consent, which tells why': {
+    own: [aCertificate('distrusted', 'boris@b.ru')],
+    found: ['distrusted'],
+    doubt: 'Для boris@b.ru есть только сертификат «Белов Борис» (boris@b.ru). Корневого сертификата нет.',
+  },
+};
+
+type Contacts = Parameters<typeof contactsSlice.actions.saveContacts>[0];
+
+function aLetter() {
+  const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
+  const account = { id: 1, mailAccountConnectionParams: { mail: 'a@b.ru' }, mailAccountSafetyParams: {} };
+  store.dispatch(mailAccountsActions.saveMailAccount([account as MailAccountRecord]));
+  store.dispatch(openNewLetter({ key: '1', profileId: 1, To: ['"Борис" <boris@b.ru>'], encrypt: true }));
+  const know = (type: AddressBookType, ...contacts: readonly object[]) =>
+    store.dispatch(
+      contactsSlice.actions.saveContacts({
+        type,
+        contacts: contacts.map((contact) => ({ ...contact, type })),
+      } as unknown as Contacts),
+    );
+  const find = async () =>
+    (await store.dispatch(findEncryptedFor('1'))).map(({ certificates, doubt }) => ({
+      found: certificates.map(({ hash }) => hash),
+      doubt,
+    }));
+  return { know, find };
+}
+
+it.each(Object.entries(cases))('encrypts for %s', async (_, { own, shared = [], found, doubt }) => {
+  const { know, find } = aLetter();
+  know(AddressBookType.cardDav, { ...eve, certificates: shared });
+  if (own) know(AddressBookType.local, { ...boris, certificates: own });
+  expect(await find()).toEqual([{ found, doubt }]);
+});
+
+it('asks a directory, and takes its newest entry for an address', async () => {
+  const { know, find } = aLetter();
+  const entry = { email: 'boris@b.ru', name: 'Белов Борис' };
+  const changed = ['20200101000000Z', '20260101000000Z', '20210101000000Z'];
+  know(
+    AddressBookType.LDAP,
+    ...changed.map((modifyTimeStamp, id) => ({ ...entry, id: String(id + 2), modifyTimeStamp })),
+  );
+  expect(await find()).toEqual([{ found: ['valid of 3'] }]);
+});

@@ -1,0 +1,134 @@
+import { getEmail, withLatinDomain } from '../../../shared/addresses';
+import { certificateEmails } from '../../../shared/certificateEmails';
+import { foldText } from '../../../shared/foldText';
+import { isPast } from '../../../shared/isPast';
+import { withFullStop } from '../../../shared/withFullStop';
+import type { PkiItem } from '../../../types/pkiItem';
+import { type Answer, checkNow } from '../../certificates/checkCertificates';
+import { hasPresentKey } from '../../certificates/lists';
+import type { ContactEntry } from '../../contacts/contactsState';
+import { loadDirectoryDetails } from '../../contacts/loadContacts';
+import type { AppThunk } from '../../state';
+import { selectAccount } from '../accounts/mailAccountsSlice';
+import { certificateOfAccount, recipientsOf, selectEverybodyByAddress } from './recipients';
+
+/** With what a letter is encrypted for one of its recipients; without certificates it must not go out. */
+export interface EncryptedFor {
+  readonly recipient: string;
+  readonly certificates: readonly PkiItem[];
+  /** Says whose certificate it is, or what is wrong with it, where the user has to agree first. */
+  readonly doubt?: string;
+}
+
+/** A certificate on a card that has the recipient's address, with what a check has just said of it. */
+interface Held {
+  readonly contact: ContactEntry;
+  readonly certificate: PkiItem;
+  readonly answer?: Answer;
+}
+
+const comparable = (email: string): string => withLatinDomain(email.trim()).toLowerCase();
+
+/** Whether the certificate says that it belongs to whom the card names. */
+function isOwner(
+  { subjectFriendlyName = '', subjectName = '' }: PkiItem,
+  contact: ContactEntry | undefined,
+): boolean {
+  const wordsOf = (text: string): readonly string[] => foldText(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+  const name = [contact?.surname, contact?.name, contact?.middleName].filter(Boolean).join(' ');
+  const words = wordsOf(name || contact?.organization || '');
+  const parts = Array.from(subjectName.matchAll(/^(?:SN|G)=(.+)$/gm), ([, part]) => part!);
+  const owner = wordsOf([subjectFriendlyName, ...parts].join(' '));
+  // Of one word alone there are too many others.
+  return words.length > 1
+    ? words.every((word) => owner.includes(word))
+    : words.length === 1 && words.join() === wordsOf(subjectFriendlyName).join();
+}
+
+/** Whoever has the key of a revoked certificate is not known, and that of an expired one may be gone. */
+const canCount = ({ certificate, answer }: Held): boolean =>
+  !answer?.isRevoked && !(certificate.notAfter && isPast(certificate.notAfter));
+
+const isSound = ({ answer }: Held): boolean => Boolean(answer?.status || answer?.isUnproven);
+
+function doubtOf(email: string, { certificate, answer }: Held): string {
+  const emails = certificateEmails(certificate).join(', ');
+  const name = `«${certificate.subjectFriendlyName ?? ''}»${emails && ` (${emails})`}`;
+  const reason = answer?.status || answer?.isUnproven ? undefined : answer?.reason;
+  return [`Для ${email} есть только сертификат ${name}.`, reason && withFullStop(reason)]
+    .filter(Boolean)
+    .join(' ');
+}
+
+/**
+ * The certificates of a recipient. Anybody can write any address on a card of a book that others share: a certificate counts by
+ * itself only when it names the address, or names none and belongs to whom the window shows.
+ */
+function choose(
+  recipient: string,
+  people: readonly ContactEntry[],
+  held: readonly Held[],
+  own: readonly PkiItem[],
+): EncryptedFor {
+  const email = getEmail(recipient);
+  const able = held.filter(canCount);
+  const namesAddress = ({ certificate }: Held): boolean =>
+    certificateEmails(certificate).some((one) => comparable(one) === comparable(email));
+  const namesOwner = ({ certificate, contact }: Held): boolean =>
+    certificateEmails(certificate).length === 0 &&
+    isOwner(certificate, contact) &&
+    isOwner(certificate, people[0]);
+  for (const isMeant of [namesAddress, namesOwner]) {
+    const first = able.find((one) => isSound(one) && isMeant(one));
+    if (!first) continue;
+    const ofCard = able.filter((one) => one.contact === first.contact && isSound(one) && isMeant(one));
+    return { recipient, certificates: ofCard.map(({ certificate }) => certificate) };
+  }
+  if (own.length > 0) return { recipient, certificates: own };
+  const doubted = able.find((one) => namesAddress(one) || namesOwner(one)) ?? able.find(isSound) ?? able[0];
+  if (!doubted) return { recipient, certificates: [] };
+  return { recipient, certificates: [doubted.certificate], doubt: doubtOf(email, doubted) };
+}
+
+/** A directory may be read anew just when it has told the certificates of somebody, and they are gone. */
+const MOST_READINGS = 3;
+
+/** Everybody with the addresses of the given recipients. A directory tells certificates only when it is asked for somebody. */
+const readPeople =
+  (recipients: readonly string[]): AppThunk<Promise<readonly (readonly ContactEntry[])[]>> =>
+  async (dispatch, getState) => {
+    const find = () => {
+      const everybody = selectEverybodyByAddress(getState());
+      return recipients.map((entry) => everybody.get(getEmail(entry).toLowerCase()) ?? []);
+    };
+    for (let reading = 0; reading < MOST_READINGS; reading += 1) {
+      const unread = find().flatMap((people) => people.filter(({ certificates }) => !certificates));
+      if (unread.length === 0) break;
+      const ids = new Set(unread.map(({ id }) => id));
+      await Promise.all(Array.from(ids, (id) => dispatch(loadDirectoryDetails(id))));
+    }
+    return find();
+  };
+
+/** Whom a letter is encrypted for, if it is to be. What cards say of their certificates may be old: all are checked now. */
+export const findEncryptedFor =
+  (index: string): AppThunk<Promise<readonly EncryptedFor[]>> =>
+  async (dispatch, getState) => {
+    const draft = getState().messages.messageDrafts[index];
+    if (!draft?.encrypt) return [];
+    const recipients = recipientsOf(draft);
+    const people = await dispatch(readPeople(recipients));
+    const held = people.map((some) =>
+      some.flatMap((contact) =>
+        (contact.certificates ?? []).filter(hasPresentKey).map((certificate) => ({ contact, certificate })),
+      ),
+    );
+    const answers = await dispatch(checkNow(held.flat().map(({ certificate }) => certificate)));
+    const account = selectAccount(getState(), draft.message.profileId);
+    const ownEmail = account?.mailAccountConnectionParams.mail ?? '';
+    return recipients.map((recipient, place) => {
+      const isOwn = comparable(getEmail(recipient)) === comparable(ownEmail);
+      const checked = held[place]!.map((one) => ({ ...one, answer: answers.get(one.certificate) }));
+      return choose(recipient, people[place]!, checked, isOwn ? certificateOfAccount(account) : []);
+    });
+  };
