@@ -76,7 +76,7 @@ export function SignAndEncryptRunBar() {
             ask({
               title: 'Предупреждение',
               messages: [<Warnings key="warnings" warnings={warnings} />, text],
-              yes: 'Использовать',
+              yes: warnings.sources ? 'Продолжить' : 'Использовать',
             }),
         },
       }),

@@ -76,6 +76,13 @@ async function checkUnlessAsked(
   return isAsked && (await isSame()) ? { checkedMCHD } : checkAttorney(MCHD, MCHDSigns);
 }
 
+/** Whether the user could not read his own files any more once the run has ended. */
+const losesSources = ({ certificate }: RootState, { operations, settings, recipients = [] }: RunOrder): boolean =>
+  Boolean(operations.encrypt && settings.deleteSourceFiles) &&
+  !certificate.userCertsList.some(
+    (own) => own.key && recipients.some((recipient) => isSameCertificate(own, recipient)),
+  );
+
 interface Findings {
   readonly warnings: RunWarnings;
   /** The power of attorney and its signatures, as they were when all this was found out. */
@@ -85,7 +92,7 @@ interface Findings {
 /** Looks once more at all that the run uses, but for what the user was asked about when he chose it. */
 export const findWarnings =
   (order: RunOrder, questioned: Questioned): AppThunk<Promise<Findings>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     const { operations, recipients = [] } = order;
     const { signCertificate } = order.settings;
     const isAsked = (certificate: PkiItem): boolean =>
@@ -105,6 +112,9 @@ export const findWarnings =
         encryptCertificates: ['Один или несколько сертификатов шифрования недействительные.'],
       }),
       ...(!maySign && { signCertificate: ['Личный сертификат недействительный.'] }),
+      ...(losesSources(getState(), order) && {
+        sources: ['Исходные файлы будут удалены, а ключа ни одного из получателей на этом компьютере нет.'],
+      }),
     };
     return { warnings, checkedMCHD };
   };

@@ -123,6 +123,23 @@ it('warns of a power of attorney that has expired', async () => {
   expect(usesDespite).toHaveBeenCalledWith(expect.objectContaining({ MCHD }), expect.any(String));
 });
 
+it.each([
+  ['asks before nobody here can read the files any more', 'b', 'Удалить исходные файлы?'],
+  ['deletes sources without a question when the user is a recipient', 'a', undefined],
+])('%s', async (_, hash, question) => {
+  const certs = [{ hash, publicKeyAlgorithm: '1.2.643.7.1.1.1.1' }];
+  store.dispatch(certificatesActions.saveUserCerts([{ ...anna, ...certs[0], hash: 'a', key: 'key' }]));
+  store.dispatch(
+    documentsActions.setProcessOperations({ index: route, data: { sign: false, encrypt: true } }),
+  );
+  store.dispatch(documentsActions.changeProcessSettings({ index: route, deleteSourceFiles: true }));
+  store.dispatch(documentsActions.changeEncryptCertificates({ index: route, certs }));
+  const usesDespite = vi.fn(() => Promise.resolve(true));
+  await attempt({ usesDespite });
+  expect(usesDespite.mock.calls.map(([, asked]: unknown[]) => asked)).toEqual(question ? [question] : []);
+  expect(started).toHaveLength(1);
+});
+
 it('begins nothing when the user says no, or closes the tab meanwhile', async () => {
   await attempt({ hasReadDocuments: () => Promise.resolve(false) });
   await attempt({ usesDespite: () => Promise.resolve(false) });

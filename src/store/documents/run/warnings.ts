@@ -6,6 +6,8 @@ export interface RunWarnings {
   readonly MCHD?: readonly string[];
   readonly encryptCertificates?: readonly string[];
   readonly signCertificate?: readonly string[];
+  /** What becomes of the user's own files. */
+  readonly sources?: readonly string[];
 }
 
 const joined = (words: readonly string[]): string =>
@@ -17,7 +19,7 @@ const operationNames = ({ sign, archiving, encrypt }: ProcessOperations): readon
   ...(encrypt ? ['шифровании'] : []),
 ];
 
-/** "Использовать сертификат и доверенность при подписи файлов?" */
+/** "Использовать сертификат и доверенность при шифровании файлов и удалить исходные файлы?" */
 export function warningQuestion({ operations, recipients = [] }: RunOrder, warnings: RunWarnings): string {
   const certificates =
     (warnings.encryptCertificates ? recipients.length : 0) + (warnings.signCertificate ? 1 : 0);
@@ -25,5 +27,10 @@ export function warningQuestion({ operations, recipients = [] }: RunOrder, warni
     ...(certificates > 0 ? [certificates > 1 ? 'сертификаты' : 'сертификат'] : []),
     ...(warnings.MCHD ? ['доверенность'] : []),
   ];
-  return `Использовать ${joined(subjects)} при ${joined(operationNames(operations))} файлов?`;
+  const use = `использовать ${joined(subjects)} при ${joined(operationNames(operations))} файлов`;
+  const question = joined([
+    ...(subjects.length > 0 ? [use] : []),
+    ...(warnings.sources ? ['удалить исходные файлы'] : []),
+  ]);
+  return `${question.charAt(0).toUpperCase()}${question.slice(1)}?`;
 }
