@@ -9,6 +9,7 @@ import { join } from 'node:path';
 import type { pki } from '../platform/crypto';
 import { testWorld } from '../platform/crypto/test/openssl';
 import { installHolder } from '../platform/crypto/test/providerFolder';
+import { measureStamps } from './measureStamps';
 import { measureWorkspace } from './measureWorkspace';
 
 const FILES = 500;
@@ -81,6 +82,7 @@ async function run(): Promise<void> {
 
 try {
   await run();
+  await measureStamps(folder);
   await measureWorkspace();
 } finally {
   rmSync(folder, { recursive: true, force: true });

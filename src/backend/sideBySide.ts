@@ -1,5 +1,6 @@
 import { availableParallelism } from 'node:os';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { cancelled } from '../../platform/threads/ThreadPool';
 
 /**
  * Works on as many items at once as the computer has cores, and hands the results on in the order of the items.
@@ -103,6 +104,25 @@ export async function atMostFor<Result>(ms: number, work: Promise<Result>): Prom
     return await Promise.race([work, end]);
   } finally {
     timer.abort();
+  }
+}
+
+/** Waits for work, but no longer than until `stop`: then it goes on by itself. */
+export async function unlessStopped<Result>(
+  stop: AbortSignal | undefined,
+  work: Promise<Result>,
+): Promise<Result> {
+  if (!stop) return work;
+  let leave = (): void => {};
+  const isStopped = new Promise<never>((_, reject) => {
+    leave = () => reject(cancelled());
+    if (stop.aborted) leave();
+    else stop.addEventListener('abort', leave);
+  });
+  try {
+    return await Promise.race([work, isStopped]);
+  } finally {
+    stop.removeEventListener('abort', leave);
   }
 }
 

@@ -15,9 +15,6 @@ import { folderFor, type Job, journalStep, type Made, pathsOf, stepOf } from './
 /** A further signature goes into the file itself: of two at once, one would be lost. */
 const signInTurn = inTurn(({ filePath }: SignOrder) => resolve(filePath), signFile);
 
-/** Each stamped document is held in memory whole. */
-const stampInTurn = inTurn(() => 'stamp', stampToFile);
-
 /** Signs one file; gives the signature, or its archive, first, then all that goes with it. */
 export async function signStep(
   batch: Batch,
@@ -53,7 +50,7 @@ export async function signStep(
       // Whoever wants no readable source wants no readable copy of it either. What lay beside a source that goes would go as well.
       const folder = batch.isDeleting ? workDir : isPassing(filePath) ? batch.selectedPath : undefined;
       const stamp = async () => {
-        const copy = await stampInTurn({
+        const copy = await stampToFile({
           filePath,
           pdfArbitraryArea: imageArea,
           folder: folder || undefined,

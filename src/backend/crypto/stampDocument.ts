@@ -8,14 +8,22 @@ import { failure, messageOf } from '../failure';
 
 export interface StampOrder {
   readonly filePath: string;
+  /** Of a file that was read already. */
+  readonly content?: Uint8Array;
   readonly pdfArbitraryArea: StampAreaSettings;
 }
 
 export type StampedDocument = { readonly bytes: Uint8Array } | { readonly error: ErrorMsg };
 
 /** Gives the PDF document with the rendered stamp on the chosen pages. */
-export async function stampDocument({ filePath, pdfArbitraryArea }: StampOrder): Promise<Uint8Array> {
-  const pdf = await openPdf(await readFile(filePath));
+export async function stampDocument({
+  filePath,
+  content,
+  pdfArbitraryArea,
+}: StampOrder): Promise<Uint8Array> {
+  const pdf = await openPdf(
+    content ? Buffer.from(content.buffer, content.byteOffset, content.byteLength) : await readFile(filePath),
+  );
   const area = pdfArbitraryArea.pdfMarkedArea ?? {};
   const image = await addPicture(pdf, Buffer.from(area.pdfToImg ?? '', 'base64'));
   const { size, position } = placeStamp(area, image, pdfArbitraryArea.mockupSettings?.position);

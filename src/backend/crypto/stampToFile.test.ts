@@ -141,6 +141,20 @@ describe('a document with peculiarities', () => {
     expect(ends.slice(1).map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected']);
   });
 
+  it('holds up no other while its drive is silent, and nobody once the work is stopped', async () => {
+    writeFileSync(source, await aDocument([0]));
+    const silent = join(folder, 'сеть.pdf');
+    execFileSync('mkfifo', [silent]);
+    const stop = new AbortController();
+    const waiting = stoppable(stop.signal, () =>
+      stampToFile({ filePath: silent, pdfArbitraryArea: anArea() }),
+    );
+    expect(await stampToFile({ filePath: source, pdfArbitraryArea: anArea() })).toContain('договор_штамп');
+    stop.abort();
+    await expect(waiting).rejects.toThrow('Операция отменена');
+    writeFileSync(silent, '');
+  });
+
   it('passes over no page that readers show, and refuses one that it cannot read', async () => {
     const original = (await aDocument([0, 0], false)).toString('latin1');
     const damaged = (part: string, by: string) =>

@@ -1,9 +1,11 @@
+import { open } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { signalOfCaller } from '../../../platform/crypto/threads/stopping';
 import { builtFile } from '../../../platform/threads/builtFile';
 import { ThreadPool } from '../../../platform/threads/ThreadPool';
 import { failure } from '../failure';
-import { shortenBy, writeNewFile } from '../files';
+import { discard, shortenBy, writeNewFile } from '../files';
+import { inTurn, unlessStopped } from '../sideBySide';
 import type { StampedDocument, StampOrder } from './stampDocument';
 
 interface StampRequest extends StampOrder {
@@ -11,8 +13,10 @@ interface StampRequest extends StampOrder {
   readonly folder?: string;
 }
 
-/** Each document is held in memory whole. */
-const threads = new ThreadPool(() => builtFile('stampThread.js'), 1);
+/** Each document is held in memory whole, and so is its copy. */
+const SMALL_BYTES = 5_000_000;
+const threads = new ThreadPool(() => builtFile('stampThread.js'), 3);
+const stampLarge = inTurn(() => 'large', stamp);
 
 const ENDING = '_штамп';
 /** With room for a number and the endings of signatures and encrypted files. */
@@ -32,12 +36,43 @@ export async function stampToFile({
     const text = 'stampToFile: pdfArbitraryArea is undefined';
     throw failure({ title: 'Отсутствует информация об области подписи', text });
   }
-  const order: StampOrder = { filePath, pdfArbitraryArea };
-  const stamped = (await threads.run(order, signalOfCaller())) as StampedDocument;
-  if ('error' in stamped) throw stamped.error;
+  const stop = signalOfCaller();
   const { dir, base } = parse(filePath);
   const surplus = Buffer.byteLength(base + ENDING) - MAX_BYTES;
   const { name, ext } = parse(surplus > 0 ? shortenBy(base, surplus) : base);
   const copy = join(folder ?? dir, name + ENDING + ext);
-  return writeNewFile(copy, stamped.bytes);
+  const make = async (): Promise<string> => {
+    // Nobody waits for a drive that does not answer but those whose files lie there.
+    const content = await readUnlessLarge(filePath);
+    return (content ? stamp : stampLarge)({ filePath, content, pdfArbitraryArea, copy, stop });
+  };
+  return unlessStopped(stop, make());
+}
+
+/** Gives nothing for a large file, but waits until it can be read. */
+async function readUnlessLarge(filePath: string): Promise<Uint8Array | undefined> {
+  const file = await open(filePath);
+  try {
+    const { size } = await file.stat();
+    if (size <= SMALL_BYTES) return await file.readFile();
+    await file.read({ buffer: Buffer.alloc(1) });
+    return undefined;
+  } finally {
+    await file.close();
+  }
+}
+
+interface StampJob extends StampOrder {
+  /** Where the stamped copy goes. */
+  readonly copy: string;
+  readonly stop?: AbortSignal;
+}
+
+async function stamp({ copy, stop, ...order }: StampJob): Promise<string> {
+  const stamped = (await unlessStopped(stop, threads.run(order, stop))) as StampedDocument;
+  if ('error' in stamped) throw stamped.error;
+  const path = await writeNewFile(copy, stamped.bytes);
+  // Nobody hears of it any more.
+  if (stop?.aborted) await discard(path);
+  return path;
 }

@@ -77,7 +77,10 @@ async function checkUnlessAsked(
 }
 
 /** Whether the user could not read his own files any more once the run has ended. */
-const losesSources = ({ certificate }: RootState, { operations, settings, recipients = [] }: RunOrder): boolean =>
+const losesSources = (
+  { certificate }: RootState,
+  { operations, settings, recipients = [] }: RunOrder,
+): boolean =>
   Boolean(operations.encrypt && settings.deleteSourceFiles) &&
   !certificate.userCertsList.some(
     (own) => own.key && recipients.some((recipient) => isSameCertificate(own, recipient)),

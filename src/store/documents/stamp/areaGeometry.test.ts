@@ -37,6 +37,8 @@ it('keeps the edge that an area hangs from, and always the left one, when its si
   expect(dimensions(resizeArea(onTop, { height: 50 }))).toEqual([180, 558, 239, 142]);
   expect(dimensions(resizeArea(onTop, { width: 50 }))).toEqual([180, 621, 142, 78]);
   expect(dimensions(resizeArea(defaultStampArea, { height: 50 }))).toEqual([176, 142, 239, 142]);
+  const inMiddle = placeArea(defaultStampArea, {}, at('center', 'center'));
+  expect(dimensions(resizeArea(inMiddle, { width: 50, height: 50 }))).toEqual([227, 350, 142, 142]);
 });
 
 it('gives an area that follows its stamp the size of the stamp, whatever its own was', () => {

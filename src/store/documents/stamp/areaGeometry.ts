@@ -50,21 +50,30 @@ export const LARGEST_AREA: Required<AreaSize> = {
   height: roundToFixed(inMm(PAGE.height) - 2, 2),
 };
 
-/** The lower edge stays where the area is anchored to it, the upper one otherwise; the left one always. */
-export function resizeArea(area: PdfMarkedArea, size: AreaSize): PdfMarkedArea {
-  const old = dimensionsOf(area);
-  const width = size.width === undefined ? old.width : mmToDocValue(size.width);
-  const height = size.height === undefined ? old.height : mmToDocValue(size.height);
-  const isOnBottom = (area.placementOnPage ?? BOTTOM_LEFT).vertical === 'bottom';
-  const verticalPadding = isOnBottom ? old.verticalPadding : old.verticalPadding + old.height - height;
-  return withDimensions(area, { ...old, width, height, verticalPadding });
-}
-
 /** What the page leaves free beside an area. */
 const roomFor = ({ width, height }: Size): Size => ({
   width: PAGE.width - width,
   height: PAGE.height - height,
 });
+
+/**
+ * The lower edge stays where the area is anchored to it, the upper one otherwise; the left one always. What is centred stays in the
+ * middle.
+ */
+export function resizeArea(area: PdfMarkedArea, size: AreaSize): PdfMarkedArea {
+  const old = dimensionsOf(area);
+  const width = size.width === undefined ? old.width : mmToDocValue(size.width);
+  const height = size.height === undefined ? old.height : mmToDocValue(size.height);
+  const room = roomFor({ width, height });
+  const { horizontal, vertical } = area.placementOnPage ?? BOTTOM_LEFT;
+  const up = {
+    bottom: old.verticalPadding,
+    center: room.height / 2,
+    top: old.verticalPadding + old.height - height,
+  };
+  const horizontalPadding = horizontal === 'center' ? room.width / 2 : old.horizontalPadding;
+  return withDimensions(area, { width, height, horizontalPadding, verticalPadding: up[vertical] });
+}
 
 export function farthestDistances(area: PdfMarkedArea): Required<AreaDistances> {
   const { width, height } = roomFor(dimensionsOf(area));
