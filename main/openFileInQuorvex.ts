@@ -1,9 +1,10 @@
 import { droppedFiles } from '../src/backend/droppedFiles';
-import { getFileInfo, hasSignatureExtension, isFileArchived, isFileEncrypted } from '../src/backend/files';
+import { hasSignatureExtension, isFileArchived, isFileEncrypted } from '../src/backend/files';
 import { reportEverywhere } from '../src/backend/report';
 import type { FileInfo } from '../src/types/fileInfo';
 import type { Application } from './Application';
 import { sendToPage } from './Application';
+import { readFacts } from './readFacts';
 
 const READING = { functionName: 'openFileInQuorvex', title: 'Не удалось открыть файл', service: 'Документы' };
 
@@ -17,13 +18,9 @@ const isToTakeApart = ({ name }: FileInfo): boolean =>
 export async function openFileInQuorvex(app: Application, filesPath: readonly string[]): Promise<void> {
   if (filesPath.length === 0 || !app.mainWindow) return;
   const { files: paths, errorMsgs } = await droppedFiles(filesPath);
-  const failures: unknown[] = [...errorMsgs];
-  const files: FileInfo[] = [];
-  for (const read of await Promise.allSettled([...paths].map(getFileInfo))) {
-    if (read.status === 'fulfilled') files.push(read.value);
-    else failures.push(read.reason);
-  }
-  for (const failure of failures) reportEverywhere(app.router.pushToPage, failure, READING);
+  const { files, failures } = await readFacts([...paths]);
+  for (const failure of [...errorMsgs, ...failures])
+    reportEverywhere(app.router.pushToPage, failure, READING);
   sendToPage(app, 'filesOpened', {
     uploadedProcessFiles: files.filter((file) => !isToTakeApart(file)),
     uploadedReverseProcessFiles: files.filter(isToTakeApart),

@@ -11,7 +11,6 @@ import {
   copyFilePromise,
   discard,
   expectUnchanged,
-  getFileInfo,
   isDirectory,
   isFileEncrypted,
   isFileExists,
@@ -29,6 +28,7 @@ import type { FileToCopy } from '../../src/types/fileRequests';
 import type { FileRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { openFile } from '../openFile';
+import { readFacts } from '../readFacts';
 
 const SERVICE = 'Документы';
 const ALL_FILES = { name: 'All Files', extensions: ['*'] };
@@ -112,14 +112,11 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
         filters: [filterParams],
       };
       const paths = isMany ? await shell.chooseFiles(dialog) : [await shell.chooseFile(dialog)];
-      const chosen = await Promise.allSettled(paths.filter((path) => path !== undefined).map(getFileInfo));
+      const chosen = paths.filter((path) => path !== undefined);
       if (chosen.length === 0) return undefined;
-      const data = chosen.flatMap((file) => (file.status === 'fulfilled' ? file.value : []));
+      const { files: data, failures } = await readFacts(chosen);
       const about = { service: SERVICE, operation: 'Получение свойств документа' };
-      const errorMsgs = chosen.flatMap((file) =>
-        file.status === 'rejected' ? report(file.reason, about) : [],
-      );
-      return { data, errorMsgs };
+      return { data, errorMsgs: failures.map((failure) => report(failure, about)) };
     },
 
     showOpenDialogSelectPath: () => {

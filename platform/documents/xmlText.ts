@@ -46,6 +46,9 @@ export function transcodingXml(bytes: Uint8Array): string {
   throw new XmlEncodingError('Не удалось определить кодировку документа XML');
 }
 
+/** The library follows nested elements on its stack, and is lost for all later documents once that has overflown. */
+const TOO_DEEP = '/*'.repeat(257);
+
 /**
  * Parses a text and lets go of the document afterwards; its nodes must not leave `use`. A document type is refused: it
  * can change what the text means, and name files, addresses and entities without end.
@@ -57,6 +60,7 @@ export function loadXml<T>(text: string, use: (document: XmlDocument) => T): T {
   const document = XmlDocument.fromString(text.replace(DECLARATION, ''), { option: SAFE | limits });
   try {
     if (document.dtd) throw new Error('Документы с описанием типа (DOCTYPE) не принимаются');
+    if (document.get(TOO_DEEP)) throw new Error('В документе слишком много вложенных элементов');
     return use(document);
   } finally {
     document.dispose();

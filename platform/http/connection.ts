@@ -1,6 +1,6 @@
 import { X509Certificate } from 'node:crypto';
 import { request as httpRequest } from 'node:http';
-import { connect as connectSocket, isIP, type Socket } from 'node:net';
+import { connect as connectSocket, isIP, type LookupFunction, type Socket } from 'node:net';
 import { addAbortSignal, type Duplex } from 'node:stream';
 import {
   connect as connectTls,
@@ -42,6 +42,8 @@ export interface HttpRoute {
   readonly trustedRoots?: readonly string[];
   /** Of the server that the request names; where a redirect leads elsewhere, the usual check holds. */
   readonly pinned?: string;
+  /** Finds the address of a server's name in place of the system's usual way. */
+  readonly lookup?: LookupFunction;
   /** Opens protected connections in place of ordinary TLS, which is then never used. */
   readonly openTls?: (server: TlsServer) => Promise<Duplex>;
 }
@@ -51,16 +53,16 @@ export const basic = ({ user = '', password = '' }: Partial<Login>): string =>
 
 /** A connection on which the request can be written: protected, when its address asks for that. */
 export async function openConnection(url: URL, route: HttpRoute, signal: AbortSignal): Promise<Duplex> {
-  const { trustedRoots = [], pinned } = route;
+  const { trustedRoots = [], pinned, lookup } = route;
   if (url.protocol !== 'https:')
-    return route.proxy ? openProxy(route.proxy, signal) : openSocket(url, signal);
+    return route.proxy ? openProxy(route.proxy, signal) : openSocket(url, signal, lookup);
   if (route.openTls) {
     if (route.proxy) {
       throw new HttpError('connection', `${url.host}: такое защищённое соединение через прокси невозможно`);
     }
     return addAbortSignal(signal, await route.openTls({ ...endpointOf(url), trustedRoots, pinned, signal }));
   }
-  const socket = await openWayTo(url, route.proxy, signal);
+  const socket = await openWayTo(url, route.proxy, signal, lookup);
   if (!pinned) return protect(socket, url, { secureContext: contextWith(trustedRoots) });
   const tls = await protect(socket, url, { rejectUnauthorized: false });
   if (tls.getPeerX509Certificate()?.raw.equals(new X509Certificate(pinned).raw)) return tls;
@@ -136,9 +138,9 @@ export function contextWith(trustedRoots: readonly string[]): SecureContext | un
   return known.context;
 }
 
-function openSocket(url: URL, signal: AbortSignal): Promise<Socket> {
+function openSocket(url: URL, signal: AbortSignal, lookup?: LookupFunction): Promise<Socket> {
   return new Promise((resolve, reject) => {
-    const socket = addAbortSignal(signal, connectSocket(endpointOf(url)));
+    const socket = addAbortSignal(signal, connectSocket({ ...endpointOf(url), lookup }));
     socket.once('connect', () => resolve(socket)).on('error', reject);
   });
 }
@@ -160,8 +162,13 @@ async function openProxy({ address }: Proxy, signal: AbortSignal): Promise<Socke
 }
 
 /** Straight to the server, or to it through the proxy, which then sees nothing but its address. */
-async function openWayTo(url: URL, proxy: Proxy | undefined, signal: AbortSignal): Promise<Socket> {
-  if (!proxy) return openSocket(url, signal);
+async function openWayTo(
+  url: URL,
+  proxy: Proxy | undefined,
+  signal: AbortSignal,
+  lookup?: LookupFunction,
+): Promise<Socket> {
+  if (!proxy) return openSocket(url, signal, lookup);
   const gate = await openProxy(proxy, signal);
   const target = `${url.hostname}:${endpointOf(url).port}`;
   const headers = { host: target, ...proxyLogin(proxy) };

@@ -1,3 +1,5 @@
+import { withFewMarks } from './foldText';
+
 /** Letters, digits and signs of an address. */
 const ADDRESS = /^[A-Za-z0-9.!#$%&'*+/=?^_{|}~`’-]+$/;
 
@@ -44,7 +46,7 @@ export function personIn(entry: string): {
   const written = open < 0 ? entry : entry.slice(0, open) + (close > open ? entry.slice(close + 1) : '');
   const name = unquoted(written) || email;
   // Other signs can look like the one of an address.
-  const plain = (text: string): string => text.normalize('NFKC').toLowerCase();
+  const plain = (text: string): string => withFewMarks(text).normalize('NFKC').toLowerCase();
   const words = plain(entry).split(/[\s<>"'(),;]+/);
   const isMasked = words.some((word) => word.includes('@') && word !== plain(email));
   return { name, email, shown: isMasked && name !== email ? `${email} (${name})` : name };

@@ -1,6 +1,12 @@
+/**
+ * Sorting the marks above a letter costs the square of their number, and a letter of 300 KB can hold nothing else: nobody reads
+ * more than a few.
+ */
+export const withFewMarks = (text: string): string => text.replace(/(\p{M}{30})\p{M}+/gu, '$1');
+
 /** Texts that differ only in letter case, in "ё" and "е" or in their white space are equal to a search. */
 export const foldText = (text: string): string =>
-  text
+  withFewMarks(text)
     .normalize('NFC')
     .toLowerCase()
     .replaceAll('ё', 'е')

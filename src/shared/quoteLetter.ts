@@ -28,7 +28,7 @@ const IS_DOCUMENT = /^[\s\uFEFF]*<(!|\?xml|html|head|meta|title|style|body)/i;
 
 /** Where the text of a letter begins. In a letter that is no document a body is that of one it quotes, below its own text. */
 export const findBodyTag = (content: string): RegExpExecArray | null =>
-  IS_DOCUMENT.test(content) ? /<body[^>]*>/i.exec(content) : null;
+  IS_DOCUMENT.test(content) ? /<body(?:(?!<body)[^>])*>/i.exec(content) : null;
 
 /** A letter as another one quotes it: with its head above the text. `moment` is its date as the head tells it. */
 export function quoteLetter(letter: MailMessage, moment: string, isOneOfMany = false): string {

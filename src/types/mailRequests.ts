@@ -56,8 +56,15 @@ export interface UnfinishedLetter {
   /** Of its tab. */
   readonly key: string;
   readonly letter: string;
-  /** Its files and what it quotes; left out while they are as before. */
+  /** Its files and what it quotes. */
   readonly enclosed?: string;
+}
+
+/** What is to be noted of it: the letter, a part of what is enclosed, or both. The rest stays as it was noted before. */
+export interface UnfinishedNote {
+  readonly key: string;
+  readonly letter?: string;
+  readonly enclosed?: { readonly part: number; readonly text: string; readonly isLast: boolean };
 }
 
 /** A letter to be sent or kept as a draft. */

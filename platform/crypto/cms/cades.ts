@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import type { HashName } from '../algorithms/hash';
 import { equalBytes } from '../bytes';
 import { parseTimeStampToken, verifyTimeStamp, type TimeStampVerdict } from '../trust/timeStamp';
@@ -103,13 +104,27 @@ function checkArchiveStamp(question: StampQuestion, verify: Verify): TimeStampVe
   );
 }
 
+const MOST_TIMES = 1000;
+const archiveTimes = new Map<string, number>();
+
+/** Each stamp of a signature asks for the times of all others, and reading hundreds of them again for each takes seconds. */
+function archiveTimeOf(token: Uint8Array): number {
+  const key = createHash('sha256').update(token).digest('base64');
+  let time = archiveTimes.get(key);
+  if (time === undefined) {
+    time = parseTimeStampToken(token).time.getTime();
+    if (archiveTimes.size >= MOST_TIMES) archiveTimes.clear();
+    archiveTimes.set(key, time);
+  }
+  return time;
+}
+
 function checkOldArchiveStamp(question: StampQuestion, verify: Verify): TimeStampVerdict {
-  const timeOf = (token: Uint8Array) => parseTimeStampToken(token).time.getTime();
-  const time = timeOf(question.token);
+  const time = archiveTimeOf(question.token);
   const attributes = question.signer.unsignedAttributes.filter(
     (attribute) =>
       !STAMP_ATTRIBUTES.archive.includes(attribute.oid) ||
-      valuesOf(attribute).every(({ raw }) => timeOf(raw) < time),
+      valuesOf(attribute).every(({ raw }) => archiveTimeOf(raw) < time),
   );
   const verdicts = [true, false].map((inSet) =>
     verify((hash) => oldArchiveDigest(question, attributes, hash, inSet)),

@@ -1,5 +1,7 @@
 import { createHash } from 'node:crypto';
+import { lookup } from 'node:dns';
 import { statSync } from 'node:fs';
+import type { LookupFunction } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { HttpError } from '../../http/HttpError';
@@ -66,7 +68,7 @@ export class RevocationData {
 
   constructor(
     folder: string,
-    private readonly send: SendRequest = sendRequest,
+    private readonly send: SendRequest = (request) => sendRequest({ ...request, lookup: lookUpFew }),
   ) {
     makePrivateFolder(folder);
     this.folder = new WatchedFolder(
@@ -280,6 +282,18 @@ class Gate {
     else this.free++;
   }
 }
+
+/** A name that no server can tell holds one of the threads for many seconds that files and the names of mail servers need, too. */
+const lookUps = new Gate(16);
+
+const lookUpFew: LookupFunction = (host, options, tell) => {
+  void lookUps.enter().then(() =>
+    lookup(host, options, (...found) => {
+      lookUps.leave();
+      tell(...found);
+    }),
+  );
+};
 
 /** A known date in the future was a slip: compared with it, whatever comes would be old for years. */
 const isOlder = (thisUpdate: Date, known?: Date): boolean =>

@@ -3,7 +3,7 @@ import { exchange } from '../../http/exchange';
 import { HttpError } from '../../http/HttpError';
 
 /** Where a network service stands and how it is reached. */
-export interface ServiceConnection extends Pick<HttpRoute, 'proxy'> {
+export interface ServiceConnection extends Pick<HttpRoute, 'proxy' | 'lookup'> {
   readonly url: string;
   /** The service's own Basic login. */
   readonly login?: Login;

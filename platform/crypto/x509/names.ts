@@ -156,8 +156,14 @@ export function nameKey(name: Uint8Array): string {
   return key;
 }
 
+/** Sorting them would cost the square of their number; leaving some out could make two names equal. */
+const TOO_MANY_MARKS = /\p{M}{31}/u;
+
 function makeKey(name: Uint8Array): string {
-  const plain = (text: string): string => text.normalize('NFKC').toLowerCase().trim().replace(/\s+/g, ' ');
+  const plain = (text: string): string => {
+    if (TOO_MANY_MARKS.test(text)) throw new Error('Имя в сертификате повреждено');
+    return text.normalize('NFKC').toLowerCase().trim().replace(/\s+/g, ' ');
+  };
   return readRdns(name)
     .map((rdn) =>
       rdn

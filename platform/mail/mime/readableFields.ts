@@ -22,7 +22,10 @@ export async function readableFields(letter: Entity): Promise<readonly Field[]> 
   const charset = charsets.charsetOf(beginning);
   if (params.charset || charset === 'UTF-8' || !/^(text\/|$)/i.test(type)) return fields;
   const told = fields.find(({ name }) => name === 'content-type')?.text ?? 'Content-Type: text/plain';
-  const named = { name: 'content-type', text: `${told.replace(/[;\s]+$/, '')}; charset=${charset}` };
+  const named = {
+    name: 'content-type',
+    text: `${told.replace(/(?<![;\s])[;\s]+$/, '')}; charset=${charset}`,
+  };
   return [...fields.filter(({ name }) => name !== 'content-type'), named];
 }
 

@@ -64,7 +64,23 @@ const filled = (contact: LocalContact): LocalContact =>
 const landlineOf = ({ cityNumber, extension }: LocalContact): string =>
   [isEmpty(cityNumber) ? '' : cityNumber, extension && `вн. ${extension}`].filter(Boolean).join(' ');
 
-const digitsOf = (number: string): string => phoneDigits(number) || number;
+const MOST_REMEMBERED = 20_000;
+
+/** When thousands are merged, the texts of all before are compared with each further one. */
+function remembering(read: (text: string) => string): (text: string) => string {
+  const known = new Map<string, string>();
+  return (text) => {
+    let result = known.get(text);
+    if (result !== undefined) return result;
+    if (known.size >= MOST_REMEMBERED) known.clear();
+    known.set(text, (result = read(text)));
+    return result;
+  };
+}
+
+const digitsOf = remembering((number) => phoneDigits(number) || number);
+const foldedLine = remembering(foldText);
+const nameInAddress = remembering((address) => foldText(address.replace(/@.*/s, '')));
 
 /** A contact has one landline with its extension: a further one joins the other phones. */
 function joinPhones(kept: LocalContact, other: LocalContact): LocalContact {
@@ -106,8 +122,10 @@ function unsaidIn(joined: LocalContact, other: LocalContact): string {
 }
 
 /** In want of a name people are called "anna" after their address. */
-const isFromAddress = (name: string, { emailArr }: LocalContact): boolean =>
-  emailArr?.some(({ value }) => foldText(value.replace(/@.*/s, '')) === foldText(name)) ?? false;
+const isFromAddress = (text: string, { emailArr }: LocalContact): boolean => {
+  const name = foldText(text);
+  return emailArr?.some(({ value }) => nameInAddress(value) === name) ?? false;
+};
 
 /** All words of the text stand in the contact's name. */
 function isSaid(text: string, contact: LocalContact): boolean {
@@ -122,12 +140,14 @@ const nameOf = ({ surname, name, middleName }: LocalContact): string =>
 
 function joinNotes(kept: LocalContact['note'], other: LocalContact['note'], unsaid: string): string | null {
   const notes = [kept, other, unsaid && `Из объединённого контакта: ${unsaid}`];
-  const linesOf = (text: string): readonly string[] => text.split('\n').map(foldText).filter(Boolean);
-  const joined = notes.reduce<string>((all, note) => {
-    const known = linesOf(all);
-    const isNew = linesOf(note ?? '').some((line) => !known.includes(line));
-    return isNew ? [all, note].filter(Boolean).join('\n') : all;
-  }, '');
+  const linesOf = (text: string): readonly string[] => text.split('\n').map(foldedLine).filter(Boolean);
+  const known = new Set<string>();
+  const isNew = (note: string): boolean => {
+    const lines = linesOf(note).filter((line) => !known.has(line));
+    lines.forEach((line) => known.add(line));
+    return lines.length > 0;
+  };
+  const joined = notes.filter((note) => isNew(note ?? '')).join('\n');
   return joined || null;
 }
 

@@ -28,6 +28,7 @@ export const SEALED_COLUMNS: Readonly<Record<string, Readonly<Record<string, Way
   dss_profiles: { password: 'seal_text', token: 'seal_text' },
   sign_profiles: { profile: 'seal_profile' },
   unfinished_letters: { letter: 'seal_text', enclosed: 'seal_text' },
+  unfinishedenclosed: { text: 'seal_text' },
 };
 
 type Cell = (value: unknown) => unknown;

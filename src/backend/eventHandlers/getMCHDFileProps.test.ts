@@ -75,8 +75,12 @@ it.each([
   ],
   ['a file that it names', '<!DOCTYPE a [<!ENTITY b SYSTEM "/etc/passwd">]><Доверенность>&b;</Доверенность>'],
   ['elements without end', '<a>'.repeat(100_000) + '</a>'.repeat(100_000)],
+  ['elements so deep that the parser would not recover', '<a>'.repeat(1250) + '</a>'.repeat(1250)],
   ['an element that is not closed', '<Доверенность>'],
-])('refuses a document with %s', (_, body) => expect(read(body)).rejects.toThrow());
+])('refuses a document with %s, and reads the next one', async (_, body) => {
+  await expect(read(body)).rejects.toThrow();
+  expect((await read(aPower())).errorMsgs).toEqual([]);
+});
 
 it('refuses a document that does not name its encoding', async () => {
   writeFileSync(file, aPower());

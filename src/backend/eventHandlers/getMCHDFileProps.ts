@@ -7,8 +7,8 @@ import type { MCHDFileProps } from '../../types/powersOfAttorney';
 import { asErrorMsg, failure } from '../failure';
 import { getFileInfo } from '../files';
 
-/** Hundreds of times what a power of attorney takes; a larger file would keep the window waiting. */
-const MAX_BYTES = 10 * 1024 * 1024;
+/** Dozens of times what a power of attorney takes; a larger file would keep the window waiting. */
+const MAX_BYTES = 1024 * 1024;
 const MAX_FAULTS = 5;
 
 /** The encoding that the declaration of an XML file names. */

@@ -1,5 +1,5 @@
-import { link, open, writeFile } from 'node:fs/promises';
-import { basename, extname, join } from 'node:path';
+import { link, open, readdir, writeFile } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
 import { renameFile } from '../../../platform/files/renameFile';
 import { asErrorMsg } from '../failure';
 import { discard } from './discard';
@@ -35,6 +35,9 @@ export const beforeLastExtension: Naming = (path, count) => {
   return count === 0 ? path : `${path.slice(0, path.length - extension.length)} (${count})${extension}`;
 };
 
+/** Reading the folder costs more than these, and far less than a try for each of a thousand files of one name. */
+const FEW_TRIES = 10;
+
 /**
  * Creates something under the first free name, also when other processes look for one at the same moment.
  * `create` must refuse a taken name with EEXIST; everything that writes a new file goes through here.
@@ -44,13 +47,16 @@ export async function createUnderFreeName(
   create: (free: string) => Promise<unknown>,
   naming: Naming = beforeAllExtensions,
 ): Promise<string> {
+  let taken = new Set<string>();
   for (let count = 0; ; count++) {
     const free = naming(path, count);
+    if (taken.has(basename(free))) continue;
     try {
       await create(free);
       return free;
     } catch (cause) {
       if ((cause as NodeJS.ErrnoException).code !== 'EEXIST') throw cause;
+      if (count === FEW_TRIES) taken = new Set(await readdir(dirname(free)));
     }
   }
 }

@@ -33,11 +33,20 @@ export async function namesTogether(
   };
   // Thousands of files may have one name: none of its numbers is tried twice.
   const tried = new Map<string, number>();
+  // Nor are those that one of the files has lost to others already.
+  const firstNumbers = new Map<string, number>();
+  const firstNumberOf = (name: string): number => {
+    let number = firstNumbers.get(name) ?? 0;
+    while (given.has(folded(beforeAllExtensions(name, number)))) number++;
+    firstNumbers.set(name, number);
+    return number;
+  };
   for (const related of relatives(paths)) {
     const key = [...related.keys()].join('/');
     const places = [...related.values()];
     const sources = places.map((place) => paths[place]!);
-    for (let number = tried.get(key) ?? 0; ; number++) {
+    const free = sources.map((path) => firstNumberOf(basename(path)));
+    for (let number = Math.max(tried.get(key) ?? 0, ...free); ; number++) {
       const numbered = numberedAlike(
         sources.map((path) => basename(path)),
         number,

@@ -55,7 +55,7 @@ function ownFonts(): string {
 
 /** Parts as high as the window would be as high as the whole letter, which grows with them. */
 function dropWindowHeights(letter: Element): void {
-  const replace = (css: string): string => css.replace(/[\d.]+[sld]?vh\b/gi, 'auto');
+  const replace = (css: string): string => css.replace(/(?<![\d.])[\d.]+[sld]?vh\b/gi, 'auto');
   for (const sheet of letter.querySelectorAll('style')) sheet.textContent = replace(sheet.textContent);
   for (const part of letter.querySelectorAll('[style*="vh" i]')) {
     part.setAttribute('style', replace(part.getAttribute('style')!));

@@ -18,6 +18,7 @@ import type {
   MoveMessagesRequest,
   SendMessageParams,
   UnfinishedLetter,
+  UnfinishedNote,
 } from '../mailRequests';
 import type {
   ConnectionTestResult,
@@ -145,7 +146,7 @@ export interface SendingFunctions {
   finishSending(message: MailMessage): boolean;
   saveMessageDraft(params: SendMessageParams): ServiceResult<MessageSaveResult>;
   /** What is being written survives the program's sudden end; no server hears of it. */
-  noteUnfinishedLetter(letter: UnfinishedLetter): void;
+  noteUnfinishedLetter(note: UnfinishedNote): void;
   forgetUnfinishedLetter(key: string): void;
   getUnfinishedLetters(): UnfinishedLetter[];
 }

@@ -127,7 +127,7 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
       return { result: { data: { status: false, suberrors: [record] }, errorMsgs: [record] } };
     }
   },
-  noteUnfinishedLetter: (letter) => ({ result: dataBase.noteUnfinishedLetter(letter) }),
+  noteUnfinishedLetter: (note) => ({ result: dataBase.noteUnfinishedLetter(note) }),
 
   forgetUnfinishedLetter: (key) => ({ result: dataBase.forgetUnfinishedLetter(key) }),
 

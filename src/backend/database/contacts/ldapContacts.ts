@@ -5,7 +5,7 @@ import type { Row } from '../schema';
 import { insertRow, saveRow } from '../statements';
 import type { Store } from '../Store';
 import { tryPart } from '../tryPart';
-import { ensureFolders } from './ldapFolders';
+import { ensureFolders, type KnownFolders, readFolders } from './ldapFolders';
 
 /** Attribute to the column that its first value fills. Directories write the names in any letter case. */
 const COLUMNS: Readonly<Record<string, string>> = {
@@ -84,18 +84,25 @@ export function ldapUpdateContacts(store: Store, entries: readonly LdapEntry[], 
   let stored = 0;
   for (let start = 0; start < entries.length; start += ENTRIES_AT_ONCE)
     store.transaction(() => {
+      let folders = readFolders(store, profileId);
       for (const entry of entries.slice(start, start + ENTRIES_AT_ONCE)) {
-        const result = tryPart(store, () => storeEntry(store, entry, profileId));
-        if (result.status === 'fulfilled') stored++;
-        else console.error(`A directory entry is not stored (${entry.dn}):`, result.reason);
+        const result = tryPart(store, () => storeEntry(store, entry, folders));
+        if (result.status === 'fulfilled') {
+          stored++;
+          continue;
+        }
+        console.error(`A directory entry is not stored (${entry.dn}):`, result.reason);
+        // The units that were made for it have gone with it.
+        folders = readFolders(store, profileId);
       }
     });
   return stored;
 }
 
-function storeEntry(store: Store, entry: LdapEntry, adressBookId: number): void {
+function storeEntry(store: Store, entry: LdapEntry, folders: KnownFolders): void {
   const { dn, cn } = entry;
-  const parent = ensureFolders(store, entry.path, adressBookId);
+  const { adressBookId } = folders;
+  const parent = ensureFolders(store, entry.path, folders);
   const attributes = entry.attributes.map(({ type, vals }) => ({ type, vals: vals.map(textOf) }));
   const known = store.row<{ id: number }>(
     'SELECT id FROM tblLdapUser WHERE adressBookId = ? AND dn = ?',

@@ -31,14 +31,30 @@ export function ldapSetModifyDate(store: Store, path: string, stamp: string, pro
 export const ldapFindRoot = (store: Store): Pick<LdapFolder, 'name' | 'path' | 'lastUpdate'>[] =>
   store.executeQuery('SELECT name, path, lastUpdate FROM tblLdapFolders WHERE parent = path ORDER BY id');
 
+/** The units of one directory by their paths, in any letter case, as they are stored. */
+export interface KnownFolders {
+  readonly adressBookId: number;
+  readonly paths: Map<string, string>;
+}
+
+/** For thousands of entries: looking through all units for each of them would cost the square of their number. */
+export function readFolders(store: Store, adressBookId: number): KnownFolders {
+  const query = 'SELECT path FROM tblLdapFolders WHERE adressBookId = ? ORDER BY id DESC';
+  const stored = store.rows<{ path: string }>(query, adressBookId).map(({ path }) => path);
+  const inAnyCase = stored.map((path) => [path.toLowerCase(), path] as const);
+  return { adressBookId, paths: new Map([...inAnyCase, ...stored.map((path) => [path, path] as const)]) };
+}
+
 /** Makes the unit and all above it, as far as they are missing; gives its path as it is stored. */
-export function ensureFolders(store: Store, path: string, adressBookId: number): string {
-  const known = findFolder(store, path, adressBookId);
-  if (known) return known.path;
+export function ensureFolders(store: Store, path: string, folders: KnownFolders): string {
+  const { adressBookId, paths } = folders;
+  const known = paths.get(path) ?? paths.get(path.toLowerCase());
+  if (known !== undefined) return known;
   const end = path.lastIndexOf('/');
   const name = path.slice(end + 1);
-  const parent = end < 0 ? path : ensureFolders(store, path.slice(0, end), adressBookId);
+  const parent = end < 0 ? path : ensureFolders(store, path.slice(0, end), folders);
   const folder = { adressBookId, path: end < 0 ? path : `${parent}/${name}`, name, parent };
   insertRow(store, 'tblLdapFolders', folder);
+  paths.set(path.toLowerCase(), folder.path).set(folder.path, folder.path);
   return folder.path;
 }

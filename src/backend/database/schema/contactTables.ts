@@ -127,7 +127,10 @@ export const CONTACT_TABLES = {
       isAddressBook: 'INTEGER DEFAULT 0',
     },
   },
-  GroupByGroup: { columns: { parentGroupId: 'INTEGER NOT NULL', subGroupId: 'INTEGER NOT NULL' } },
+  GroupByGroup: {
+    columns: { parentGroupId: 'INTEGER NOT NULL', subGroupId: 'INTEGER NOT NULL' },
+    indexes: { groupbygroup_by_parent: ['parentGroupId'], groupbygroup_by_group: ['subGroupId'] },
+  },
   GroupByContact: {
     columns: { parentGroupId: 'INTEGER NOT NULL', contactId: 'INTEGER NOT NULL' },
     indexes: { groupbycontact_by_group: ['parentGroupId'], groupbycontact_by_contact: ['contactId'] },

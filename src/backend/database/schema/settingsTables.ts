@@ -23,5 +23,22 @@ export const SETTINGS_TABLES = {
   },
   sign_profiles: { columns: { id: 'INTEGER PRIMARY KEY AUTOINCREMENT', profile: 'TEXT' } },
   /** Letters that are just being written: what a sudden end of the program would take otherwise. */
-  unfinished_letters: { columns: { key: 'TEXT NOT NULL UNIQUE', letter: 'TEXT', enclosed: 'TEXT' } },
+  unfinished_letters: {
+    columns: {
+      key: 'TEXT NOT NULL UNIQUE',
+      letter: 'TEXT',
+      /** Of earlier versions: each change of the letter wrote it anew. */
+      enclosed: 'TEXT',
+    },
+  },
+  /** Their files and what they quote, in parts. Those of an earlier state count until the last one of the next has come. */
+  UnfinishedEnclosed: {
+    columns: {
+      key: 'TEXT NOT NULL REFERENCES "unfinished_letters" ("key") ON DELETE CASCADE',
+      part: 'INTEGER NOT NULL',
+      text: 'TEXT NOT NULL',
+      isWhole: 'INTEGER NOT NULL DEFAULT 0',
+    },
+    indexes: { unfinishedenclosed_by_key: ['key', 'isWhole', 'part'] },
+  },
 } as const satisfies Tables;

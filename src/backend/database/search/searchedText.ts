@@ -31,16 +31,18 @@ export const searchedText = (row: SearchedRow): SearchedText => ({
   text: bodyOf(row),
 });
 
-/** How much comparing is worth an index without repetitions. */
-const MOST_COMPARED = 50_000_000;
+/** How much comparing, letter by letter, is worth an index without repetitions. */
+const MOST_COMPARED = 1_000_000_000;
 
 /** The plain text, and of the HTML text what the plain one does not say: mostly nothing. */
 function bodyOf({ plainText, htmlBody }: SearchedRow): string {
   const plain = foldText(plainText ?? '');
+  const lines = new Set(['', ...(plainText ?? '').split('\n').map(foldText)]);
   const paragraphs = textOfHtml(htmlBody ?? '')
     .map(foldText)
-    .filter((paragraph) => paragraph !== '');
-  const isWorthComparing = paragraphs.length * plain.length < MOST_COMPARED;
+    .filter((paragraph) => !lines.has(paragraph));
+  const length = paragraphs.reduce((sum, paragraph) => sum + paragraph.length, 0);
+  const isWorthComparing = length * plain.length < MOST_COMPARED;
   const others = isWorthComparing ? paragraphs.filter((paragraph) => !plain.includes(paragraph)) : paragraphs;
   return [plain, ...others].join(' ');
 }

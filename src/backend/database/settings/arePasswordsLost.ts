@@ -8,7 +8,7 @@ const SEALED = new RegExp(`${MARK}[\\w-]+`, 'g');
 
 /** Letters come and go by themselves: one of today says nothing about the passwords. */
 const COLUMNS = Object.entries(SEALED_COLUMNS)
-  .filter(([table]) => table !== 'unfinished_letters')
+  .filter(([table]) => !table.startsWith('unfinished'))
   .flatMap(([table, columns]) => Object.keys(columns).map((column) => [quoted(table), quoted(column)]));
 
 function opens(sealed: string): boolean {

@@ -1,17 +1,38 @@
-import type { UnfinishedLetter } from '../../../types/mailRequests';
+import type { UnfinishedLetter, UnfinishedNote } from '../../../types/mailRequests';
 import type { Store } from '../Store';
 
 /** The connection seals the columns: nobody has decided yet who may read these letters. */
-export const noteUnfinishedLetter = (store: Store, { key, letter, enclosed }: UnfinishedLetter): void =>
+export const noteUnfinishedLetter = (store: Store, { key, letter, enclosed }: UnfinishedNote): void =>
   store.transaction(() => {
-    store.run('INSERT OR IGNORE INTO unfinished_letters (key) VALUES (?)', key);
-    store.run('UPDATE unfinished_letters SET letter = ? WHERE key = ?', letter, key);
-    if (enclosed !== undefined)
-      store.run('UPDATE unfinished_letters SET enclosed = ? WHERE key = ?', enclosed, key);
+    if (letter !== undefined) {
+      store.run('INSERT OR IGNORE INTO unfinished_letters (key) VALUES (?)', key);
+      store.run('UPDATE unfinished_letters SET letter = ? WHERE key = ?', letter, key);
+    }
+    if (enclosed) noteEnclosed(store, key, enclosed);
   });
+
+function noteEnclosed(
+  store: Store,
+  key: string,
+  { part, text, isLast }: Required<UnfinishedNote>['enclosed'],
+): void {
+  // Nothing is left of those that another state of the letter has cut off.
+  if (part === 0) store.run('DELETE FROM UnfinishedEnclosed WHERE key = ? AND isWhole = 0', key);
+  store.run('INSERT INTO UnfinishedEnclosed (key, part, text) VALUES (?, ?, ?)', key, part, text);
+  if (!isLast) return;
+  store.run('DELETE FROM UnfinishedEnclosed WHERE key = ? AND isWhole = 1', key);
+  store.run('UPDATE UnfinishedEnclosed SET isWhole = 1 WHERE key = ?', key);
+  store.run('UPDATE unfinished_letters SET enclosed = NULL WHERE key = ? AND enclosed IS NOT NULL', key);
+}
 
 export const forgetUnfinishedLetter = (store: Store, key: string): void =>
   void store.run('DELETE FROM unfinished_letters WHERE key = ?', key);
 
 export const getUnfinishedLetters = (store: Store): UnfinishedLetter[] =>
-  store.rows<UnfinishedLetter>('SELECT key, letter, enclosed FROM unfinished_letters ORDER BY rowid');
+  store
+    .rows<UnfinishedLetter>('SELECT key, letter, enclosed FROM unfinished_letters ORDER BY rowid')
+    .map((letter) => {
+      const query = 'SELECT text FROM UnfinishedEnclosed WHERE key = ? AND isWhole = 1 ORDER BY part';
+      const parts = store.rows<{ text: string }>(query, letter.key).map(({ text }) => text);
+      return parts.length > 0 ? { ...letter, enclosed: parts.join('') } : letter;
+    });

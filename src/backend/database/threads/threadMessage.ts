@@ -32,12 +32,12 @@ const isApart = (letter: string) =>
 
 /**
  * The threads of the letters next to a Message-ID, that with the earliest letter first. What lies behind those letters
- * is in their threads already, so the walk goes on only through letters that stand alone in Drafts, Trash and Spam: a
- * conversation of thousands costs no more than a short one.
+ * is in their threads already, so the walk goes on only through the letter itself and those that stand alone in Drafts, Trash
+ * and Spam: a conversation of thousands costs no more than a short one, also when all have one Message-ID.
  */
 const RELATED = `
   WITH RECURSIVE near (id, leadsOn) AS (
-    SELECT id, 1 FROM Preview INDEXED BY preview_by_messageid
+    SELECT id, id = @id OR ${isApart('Preview')} FROM Preview INDEXED BY preview_by_messageid
     WHERE messageId = @messageId AND accountId = @accountId
     UNION
     SELECT reply.id, ${isApart('reply')} FROM near
@@ -56,11 +56,11 @@ const RELATED = `
   WHERE letter.threadId IS NOT NULL AND NOT ${isApart('letter')}
   GROUP BY letter.threadId ORDER BY start, letter.threadId`;
 
-type Letter = Pick<PreviewRow, 'messageId' | 'accountId'> & { readonly isApart: number };
+type Letter = Pick<PreviewRow, 'id' | 'messageId' | 'accountId'> & { readonly isApart: number };
 
 function findRelatedThreads(store: Store, msgId: number): number[] {
   const letter = store.row<Letter>(
-    `SELECT messageId, accountId, ${isApart('Preview')} AS isApart FROM Preview WHERE id = ?`,
+    `SELECT id, messageId, accountId, ${isApart('Preview')} AS isApart FROM Preview WHERE id = ?`,
     msgId,
   );
   if (!letter?.messageId || letter.isApart) return [];

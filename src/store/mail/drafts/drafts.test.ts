@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { initNewMessage } from '../../../shared/mailMessages';
 import type { MailAccountRecord } from '../../../types/mailAccount';
-import type { UnfinishedLetter } from '../../../types/mailRequests';
+import type { UnfinishedLetter, UnfinishedNote } from '../../../types/mailRequests';
 import type { LetterOrder } from '../../../types/webApi';
 import type { DocumentList } from '../../documents/documentsState';
 import { createAppStore } from '../../createAppStore';
@@ -36,11 +36,11 @@ vi.mock('../../requests/requestMain', () => ({
   requestMain: (...request: unknown[]) => Promise.resolve(void heard.push(request)),
 }));
 /** What is noted beside letters when there is no room for it. */
-let refusedNotes: (string | undefined)[] | undefined;
+let refusedNotes: unknown[] | undefined;
 vi.mock('../../requests/invokeBackend', () => ({
   invokeBackend: async (name: string, params: unknown) => {
     if (refusedNotes && name === 'noteUnfinishedLetter') {
-      refusedNotes.push((params as UnfinishedLetter).enclosed);
+      refusedNotes.push((params as UnfinishedNote).enclosed);
       throw new Error('database or disk is full');
     }
     if (name === 'getUnfinishedLetters') return unfinished;
@@ -186,7 +186,6 @@ it.each([
   ],
   ['comes back when it cannot, and its service goes on waiting', false, ['saveMessageDraft', 'sendMessage']],
 ])('a letter whose tab is closed while it is being sent %s', async (_, isSent, expected) => {
-  heard.length = 0;
   goesOut = undefined;
   const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice, webApiSlice]);
   store.dispatch(mailAccountsActions.saveMailAccount([anAccount as MailAccountRecord]));
@@ -194,6 +193,7 @@ it.each([
   const [index, route] = ['a42', '/message/:a42'];
   const parsedURL = { command: 'sendmail', key: index, hostname: 'https://a.example', isLocal: false };
   store.dispatch(receiveQuestion({ kind: 'newLetter', parsedURL, callbackChannel: '1', question: anOrder }));
+  heard.length = 0;
   store.dispatch(rememberDraft(index));
   store.dispatch(messagesActions.saveMessageSubject({ index, subject: 'Счёт' }));
 

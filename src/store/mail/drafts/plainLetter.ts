@@ -21,13 +21,13 @@ function read(node: Node, isAsTyped = false): string {
 const textOfHtml = (html: string): string =>
   html &&
   read(new DOMParser().parseFromString(html, 'text/html').body)
-    .replace(/ *([\n\u0001\u0002]) */g, '$1')
+    .replace(/(?<! ) +(?=[\n\u0001\u0002])|(?<=[\n\u0001\u0002]) +/g, '')
     .replace(/\n(?=[\u0001\u0002])/g, EMPTY)
-    .replace(/\u0001*\u0002[\u0001\u0002]*/g, '\n\n')
+    .replace(/(?<!\u0001)\u0001*\u0002[\u0001\u0002]*/g, '\n\n')
     .replace(/\u0001+/g, '\n')
     .replaceAll(EMPTY, '')
     .replaceAll('\u00a0', ' ')
-    .replace(/[ \t]+$/gm, '')
+    .replace(/(?<![ \t])[ \t]+$/gm, '')
     .replace(/\n{3,}/g, '\n\n')
     .replace(/^\n+|\n+$/g, '');
 

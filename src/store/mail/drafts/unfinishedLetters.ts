@@ -14,6 +14,12 @@ export interface Written {
 /** What the store has noted of each, to be found after a sudden end of the program. */
 const noted = new Map<string, Partial<Written>>();
 
+/** What is enclosed and on its way to the store, by letter: a newer state or the end of the letter takes its place. */
+const handedOver = new Map<string, readonly string[]>();
+
+/** The window answers keys and clicks between two such parts. */
+const PART_LENGTH = 1_000_000;
+
 /** What could not be noted waits a millisecond for so many characters. */
 const REPEATED_PER_MS = 1000;
 
@@ -24,14 +30,12 @@ export async function noteUnfinished(index: string, now: Written): Promise<void>
   if (isSameEnclosed && before.draft === now.draft && before.sign === now.sign) return;
   noted.set(index, now);
   const { resendContent, ...draft } = now.draft;
+  const letter = JSON.stringify({ draft, sign: now.sign });
   // It may be large, and stays the same while the letter is being written.
   const enclosed = isSameEnclosed ? undefined : JSON.stringify({ files: now.files, resendContent });
   try {
-    await invokeBackend('noteUnfinishedLetter', {
-      key: index,
-      letter: JSON.stringify({ draft, sign: now.sign }),
-      enclosed,
-    });
+    if (enclosed === undefined) await invokeBackend('noteUnfinishedLetter', { key: index, letter });
+    else await handOver(index, letter, enclosed);
   } catch (error) {
     // An older version may lie there still, to be forgotten with the letter.
     const writeAgain = (known: Partial<Written>) => void (noted.has(index) && noted.set(index, known));
@@ -42,8 +46,34 @@ export async function noteUnfinished(index: string, now: Written): Promise<void>
   }
 }
 
+async function handOver(key: string, letter: string, enclosed: string): Promise<void> {
+  const parts = inParts(enclosed);
+  handedOver.set(key, parts);
+  for (const [part, text] of parts.entries()) {
+    if (handedOver.get(key) !== parts) return;
+    await invokeBackend('noteUnfinishedLetter', {
+      key,
+      ...(part === 0 && { letter }),
+      enclosed: { part, text, isLast: part === parts.length - 1 },
+    });
+  }
+  if (handedOver.get(key) === parts) handedOver.delete(key);
+}
+
+/** Cuts no sign in two: half of one cannot be stored. */
+function inParts(text: string): readonly string[] {
+  const parts: string[] = [];
+  for (let start = 0, end = 0; start < text.length; start = end) {
+    end = start + PART_LENGTH;
+    if (/[\uD800-\uDBFF]/.test(text[end - 1] ?? '')) end--;
+    parts.push(text.slice(start, end));
+  }
+  return parts;
+}
+
 /** It is safe elsewhere, or done with. */
 export function forgetUnfinished(index: string): void {
+  handedOver.delete(index);
   if (!noted.delete(index)) return;
   invokeBackend('forgetUnfinishedLetter', index).catch((error: unknown) => console.error(error));
 }
