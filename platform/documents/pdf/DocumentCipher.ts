@@ -7,9 +7,12 @@ const MAY_ANNOTATE = 1 << 5;
 /** Stands for the missing password (ISO 32000-1, 7.6.3.3). */
 const PADDING = Buffer.from('28bf4e5e4e758a4164004e56fffa01082e2e00b6d0683e802f0ca9fe6453697a', 'hex');
 
+/** Of AES, in bytes. */
+const BLOCK = 16;
+
 type Method = 'V2' | 'AESV2' | 'AESV3' | 'None';
 
-/** Encrypts what is added to a document that opens without a password, so that readers can decrypt it with the rest. */
+/** For documents that open without a password: encrypts what is added, so that readers can decrypt it with the rest. */
 export class DocumentCipher {
   private readonly key: Buffer;
   private readonly strings: Method;
@@ -32,17 +35,39 @@ export class DocumentCipher {
   encryptString = (bytes: Uint8Array, ref: PDFRef): Buffer => this.encrypt(this.strings, bytes, ref);
   encryptStream = (bytes: Uint8Array, ref: PDFRef): Buffer => this.encrypt(this.streams, bytes, ref);
 
-  private encrypt(method: Method, bytes: Uint8Array, { objectNumber, generationNumber }: PDFRef): Buffer {
+  decryptString = (bytes: Uint8Array, ref: PDFRef): Buffer => this.decrypt(this.strings, bytes, ref);
+  decryptStream = (bytes: Uint8Array, ref: PDFRef): Buffer => this.decrypt(this.streams, bytes, ref);
+
+  private encrypt(method: Method, bytes: Uint8Array, ref: PDFRef): Buffer {
     if (method === 'None') return Buffer.from(bytes);
+    const key = this.keyOf(method, ref);
+    if (method === 'V2') return rc4(key, bytes);
+    const start = randomBytes(BLOCK);
+    const cipher = createCipheriv(`aes-${key.length * 8}-cbc`, key, start);
+    return Buffer.concat([start, cipher.update(bytes), cipher.final()]);
+  }
+
+  /** What was never encrypted, as signatures are, is not refused but comes out as the library gives it. */
+  private decrypt(method: Method, bytes: Uint8Array, ref: PDFRef): Buffer {
+    if (method === 'None') return Buffer.from(bytes);
+    const key = this.keyOf(method, ref);
+    if (method === 'V2') return rc4(key, bytes);
+    const end = bytes.length - (bytes.length % BLOCK);
+    if (end <= BLOCK) return Buffer.alloc(0);
+    const decipher = createDecipheriv(`aes-${key.length * 8}-cbc`, key, bytes.subarray(0, BLOCK));
+    const plain = decipher.setAutoPadding(false).update(bytes.subarray(BLOCK, end));
+    const padding = plain.at(-1)!;
+    const isPadded = padding <= BLOCK && plain.subarray(-padding).every((byte) => byte === padding);
+    return isPadded ? plain.subarray(0, plain.length - padding) : plain;
+  }
+
+  private keyOf(method: Method, { objectNumber, generationNumber }: PDFRef): Buffer {
+    if (method === 'AESV3') return this.key;
     const number = Buffer.alloc(5);
     number.writeUIntLE(objectNumber, 0, 3);
     number.writeUIntLE(generationNumber, 3, 2);
     const salt = Buffer.from(method === 'AESV2' ? 'sAlT' : '');
-    const key = method === 'AESV3' ? this.key : md5(this.key, number, salt).subarray(0, this.key.length + 5);
-    if (method === 'V2') return rc4(key, bytes);
-    const start = randomBytes(16);
-    const cipher = createCipheriv(`aes-${key.length * 8}-cbc`, key, start);
-    return Buffer.concat([start, cipher.update(bytes), cipher.final()]);
+    return md5(this.key, number, salt).subarray(0, this.key.length + 5);
   }
 
   private number(name: string): number {

@@ -9,41 +9,34 @@ import {
   type PDFRawStream,
 } from '@cantoo/pdf-lib';
 
-/** Where the file says that an object stands; nothing for one inside a stream of several objects, or a deleted one. */
-export type ObjectList = ReadonlyMap<number, number | undefined>;
+/** Where the file says that an object stands: by itself, or as one of several in a stream. */
+export type Place = { readonly at: number } | { readonly stream: number; readonly index: number };
+
+/** The file's own list of its objects. */
+export interface ObjectList {
+  /** Where its newest part begins. */
+  readonly start: number;
+  /** The object that leads to the pages. */
+  readonly root: string;
+  /** Nothing for an object that was deleted. */
+  readonly places: ReadonlyMap<number, Place | undefined>;
+}
 
 interface Section {
-  readonly places: readonly (readonly [number, number | undefined])[];
+  readonly places: readonly (readonly [number, Place | undefined])[];
   readonly trailer: PDFDict;
 }
-
-/**
- * The file's own list of its objects. Readers that find it damaged look through the whole file instead; once something is
- * added to such a file, they trust the list. Nothing is given for one that leads astray.
- */
-export function soundObjectList(bytes: Buffer, { context }: { context: PDFContext }): ObjectList | undefined {
-  try {
-    const list = readList(bytes);
-    for (const [{ objectNumber }] of context.enumerateIndirectObjects()) {
-      const place = list.get(objectNumber);
-      if (place !== undefined && !startsAt(bytes, place, objectNumber)) return undefined;
-    }
-    return list;
-  } catch {
-    return undefined;
-  }
-}
-
-const startsAt = (bytes: Buffer, place: number, objectNumber: number): boolean =>
-  new RegExp(`^\\s*0*${objectNumber}\\s+\\d+\\s+obj`).test(bytes.toString('latin1', place, place + 40));
 
 /** As far from the end as readers look for it. */
 const END_BYTES = 1024;
 
-function readList(bytes: Buffer): ObjectList {
+/** Throws when it cannot be read. */
+export function readObjectList(bytes: Buffer): ObjectList {
   const end = bytes.subarray(-END_BYTES).toString('latin1');
-  const starts = [Number(/.*startxref\s+(\d+)/s.exec(end)![1])];
-  const list = new Map<number, number | undefined>();
+  const newest = Number(/.*startxref\s+(\d+)/s.exec(end)![1]);
+  const root = String(readSection(bytes, newest).trailer.get(PDFName.of('Root')));
+  const starts = [newest];
+  const list = new Map<number, Place | undefined>();
   const seen = new Set<number>();
   for (let start; (start = starts.shift()) !== undefined;) {
     if (seen.has(start)) continue;
@@ -55,7 +48,7 @@ function readList(bytes: Buffer): ObjectList {
       if (earlier) starts.push(earlier.asNumber());
     }
   }
-  return list;
+  return { start: newest, root, places: list };
 }
 
 function readSection(bytes: Buffer, start: number): Section {
@@ -66,13 +59,13 @@ function readSection(bytes: Buffer, start: number): Section {
 function readTable(bytes: Buffer, start: number): Section {
   const end = bytes.indexOf('trailer', start);
   const words = bytes.toString('latin1', start, end).trim().split(/\s+/);
-  const places: [number, number | undefined][] = [];
+  const places: [number, Place | undefined][] = [];
   for (let at = 1; at < words.length;) {
     const first = Number(words[at]);
     const after = first + Number(words[at + 1]);
     at += 2;
     for (let number = first; number < after; number++, at += 3) {
-      places.push([number, words[at + 2] === 'n' ? Number(words[at]) : undefined]);
+      places.push([number, words[at + 2] === 'n' ? { at: Number(words[at]) } : undefined]);
     }
   }
   const trailer = parse(bytes.subarray(end + 'trailer'.length)) as PDFDict;
@@ -80,6 +73,7 @@ function readTable(bytes: Buffer, start: number): Section {
 }
 
 const IN_USE = 1;
+const IN_STREAM = 2;
 
 function readStream(bytes: Buffer): Section {
   const { dict, contents } = parse(bytes) as PDFRawStream;
@@ -91,7 +85,7 @@ function readStream(bytes: Buffer): Section {
   const widths = numbers('W')!;
   const ranges = numbers('Index') ?? [0, dict.lookup(PDFName.of('Size'), PDFNumber).asNumber()];
   const rows = unpack(contents, dict);
-  const places: [number, number | undefined][] = [];
+  const places: [number, Place | undefined][] = [];
   let at = 0;
   const next = (width: number): number => {
     let value = 0;
@@ -102,8 +96,9 @@ function readStream(bytes: Buffer): Section {
     const after = ranges[range]! + ranges[range + 1]!;
     for (let number = ranges[range]!; number < after && at < rows.length; number++) {
       const kind = widths[0] === 0 ? IN_USE : next(widths[0]!);
-      const [place] = [next(widths[1]!), next(widths[2]!)];
-      places.push([number, kind === IN_USE ? place : undefined]);
+      const [first, second] = [next(widths[1]!), next(widths[2]!)];
+      const inStream = kind === IN_STREAM ? { stream: first, index: second } : undefined;
+      places.push([number, kind === IN_USE ? { at: first } : inStream]);
     }
   }
   return { places, trailer: dict };

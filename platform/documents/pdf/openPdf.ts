@@ -10,8 +10,10 @@ import {
   PDFString,
 } from '@cantoo/pdf-lib';
 import { DocumentCipher } from './DocumentCipher';
-import { type ObjectList, soundObjectList } from './objectList';
+import { holdsCopies } from './holdsCopies';
+import type { ObjectList } from './objectList';
 import { recognisePages } from './recognisePages';
+import { soundObjectList } from './soundObjectList';
 
 /** A document that grows: whatever is added stands behind its old bytes, so that signatures inside stay valid. */
 export interface OpenPdf {
@@ -31,12 +33,8 @@ const READING = { parseSpeed: ParseSpeeds.Fast, updateMetadata: false };
 
 /** The messages of failures are for the user. */
 export async function openPdf(bytes: Buffer): Promise<OpenPdf> {
-  const { document, cipher } = await load(bytes);
+  const { document, cipher, list } = await load(bytes);
   const { context } = document;
-  const list = soundObjectList(bytes, document);
-  if (!list && cipher) throw new Error('Документ PDF повреждён и зашифрован');
-  // Its signatures cover the damaged bytes.
-  if (!list && bytes.includes('/ByteRange')) throw new Error('Документ PDF повреждён и подписан');
   // Numbers of objects that were deleted are not given out again.
   const used = (context.trailerInfo.Size?.asNumber() ?? 0) - 1;
   context.largestObjectNumber = Math.max(context.largestObjectNumber, used);
@@ -52,20 +50,26 @@ export async function openPdf(bytes: Buffer): Promise<OpenPdf> {
 }
 
 /** The library's own messages are in English, and of no use to whoever signs a document. */
-async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher'>> {
+async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher' | 'list'>> {
   const asItIs = await PDFDocument.load(bytes, { ...READING, ignoreEncryption: true }).catch(tellUnreadable);
-  const opened = asItIs.isEncrypted ? await decrypt(bytes, asItIs) : { document: asItIs };
+  const { document, cipher } = asItIs.isEncrypted ? await decrypt(bytes, asItIs) : { document: asItIs };
+  let list: ObjectList | undefined;
   try {
-    recognisePages(opened.document);
+    list = soundObjectList(bytes, document.context, cipher);
+    recognisePages(document);
     // Where the tree of the pages is damaged, none may be found: a copy without a stamp would be no success.
-    if (opened.document.getPages().length === 0) throw new Error('No pages');
+    if (document.getPages().length === 0) throw new Error('No pages');
   } catch (error) {
     tellUnreadable(error);
   }
-  return opened;
+  if (!list && cipher) throw new Error('Документ PDF повреждён и зашифрован');
+  // Its signatures cover the damaged bytes.
+  if (!list && bytes.includes('/ByteRange')) throw new Error('Документ PDF повреждён и подписан');
+  if (!list && (await holdsCopies(bytes))) tellUnreadable();
+  return { document, cipher, list };
 }
 
-function tellUnreadable(cause: unknown): never {
+function tellUnreadable(cause?: unknown): never {
   throw new Error('Документ PDF повреждён', { cause });
 }
 

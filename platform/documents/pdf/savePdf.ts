@@ -1,20 +1,12 @@
-import {
-  PDFArray,
-  PDFDict,
-  PDFHexString,
-  PDFName,
-  type PDFObject,
-  PDFRawStream,
-  PDFRef,
-  PDFString,
-} from '@cantoo/pdf-lib';
+import { type PDFDict, PDFName, type PDFObject, PDFRawStream, type PDFRef } from '@cantoo/pdf-lib';
 import type { OpenPdf } from './openPdf';
+import { bytesOfDecrypted, withTexts } from './texts';
 
 export async function savePdf(pdf: OpenPdf): Promise<Uint8Array> {
   const asItIs = { addDefaultPage: false, updateFieldAppearances: false, useObjectStreams: false };
   if (!pdf.list) return pdf.document.save(asItIs);
   await pdf.document.flush();
-  return append(pdf);
+  return append(pdf, pdf.list.start);
 }
 
 interface Written {
@@ -23,7 +15,7 @@ interface Written {
 }
 
 /** New and changed objects, then a list of them that leads on to the one before (ISO 32000-1, 7.5.6). */
-function append(pdf: OpenPdf): Buffer {
+function append(pdf: OpenPdf, earlier: number): Buffer {
   const { document, bytes, changed, lastNumber } = pdf;
   const { context } = document;
   const parts: Buffer[] = [bytes, Buffer.from('\n')];
@@ -40,7 +32,6 @@ function append(pdf: OpenPdf): Buffer {
     if (ref.objectNumber > lastNumber || changed.has(ref)) write(ref, encrypted(pdf, ref, object));
   }
 
-  const earlier = context.pdfFileDetails.prevStartXRef;
   const { Root, Info, ID, Encrypt } = context.trailerInfo;
   const trailer = (Size: number) => context.obj({ Size, Root, Info, ID, Encrypt, Prev: earlier });
   const start = length;
@@ -93,27 +84,12 @@ function encrypted(
   object: PDFObject,
 ): PDFObject {
   if (!cipher) return object;
-  // The library gives texts that it has decrypted without the escapes that all others have.
-  const isBare = list?.get(ref.objectNumber) !== undefined;
-  const bytesOfText = (text: PDFString | PDFHexString): Uint8Array =>
-    isBare && text instanceof PDFString ? Buffer.from(text.asString(), 'latin1') : text.asBytes();
-  const encrypt = (part: PDFObject): PDFObject => {
-    if (part instanceof PDFString || part instanceof PDFHexString) {
-      return PDFHexString.of(cipher.encryptString(bytesOfText(part), ref).toString('hex'));
-    }
-    if (part instanceof PDFArray) {
-      const copy = PDFArray.withContext(context);
-      for (const item of part.asArray()) copy.push(encrypt(item));
-      return copy;
-    }
-    if (part instanceof PDFDict) {
-      const entries = part.entries().map(([name, value]) => [name, encrypt(value)] as const);
-      return PDFDict.fromMapWithContext(new Map(entries), context);
-    }
-    if (part instanceof PDFRawStream) {
-      return PDFRawStream.of(encrypt(part.dict) as PDFDict, cipher.encryptStream(part.contents, ref));
-    }
-    return part;
-  };
-  return encrypt(object);
+  const place = list?.places.get(ref.objectNumber);
+  const isDecrypted = place !== undefined && 'at' in place;
+  const encryptTexts = (part: PDFObject): PDFObject =>
+    withTexts(part, context, (text) =>
+      cipher.encryptString(isDecrypted ? bytesOfDecrypted(text) : text.asBytes(), ref),
+    );
+  if (!(object instanceof PDFRawStream)) return encryptTexts(object);
+  return PDFRawStream.of(encryptTexts(object.dict) as PDFDict, cipher.encryptStream(object.contents, ref));
 }

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { degrees, PDFArray, PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { degrees, PDFArray, PDFDict, PDFDocument, PDFName, type PDFRef } from '@cantoo/pdf-lib';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { stoppable } from '../../../platform/crypto/threads/stopping';
 import type { PdfMarkedArea, StampAreaSettings } from '../../types/pdfStamp';
@@ -129,6 +129,50 @@ describe('a document with peculiarities', () => {
         await expect(stamped(Buffer.from(unreadable, 'latin1'))).rejects.toThrow('Документ PDF повреждён');
     },
   );
+
+  it('is refused when it holds another version of what readers show', async () => {
+    const isEncrypted = (document: PDFDocument) =>
+      document.encrypt({ ownerPassword: 'x', userPassword: '', permissions: { annotating: true } });
+    const originals = [true, false].flatMap((hasStreams) => [
+      aDocument([0], hasStreams),
+      aDocument([0], hasStreams, isEncrypted),
+    ]);
+    for (const original of await Promise.all(originals)) {
+      const { catalog: root } = await PDFDocument.load(original, { password: '' });
+      const page = root.Pages().Kids().get(0) as PDFRef;
+      const other = `${page.objectNumber} 0 obj\n<</Type /Page /Rotate 90 /Parent 1 0 R>>\nendobj\n`;
+      const catalog = `99 0 obj\n${String(root)}\nendobj\ntrailer\n<</Root 99 0 R>>\n`;
+      for (const addition of [other, catalog]) {
+        const hidden = Buffer.concat([original, Buffer.from(addition)]);
+        await expect(stamped(hidden)).rejects.toThrow('Документ PDF повреждён');
+        const isMisleading = Buffer.from(hidden.toString('latin1').replace('\n', '\n%x\n'), 'latin1');
+        await expect(stamped(isMisleading)).rejects.toThrow('Документ PDF повреждён');
+      }
+    }
+  });
+
+  it('keeps a deleted page deleted', async () => {
+    const original = await aDocument([0, 0], false);
+    const { catalog } = await PDFDocument.load(original);
+    const second = catalog.Pages().Kids().get(1) as PDFRef;
+    original.write('f', original.indexOf('0000000000') + 20 * second.objectNumber + 17);
+    writeFileSync(source, original);
+    const pdfArbitraryArea = anArea({}, { pagesSelection: 'last' });
+    const copy = await stampToFile({ filePath: source, pdfArbitraryArea });
+    expect(drawn(copy, 1)(24, 66)).toBe('red');
+  });
+
+  it('may say wrongly where a list of objects stands', async () => {
+    const original = (await aDocument([0], false)).toString('latin1');
+    const addition = [
+      '98 0 obj <</Type /XRef /Size 0 /W [1 1 1] /Length 0>> stream\n\nendstream endobj',
+      'xref\n98 1\n0000000003 00000 n ',
+      `trailer <</Size 99 /Root 2 0 R /Prev ${/startxref\s(\d+)/.exec(original)![1]}>>`,
+    ].join('\n');
+    const start = original.length + addition.indexOf('xref\n98');
+    const whole = `${original}${addition}\nstartxref\n${start}\n%%EOF\n`;
+    expect(await stamped(Buffer.from(whole, 'latin1'))).toEqual(['red', 'white', true]);
+  });
 
   it('puts no stamp on what still waits for one when the work is stopped', async () => {
     writeFileSync(source, await aDocument([0]));

@@ -1,0 +1,22 @@
+import { PDFDict, PDFName, PDFParser } from '@cantoo/pdf-lib';
+
+/**
+ * Whether a file holds several versions of something, or several documents. Without a sound list of its objects nobody can
+ * say which of them a reader shows.
+ */
+export async function holdsCopies(bytes: Buffer): Promise<boolean> {
+  const parser = PDFParser.forBytesWithOptions(bytes);
+  const context = parser['context'];
+  const assign = context.assign.bind(context);
+  const seen = new Set<number>();
+  let documents = 0;
+  let hasCopies = false;
+  context.assign = (ref, object) => {
+    hasCopies ||= seen.has(ref.objectNumber);
+    seen.add(ref.objectNumber);
+    if (object instanceof PDFDict && object.has(PDFName.of('Pages'))) documents++;
+    assign(ref, object);
+  };
+  await parser.parseDocument();
+  return hasCopies || documents > 1;
+}
