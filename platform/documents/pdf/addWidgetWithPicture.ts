@@ -9,9 +9,13 @@ import {
   type PDFImage,
   type PDFPage,
 } from '@cantoo/pdf-lib';
+import { freePlace } from './freePlace';
 import type { OpenPdf } from './openPdf';
-import { type Position, type Size, visiblePage } from './visiblePage';
+import { valueAt } from './valueAt';
+import { type Area, type Position, type Size, type VisiblePage, visiblePage } from './visiblePage';
 
+/** The name that its appearance gives the picture. */
+const PICTURE = 'NameImage';
 const PRINTED = 4;
 const PUSH_BUTTON = 65536;
 
@@ -24,7 +28,8 @@ const UPRIGHT: Readonly<Record<number, readonly number[]>> = {
 
 /**
  * Shows a picture on a page, as a push button: the page's own content stays as it is. Size and position are those that
- * the reader sees, from the lower left corner of the page; a picture that would stand out of the page is moved onto it.
+ * the reader sees, from the lower left corner of the page; a picture that would stand out of the page is moved onto it, and one
+ * that would hide an earlier one goes beside that.
  */
 export function addWidgetWithPicture(
   pdf: OpenPdf,
@@ -37,23 +42,24 @@ export function addWidgetWithPicture(
   const seen = visiblePage(page);
   if (size.width > seen.width || size.height > seen.height) throw new Error('Штамп больше страницы');
   const { context } = pdf.document;
+  const place = freePlace(seen, size, nearestInside(seen, size, position), earlierPictures(page, seen));
   const [width, height] = [PDFNumber.of(size.width), PDFNumber.of(size.height)];
   const appearance = context.stream(
-    ['q', '1 0 0 1 0 0 cm', `${width} 0 0 ${height} 0 0 cm`, '/NameImage Do', 'Q'].join('\n'),
+    ['q', '1 0 0 1 0 0 cm', `${width} 0 0 ${height} 0 0 cm`, `/${PICTURE} Do`, 'Q'].join('\n'),
     {
       Type: 'XObject',
       Subtype: 'Form',
       BBox: [0, 0, width, height],
       FormType: 1,
       Matrix: UPRIGHT[seen.turn],
-      Resources: { XObject: { NameImage: image.ref } },
+      Resources: { XObject: { [PICTURE]: image.ref } },
     },
   );
   const annotation = {
     Type: 'Annot',
     P: page.ref,
     F: PRINTED,
-    Rect: seen.place(size, nearestInside(seen, size, position)),
+    Rect: seen.place(size, place),
     AP: { N: context.register(appearance) },
   };
   if (isRedrawn(pdf)) {
@@ -72,6 +78,15 @@ function isRedrawn({ document: { catalog } }: OpenPdf): boolean {
   const form = catalog.lookupMaybe(PDFName.of('AcroForm'), PDFDict);
   return form?.lookupMaybe(PDFName.of('NeedAppearances'), PDFBool)?.asBoolean() === true;
 }
+
+/** The places of those that were put on the page for earlier signers. */
+const earlierPictures = (page: PDFPage, seen: VisiblePage): Area[] =>
+  (page.node.Annots()?.asArray() ?? []).flatMap((entry) => {
+    const annotation = page.node.context.lookup(entry);
+    const rectangle = valueAt(annotation, 'Rect');
+    const isOne = valueAt(annotation, 'AP', 'N', 'Resources', 'XObject', PICTURE) !== undefined;
+    return isOne && rectangle instanceof PDFArray ? seen.areaOf(rectangle.asRectangle()) : [];
+  });
 
 /** Pages of one document may differ in size. */
 function nearestInside(page: Size, { width, height }: Size, { x, y }: Position): Position {

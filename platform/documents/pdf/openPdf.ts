@@ -6,6 +6,7 @@ import {
   PDFHexString,
   type PDFImage,
   PDFName,
+  PDFNumber,
   type PDFRef,
   PDFString,
 } from '@cantoo/pdf-lib';
@@ -14,6 +15,7 @@ import { holdsCopies } from './holdsCopies';
 import type { ObjectList } from './objectList';
 import { recognisePages } from './recognisePages';
 import { soundObjectList } from './soundObjectList';
+import { valueAt } from './valueAt';
 
 /** A document that grows: whatever is added stands behind its old bytes, so that signatures inside stay valid. */
 export interface OpenPdf {
@@ -62,11 +64,25 @@ async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher' 
   } catch (error) {
     tellUnreadable(error);
   }
+  if (isClosed(document)) throw new Error(NO_REMARKS);
   if (!list && cipher) throw new Error('Документ PDF повреждён и зашифрован');
   // Its signatures cover the damaged bytes.
   if (!list && bytes.includes('/ByteRange')) throw new Error('Документ PDF повреждён и подписан');
   if (!list && (await holdsCopies(bytes))) tellUnreadable();
   return { document, cipher, list };
+}
+
+const NO_REMARKS = 'Автор документа PDF запретил добавлять к нему пометки';
+const NO_CHANGES = 1;
+
+/** Whether its author has certified the document against all changes (ISO 32000-1, 12.8.2.2): his signature would not hold. */
+function isClosed({ catalog }: PDFDocument): boolean {
+  const references = valueAt(catalog, 'Perms', 'DocMDP', 'Reference');
+  if (!(references instanceof PDFArray)) return false;
+  return references.asArray().some((_, index) => {
+    const permitted = valueAt(references.lookup(index), 'TransformParams', 'P');
+    return permitted instanceof PDFNumber && permitted.asNumber() === NO_CHANGES;
+  });
 }
 
 function tellUnreadable(cause?: unknown): never {
@@ -83,7 +99,7 @@ async function decrypt(
   });
   const fileId = context.lookupMaybe(ID, PDFArray)?.lookup(0, PDFString, PDFHexString).asBytes();
   const cipher = new DocumentCipher(context.lookup(Encrypt, PDFDict), fileId ?? new Uint8Array());
-  if (!cipher.mayAnnotate) throw new Error('Автор документа PDF запретил добавлять к нему пометки');
+  if (!cipher.mayAnnotate) throw new Error(NO_REMARKS);
   // Lists of objects are never encrypted: taken for such, they lose what the trailer says.
   document.context.trailerInfo = context.trailerInfo;
   return { document, cipher };

@@ -10,12 +10,16 @@ export interface Position {
   readonly y: number;
 }
 
+export interface Area extends Size, Position {}
+
 /** A page as readers show it: turned, cut to what is to be seen, and measured from its lower left corner. */
 export interface VisiblePage extends Size {
   /** Degrees by which the page is turned clockwise: 0, 90, 180 or 270. */
   readonly turn: number;
   /** Left, lower, right and upper edge, as the file counts them. */
   place(size: Size, position: Position): [number, number, number, number];
+  /** The other way round: what the reader sees of a rectangle of the file. */
+  areaOf(rectangle: Area): Area;
 }
 
 export function visiblePage(page: PDFPage): VisiblePage {
@@ -45,6 +49,19 @@ export function visiblePage(page: PDFPage): VisiblePage {
       )[turn] ?? [x, y];
       const [x1, y1] = [left + fromLeft, bottom + fromBottom];
       return isOnSide ? [x1, y1, x1 + h, y1 + w] : [x1, y1, x1 + w, y1 + h];
+    },
+    areaOf(rectangle) {
+      const [fromLeft, fromBottom] = [rectangle.x - left, rectangle.y - bottom];
+      const fromRight = width - fromLeft - rectangle.width;
+      const fromTop = height - fromBottom - rectangle.height;
+      const [x, y] = (
+        { 90: [fromBottom, fromRight], 180: [fromRight, fromTop], 270: [fromTop, fromLeft] } as Record<
+          number,
+          [number, number]
+        >
+      )[turn] ?? [fromLeft, fromBottom];
+      const [w, h] = isOnSide ? [rectangle.height, rectangle.width] : [rectangle.width, rectangle.height];
+      return { x: x * unit, y: y * unit, width: w * unit, height: h * unit };
     },
   };
 }

@@ -246,6 +246,39 @@ it('adds one more stamp to a copy that has some, each a field of its own over on
   expect(pictures).toHaveLength(2);
 });
 
+it('hides no earlier stamp: the next one stands above it, or below where there is no room', async () => {
+  writeFileSync(source, await aDocument([0, 90, 180, 270]));
+  const inPlaceOf = async (filePath: string, verticalPadding: number) =>
+    stampToFile({
+      filePath,
+      pdfArbitraryArea: anArea({ dimensionsDocument: { horizontalPadding: 20, verticalPadding } }),
+    });
+  const twice = await inPlaceOf(await inPlaceOf(source, 30), 30);
+  const full = await inPlaceOf(await inPlaceOf(twice, 160), 160);
+  for (const page of [1, 2, 3, 4]) {
+    // Every other page lies on its side, and is higher.
+    const tops = [66, 110, 196, page % 2 === 1 ? 152 : 240].map((y) => drawn(full, page)(24, y));
+    expect([page, ...tops]).toEqual([page, 'red', 'red', 'red', 'red']);
+    expect(drawn(full, page)(24, 72)).toBe('white');
+  }
+});
+
+it('refuses a document that its author has certified against changes', async () => {
+  const certified = (P: number) =>
+    aDocument([0], true, ({ catalog, context }) =>
+      catalog.set(
+        PDFName.of('Perms'),
+        context.obj({ DocMDP: { Reference: [{ TransformMethod: 'DocMDP', TransformParams: { P } }] } }),
+      ),
+    );
+  const stamp = async (P: number) => {
+    writeFileSync(source, await certified(P));
+    return stampToFile({ filePath: source, pdfArbitraryArea: anArea() });
+  };
+  expect(await stamp(3)).toContain('_штамп');
+  await expect(stamp(1)).rejects.toThrow('запретил добавлять');
+});
+
 it('stamps the chosen pages only, and writes nothing when one of them cannot take the stamp', async () => {
   writeFileSync(source, await aDocument([0, 0, 0]));
   const stamped = async (settings: StampAreaSettings) => {
