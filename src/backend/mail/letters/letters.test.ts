@@ -99,6 +99,26 @@ describe.each([
     expect(dataBase.getLocalMessages().map(({ id }) => id)).toContain(late);
   });
 
+  it('spares a letter that is on its way back from the trash, but no other', async () => {
+    const anna = await anAccount('restored@x');
+    const [restored, doomed] = (await receiveSome(anna, 2)) as [number, number];
+    await move(anna, [restored, doomed], 'Trash');
+    const { accountId, folders } = anna;
+    const messagesToRemove = refsTo(anna, [restored, doomed]).map((ref) => ({
+      ...ref,
+      folderId: folders.Trash,
+    }));
+    const moving = move(anna, [restored], 'INBOX');
+    const result = await deleteMessageFromBasket({ accountId, folderId: folders.Trash, messagesToRemove });
+    await moving;
+    expect(result).toMatchObject({
+      suberrors: [],
+      profileChanges: { folderChanges: [{ removed: [doomed] }] },
+    });
+    expect(await whereIs(restored, anna)).toEqual({ ...settled, onServer: ['INBOX, as stored'] });
+    expect(dataBase.getPreviewById(doomed)).toBeUndefined();
+  });
+
   it('deletes letters for ever, one failure touching no other', async () => {
     const anna = await anAccount('deleted@x');
     const ids = await receiveSome(anna, 4);
