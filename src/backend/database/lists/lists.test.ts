@@ -71,6 +71,9 @@ it('shows a conversation by its last letter, and once for each of its folders in
   expect([dataBase.getThreadsCount(), dataBase.getThreadsUnread()]).toEqual([2, 4]);
   dataBase.saveFlagsIntoDatabase({ previewId: first!, folderId: folders.INBOX, accountId, isViewed: true });
   expect(dataBase.getThreadsUnread(accountId, folders.INBOX)).toBe(1);
+  // Among the saved ones the row tells of these alone: an action on it takes no others.
+  dataBase.setMessageIsLocal(first!, true);
+  expect(dataBase.getLocalThreads(false)).toMatchObject([{ id, chainLength: 1 }]);
 });
 
 it('counts what the lists show, without reports when they are hidden', async () => {

@@ -39,23 +39,37 @@ const FROM_LETTER = [
   'localMessage',
 ] as const satisfies (keyof PreviewRow)[];
 
-const ROWS = `SELECT thread.id AS threadId, letter.id, thread.latestUpdate AS date, thread.subject,
+/** The column of a conversation that tells how many of its letters a list is about. */
+type Length = 'threadLength' | 'localMessagesCount';
+
+const rowsWith = (length: Length) => `
+  SELECT thread.id AS threadId, letter.id, thread.latestUpdate AS date, thread.subject,
     ${FROM_LETTER.map((column) => `letter."${column}"`).join(', ')},
-    ${shownText('letter')}, letter.messageId AS firstMessageId, thread.threadLength AS chainLength
+    ${shownText('letter')}, letter.messageId AS firstMessageId, thread.${length} AS chainLength
   FROM Thread AS thread LEFT JOIN Preview AS letter ON letter.id = thread.endId
   WHERE thread.id ${LISTED}`;
 
 /** The index alone tells most of it. */
-const BRIEF_ROWS = `SELECT thread.id AS threadId, thread.threadLength AS chainLength, ${BRIEF_COLUMNS}
+const briefRowsWith = (length: Length) => `
+  SELECT thread.id AS threadId, thread.${length} AS chainLength, ${BRIEF_COLUMNS}
   FROM Thread AS thread JOIN ${BRIEF_LETTERS} ON letter.threadId = thread.id AND letter.id = thread.endId
   WHERE thread.id ${LISTED}`;
 
 /** Reads the conversations that a query finds, in its order; one may stand there twice. */
-function readThreads(store: Store, query: string, values: object, wanted: RowsWanted = {}): ThreadPreview[] {
+function readThreads(
+  store: Store,
+  query: string,
+  values: object,
+  wanted: RowsWanted = {},
+  length: Length = 'threadLength',
+): ThreadPreview[] {
   const found = store.rows<{ id: number }>(query, values).map(({ id }) => id);
   const only = wanted.threadIds && new Set(wanted.threadIds);
   const ids = only ? found.filter((id) => only.has(id)) : found;
-  const read = store.rows<PreviewRow>(wanted.isBrief ? BRIEF_ROWS : ROWS, JSON.stringify(ids));
+  const read = store.rows<PreviewRow>(
+    (wanted.isBrief ? briefRowsWith : rowsWith)(length),
+    JSON.stringify(ids),
+  );
   const rows = allAsStored(store, read, wanted);
   const threads = new Map(rows.map((thread) => [thread.threadId, thread as unknown as ThreadPreview]));
   return ids.flatMap((id) => threads.get(id) ?? []);
@@ -107,4 +121,5 @@ export const getLocalThreads = (
        ORDER BY latestUpdate DESC, id ${PAGE}`,
     pageOf(offset, count),
     wanted,
+    'localMessagesCount',
   );

@@ -120,10 +120,10 @@ export const readRows =
     const isSaved = shownListKey(state.messages) === SAVED;
     const trash = selectTrashIds(state);
     const areInTrash = rows.every(({ Folder_ID }) => trash.has(Folder_ID));
-    const { letters, changed } = await withConversations(rows);
-    const isMeant = ({ localMessage, Folder_ID }: MailMessage) =>
-      (!isSaved || localMessage) && (!areInTrash || trash.has(Folder_ID));
-    return { letters: letters.filter(isMeant), changed };
+    return withConversations(
+      rows,
+      ({ localMessage, Folder_ID }) => (!isSaved || localMessage) && (!areInTrash || trash.has(Folder_ID)),
+    );
   };
 
 /** Conversations that are left alone are told. */
