@@ -19,6 +19,8 @@ interface DeleteLettersDialogProps {
   readonly confirm: () => void;
   /** The account has no trash: that is why the letters would go for ever. */
   readonly lacksTrash?: boolean;
+  /** More were chosen: the others go elsewhere without a question. */
+  readonly isPart?: boolean;
 }
 
 export const DeleteLettersDialog = ({
@@ -28,6 +30,7 @@ export const DeleteLettersDialog = ({
   close,
   confirm,
   lacksTrash,
+  isPart,
 }: DeleteLettersDialogProps) => (
   <ConfirmDialog
     showDialog={isOpen}
@@ -35,7 +38,7 @@ export const DeleteLettersDialog = ({
     title="Удаление писем"
     messages={[
       lacksTrash
-        ? `Отсутствует папка Корзина. Отмеченные ${areThreads ? 'цепочки писем' : 'письма'}${count > 1 ? ` (${count.toLocaleString('ru')})` : ''} будут удалены навсегда.`
+        ? `Отсутствует папка Корзина. Отмеченные ${areThreads ? 'цепочки писем' : 'письма'}${count > 1 || isPart ? ` (${count.toLocaleString('ru')})` : ''} будут удалены навсегда.`
         : `Удалить ${inWords(count, areThreads)} навсегда без возможности восстановления?`,
     ]}
     successText="Удалить"

@@ -1,10 +1,12 @@
 import {
   deleteChosen,
   selectShowsThreads,
+  selectTargets,
   selectWithoutTrash,
 } from '../../../store/mail/letters/chosenLetters';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { useWhenOpened } from '../../common/useWhenOpened';
 import { DeleteLettersDialog } from '../DeleteLettersDialog';
 import { useAskedRows } from '../useAskedRows';
 
@@ -12,6 +14,7 @@ import { useAskedRows } from '../useAskedRows';
 export function DeletionConsent() {
   const dispatch = useAppDispatch();
   const isOpen = useAppSelector(({ messages }) => messages.showDeletionConsentDialog);
+  const chosen = useWhenOpened(useAppSelector(selectTargets), isOpen);
   const doomed = useAskedRows(useAppSelector(selectWithoutTrash), isOpen);
   return (
     <DeleteLettersDialog
@@ -19,6 +22,7 @@ export function DeletionConsent() {
       areThreads={useAppSelector(selectShowsThreads)}
       isOpen={isOpen}
       lacksTrash
+      isPart={doomed.rows.length < chosen.length}
       close={() => dispatch(messagesActions.setShowDeletionConsentDialog(false))}
       confirm={() => void dispatch(deleteChosen(doomed.taken.current!))}
     />

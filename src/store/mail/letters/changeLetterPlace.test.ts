@@ -14,6 +14,7 @@ import { changeKeeping } from './changeKeeping';
 import { deleteLetters, moveLetters } from './changeLetterPlace';
 import {
   deleteChosen,
+  keepChosen,
   moveChosen,
   readRows,
   selectShowsSaved,
@@ -175,6 +176,17 @@ it('throws letters of several accounts into the trash of their own', async () =>
     [2, 20, [2]],
   ]);
   expect(store.getState().messages).toMatchObject({ removalsUnderWay: 0, checkedMessagesIds: [3] });
+});
+
+it('keeps on the device only what a server has: a POP3 account has its folders here', async () => {
+  ask.mockReset().mockResolvedValue([]);
+  const folders = [{ id: 3 }, { id: 4, local: 1 }] as MailFolderEntry[];
+  for (const folder of folders) Object.assign(folder, { parsedFlags: {} });
+  store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: folders }));
+  choose(2);
+  store.dispatch(messagesActions.changeMessage({ id: 2, changes: { Folder_ID: 4 } }));
+  await store.dispatch(keepChosen(chosen(), true));
+  expect(ask.mock.calls).toEqual([['removeMessagesFromServer', [expect.objectContaining({ id: 1 })]]]);
 });
 
 it('goes on keeping letters on the device where single ones fail, and tells each reason once', async () => {
