@@ -4,7 +4,10 @@ const oneOf =
   (extension?: string): boolean =>
     extension !== undefined && extensions.includes(extension.toLowerCase());
 
-export const isSignatureExtension = oneOf('.sig', '.sign', '.p7s', '.sgn');
+const hasSignatureName = oneOf('.sig', '.sign', '.p7s', '.sgn');
+/** Some browsers put the number of a file that they download again behind everything: ".sig (1)". */
+export const isSignatureExtension = (extension?: string): boolean =>
+  hasSignatureName(extension?.replace(/ ?\(\d+\)$/, ''));
 export const isBinExtension = oneOf('.bin');
 export const isXmlExtension = oneOf('.xml');
 export const isPdfExtension = oneOf('.pdf');

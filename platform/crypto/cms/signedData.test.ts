@@ -54,6 +54,18 @@ describe('signed data', () => {
     expect(checks).toEqual(holders.map(() => ({ state: 'valid' })));
   });
 
+  it('takes a signature with an empty content for a detached one, unless its document is empty', () => {
+    const content = { kind: 'bytes', bytes: new Uint8Array() } as const;
+    const signed = (bytes: Uint8Array) => {
+      const request = { ...identity(world.ivan), detached: true, content: { kind: 'bytes', bytes } } as const;
+      return readSignedData(encodeSignedData({ ...sign(request), content }, 'DER'));
+    };
+    const detached = signed(text);
+    expect(detached.content).toBeUndefined();
+    expect(checkAll(detached, path('contract.txt'))).toEqual([{ state: 'valid' }]);
+    expect(checkAll(signed(content.bytes))).toEqual([{ state: 'valid' }]);
+  });
+
   it('accepts signers whose parts are stored in pieces and without lengths', () => {
     const signed = sign({ ...identity(world.ivan), content: { kind: 'bytes', bytes: text } });
     const endless = (tag: number, ...body: Uint8Array[]) =>

@@ -1,6 +1,17 @@
-import { BerError, MANY, Tag, childrenOf, contextSet, integerOf, oidOf, readBer } from '../asn1/ber';
+import { hashBytes, hashNameByOid } from '../algorithms/hash';
+import {
+  BerError,
+  MANY,
+  Tag,
+  childrenOf,
+  contextSet,
+  integerOf,
+  octetsOf,
+  oidOf,
+  readBer,
+} from '../asn1/ber';
 import { der, derHeader, derInteger, derOid, derSequence, derSetOf } from '../asn1/der';
-import { concatBytes } from '../bytes';
+import { concatBytes, equalBytes } from '../bytes';
 import {
   ContentError,
   enclosedString,
@@ -12,7 +23,7 @@ import {
   type Place,
 } from './content';
 import { collect, writeNewFile, type Sink } from './newFile';
-import { readSignerInfo, type SignerInfo } from './signerInfo';
+import { AttributeOid, attributesOf, readSignerInfo, valuesOf, type SignerInfo } from './signerInfo';
 import { openStructure } from './source';
 import { StructureReader, type Head } from './structureReader';
 
@@ -62,26 +73,26 @@ export function readSignedData(from: Place): SignedData {
 
     const info = reader.expect(at, Tag.sequence);
     const contentType = reader.expect(info.start, Tag.oid);
-    const isDetached = reader.endsAt(info, reader.endOf(contentType));
     const content: Content = { kind: 'enclosed', in: from, state: source.state, at };
-    at = isDetached ? reader.endOf(info) : endOfContent(reader, info, reader.endOf(contentType));
+    const found = findContent(reader, info, reader.endOf(contentType));
+    at = found.end;
 
     const none = new Uint8Array();
     const hasNext = (tag: number) => !reader.endsAt(body, at) && reader.head(at).tag === tag;
     const certificateField = hasNext(contextSet(0)) ? next(contextSet(0)).raw : none;
     const revocationField = hasNext(contextSet(1)) ? next(contextSet(1)).raw : none;
-    const signers = childrenOf(next(Tag.set), MAX_SIGNERS);
+    const signers = childrenOf(next(Tag.set), MAX_SIGNERS).map(readSignerInfo);
     reader.leave(outer, reader.leave(wrap, reader.leave(body, at)));
     return {
       version,
       digestAlgorithms,
       contentType: oidOf(readBer(reader.hold(contentType.at, reader.endOf(contentType)))),
-      content: isDetached ? undefined : content,
+      content: found.isThere && !(found.isEmpty && !signers.some(hasSignedNothing)) ? content : undefined,
       certificates: plainEntries(certificateField),
       revocationLists: plainEntries(revocationField),
       certificateField,
       revocationField,
-      signers: signers.map(readSignerInfo),
+      signers,
     };
   } finally {
     source.close();
@@ -89,9 +100,26 @@ export function readSignedData(from: Place): SignedData {
 }
 
 /** Passes over the content, which stands in an OCTET STRING under the tag [0]. */
-function endOfContent(reader: StructureReader, info: Head, at: number): number {
+function findContent(reader: StructureReader, info: Head, at: number) {
+  if (reader.endsAt(info, at)) return { isThere: false, end: reader.endOf(info) };
   const wrap = reader.expect(at, contextSet(0));
-  return reader.leave(info, reader.leave(wrap, reader.endOf(enclosedString(reader, info.at))));
+  if (reader.endsAt(wrap, wrap.start)) {
+    return { isThere: false, end: reader.leave(info, reader.leave(wrap, wrap.start)) };
+  }
+  const string = enclosedString(reader, info.at);
+  const isEmpty = string.length === 0 || (string.length === undefined && reader.endsAt(string, string.start));
+  return { isThere: true, isEmpty, end: reader.leave(info, reader.leave(wrap, reader.endOf(string))) };
+}
+
+/**
+ * Whether the signer has signed an empty document. Some programs put an empty field into detached signatures, where none
+ * belongs.
+ */
+function hasSignedNothing({ signedAttributes, digestAlgorithm }: SignerInfo): boolean {
+  const [attribute] = attributesOf(signedAttributes, AttributeOid.messageDigest);
+  const digest = attribute && valuesOf(attribute)[0];
+  const hash = hashNameByOid(digestAlgorithm);
+  return !!digest && !!hash && equalBytes(octetsOf(digest), hashBytes(hash, new Uint8Array()));
 }
 
 /** Certificates and revocation lists; other kinds of entries are tagged and stay untouched. */

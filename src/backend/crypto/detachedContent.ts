@@ -51,7 +51,8 @@ async function findDetachedContent(
   signedData: cms.SignedData,
   signaturePath: string,
 ): Promise<string | undefined> {
-  const namesake = await getOriginalDetachedFile(signaturePath);
+  const isNumbered = extname(signaturePath).endsWith(')');
+  const namesake = isNumbered ? undefined : await getOriginalDetachedFile(signaturePath);
   if (namesake) return namesake;
   for (const path of await likelyDocuments(signaturePath)) {
     if (await isSignedBySomebody(signedData, path)) return path;
@@ -63,14 +64,12 @@ async function findDetachedContent(
 /** Files whose names are written with other bytes, as on a Mac, and the document that has several numbered signatures. */
 async function likelyDocuments(signaturePath: string): Promise<string[]> {
   const unnumbered = withoutCounter(signaturePath);
-  const other = unnumbered && (await getOriginalDetachedFile(unnumbered));
-  const wanted = [signaturePath, unnumbered].flatMap((path) =>
-    path ? basename(path, extname(path)).normalize() : [],
-  );
+  const others = await Promise.all(unnumbered.map(getOriginalDetachedFile));
+  const wanted = [signaturePath, ...unnumbered].map((path) => basename(path, extname(path)).normalize());
   const folder = dirname(signaturePath);
   const names = isDecomposable(wanted[0]!) ? await readdir(folder).catch(() => []) : [];
   const alike = wanted.flatMap((name) => names.filter((one) => one.normalize() === name));
-  return [...(other ? [other] : []), ...alike.map((name) => join(folder, name))];
+  return [...others.flatMap((path) => path ?? []), ...alike.map((name) => join(folder, name))];
 }
 
 /** "й" and "ё" are one character or two. */

@@ -258,6 +258,19 @@ describe('the document of a detached signature', () => {
     expect(lost).not.toHaveProperty('originalFile');
   });
 
+  it.each(['Протокол.pdf (1).sig', 'Протокол.pdf(1).sig', 'Протокол.pdf.sig (1)'])(
+    'is found beside %s, as browsers call it, once the signature proves it',
+    async (name) => {
+      const document = aFile('Протокол.pdf');
+      const { path } = await sign(world.ivan, { signType }, document);
+      const downloaded = join(folder, name);
+      renameSync(path, downloaded);
+      expect(await check(downloaded)).toMatchObject([{ isValid: true, originalFile: document }]);
+      writeFileSync(document, 'Другой протокол');
+      expect((await check(downloaded))[0]).not.toHaveProperty('originalFile');
+    },
+  );
+
   it('is found under a name that a Mac writes with other bytes, once the signature proves it', async () => {
     const name = 'Мой счёт.pdf'.normalize('NFC');
     const { path } = await sign(world.ivan, { signType }, aFile(name));

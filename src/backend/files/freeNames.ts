@@ -22,12 +22,14 @@ export const beforeAllExtensions: Naming = (path, count) => {
   return count === 0 ? path : `${stem}(${count})${path.slice(stem.length)}`;
 };
 
-/** The other way round; undefined for a name without a counter. */
-export function withoutCounter(path: string): string | undefined {
-  const stem = withoutExtensions(path);
-  const bare = stem.replace(/\(\d+\)$/, '');
-  return bare === stem ? undefined : bare + path.slice(stem.length);
-}
+/**
+ * The other way round, also for the counters of browsers: "договор.pdf (1).sig" and "договор.pdf.sig (1)" become
+ * "договор.pdf.sig". Nothing for a name without a counter; of several one is left out in each.
+ */
+export const withoutCounter = (path: string): string[] =>
+  [...basename(path).matchAll(/ ?\(\d+\)(?=\.|$)/g)].map(({ 0: counter, index, input }) =>
+    join(dirname(path), input.slice(0, index) + input.slice(index + counter.length)),
+  );
 
 /** "12-4711.0815.eml" becomes "12-4711.0815 (1).eml": for names that hold dots of their own. */
 export const beforeLastExtension: Naming = (path, count) => {
