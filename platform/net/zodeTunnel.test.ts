@@ -1,4 +1,4 @@
-import { spawn, type ChildProcess } from 'node:child_process';
+import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { connect, createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -95,6 +95,26 @@ it('does not take a connection that was cut for the end of an answer', async () 
   const answers = Array.from({ length: 6 }, () => ask(0, { trustedRoots, url: url(port) }));
   for (const { body } of await Promise.all(answers)) expect(body.length).toBe(5_000_000);
   await expect(ask(0, { trustedRoots, url: url((relay.address() as AddressInfo).port) })).rejects.toThrow();
+  relay.close();
+});
+
+it('does not take what a crashed openssl has passed on for the whole answer', async () => {
+  const { port } = await serveZode(known);
+  const relay = createServer((socket) => {
+    const onward = connect(port, '127.0.0.1');
+    let passed = 0;
+    socket.on('error', () => undefined).pipe(onward.on('error', () => undefined));
+    onward.on('data', (part) => {
+      socket.write(part);
+      if ((passed += part.length) < 1_000_000) return;
+      onward.pause();
+      const clients = spawnSync('pgrep', ['-P', String(process.pid), '-f', 's_client']).stdout.toString();
+      setTimeout(() => process.kill(Number(clients), 'SIGKILL'), 200);
+    });
+  });
+  await new Promise<void>((resolve) => relay.listen(0, '127.0.0.1', resolve));
+  const url = `https://localhost:${(relay.address() as AddressInfo).port}/endless.txt`;
+  await expect(ask(0, { trustedRoots, url })).rejects.toThrow('соединение прервано');
   relay.close();
 });
 

@@ -85,9 +85,10 @@ export async function openZodeTunnel(server: ZodeServer): Promise<Duplex> {
   child.stderr.setEncoding('utf8').on('data', (text: string) => (report = (report + text).slice(-4000)));
   const ended = new Promise<void>((resolve, reject) => {
     child.once('error', reject);
-    child.once('close', (code) => {
+    child.once('close', (code, signal) => {
       void dispose();
-      if (code) reject(failureOf(report, server.pinned));
+      // One that has crashed or was killed has seen no end of the connection, either.
+      if (code || signal) reject(failureOf(report, server.pinned));
       else resolve();
     });
   });

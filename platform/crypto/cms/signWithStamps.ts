@@ -1,7 +1,7 @@
 import { hashBytes, type HashName } from '../algorithms/hash';
 import { digestNameOf } from '../keys/privateKey';
 import { buildChain } from '../trust/chain';
-import { sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
+import { inPem, sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
 import { statusByList } from '../trust/listStatus';
 import { requestOcsp } from '../trust/ocsp';
 import { parseTimeStampToken, requestTimeStamp } from '../trust/timeStamp';
@@ -39,9 +39,9 @@ export interface StampOrder {
 }
 
 const sender =
-  ({ signal }: StampOrder): SendRequest =>
+  ({ signal, roots }: StampOrder): SendRequest =>
   (request) =>
-    sendRequest({ ...request, signal });
+    sendRequest({ ...request, signal, trustedRoots: inPem(roots) });
 
 export async function signWithStamps(request: SignRequest, order: StampOrder): Promise<SignedData> {
   if (request.withoutAttributes && (order.level !== 'BES' || order.stampContent)) {

@@ -3,8 +3,10 @@ import { truncateSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { DataFormat, ServiceWatch, cms, configureProvider, stoppable, utils, type pki } from '../index';
-import { openssl, serveWorld, testFile, testWorld, type TestWorld } from '../test/openssl';
+import { provider } from '../provider/provider';
+import { openssl, serveWorld, TestAuthority, testFile, testWorld, type TestWorld } from '../test/openssl';
 import { aProviderFolder, done, installHolder, trustWorld } from '../test/providerFolder';
+import { parseCertificate } from '../x509/certificate';
 
 const { CadesType, SignedDataContentType, StampType } = cms;
 let world: TestWorld;
@@ -98,6 +100,26 @@ describe('CAdES signatures', () => {
     await expect(signAndLoad(params, 'none')).rejects.toThrow('адрес службы штампов времени');
     params.connSettings = connection('http://127.0.0.1:1/');
     await expect(signAndLoad(params, 'none')).rejects.toThrow('127.0.0.1:1');
+  });
+
+  it('come about with services that only a root of the user vouches for', async () => {
+    const own = new TestAuthority({ subject: '/CN=Свой корень', key: 'ec' });
+    const names = ['subjectAltName = DNS:localhost'];
+    const host = own.issue({ subject: '/CN=localhost', key: 'ec', extensions: names });
+    const secure = await serveWorld(world, host);
+    try {
+      const params = cadesParams(CadesType.ctCadesXLT1);
+      params.connSettings = connection(secure.stampUrl);
+      params.ocspSettings = connection(secure.ocspUrl);
+      await expect(signAndLoad(params, 'https')).rejects.toThrow('Нет доверия');
+      const object = parseCertificate(own.certificate);
+      provider().stores.add('ROOT', { type: 'CERTIFICATE', object });
+      const { signer } = await signAndLoad(params, 'https');
+      expect(signer.timestamps(StampType.stSignature)).toHaveLength(1);
+      expect(signer.ocspResp).toBeDefined();
+    } finally {
+      await secure.close();
+    }
   });
 
   it('say that they were stopped while their service was silent', async () => {

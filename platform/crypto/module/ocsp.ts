@@ -1,9 +1,11 @@
 import { hashBytes } from '../algorithms/hash';
 import { equalBytes } from '../bytes';
 import { chainOf, checkChain, checkChainOnline, type ChainCheck } from '../provider/chainCheck';
+import { provider } from '../provider/provider';
 import { NO_EVIDENCE, type EvidenceObjects } from '../provider/signerTrust';
 import { runBlocking } from '../threads/runInThread';
 import type { ChainResult } from '../trust/chain';
+import { inPem } from '../trust/http';
 import {
   checkOcspAnswer,
   findResponder,
@@ -57,7 +59,12 @@ const entryIndexOf = (answer: OcspAnswer, certificate: CertificateData): number 
 function ask({ data, handle }: Certificate, settings?: ConnectionSettings): OcspHandle {
   const [certificate, issuer] = chainOf({ certificate: data, companions: handle.companions });
   if (!certificate || !issuer) throw new Error('Корневой сертификат не проверяется службой OCSP');
-  const message = { certificate: certificate.der, issuer: issuer.der, service: connectionOf(settings) };
+  const message = {
+    certificate: certificate.der,
+    issuer: issuer.der,
+    service: connectionOf(settings),
+    trustedRoots: inPem(provider().stores.certificates('ROOT')),
+  };
   return {
     ...parseOcspResponse(runBlocking('askOcsp', message)),
     subject: { certificate, issuer },

@@ -4,6 +4,7 @@ import { CertificateStores } from './certificateStores';
 import { makePrivateFolder } from './files';
 import { KeyContainers, type Sealing } from './keyContainers';
 import { log } from './log';
+import { inPem, sendRequest } from '../trust/http';
 import { RevocationData } from './revocationData';
 
 export interface ProviderSettings extends Sealing {
@@ -28,7 +29,9 @@ export class Provider {
     makePrivateFolder(folder);
     this.stores = new CertificateStores(join(folder, 'stores'), report);
     this.containers = new KeyContainers(join(folder, 'keys'), settings, report);
-    this.revocationData = new RevocationData(join(folder, 'lists'));
+    this.revocationData = new RevocationData(join(folder, 'lists'), (request) =>
+      sendRequest({ ...request, trustedRoots: inPem(this.stores.certificates('ROOT')) }),
+    );
   }
 }
 

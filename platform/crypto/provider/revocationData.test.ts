@@ -2,6 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { readFileSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { closeServers, serveSecure } from '../../http/test/servers';
 import { parsePkcs8 } from '../keys/privateKey';
 import { Certificate } from '../module/certificate';
 import { OCSP } from '../module/ocsp';
@@ -224,6 +225,21 @@ describe('revocation data', () => {
     data.askAnew();
     await data.fetch(certificate!, itsIssuer!);
     expect(status()).toBe('revoked');
+  });
+
+  it('come from a server that only a root of the user vouches for', async () => {
+    const own = new TestAuthority({ subject: '/CN=Свой корень', key: 'ec' });
+    const names = ['subjectAltName = DNS:localhost'];
+    const host = own.issue({ subject: '/CN=localhost', key: 'ec', extensions: names });
+    const url = await serveSecure(host, (_, response) => response.end(issuer.revocationList()));
+    const list = `crlDistributionPoints = URI:${url}/list.crl`;
+    const person = issuer.issue({ subject: '/CN=S', extensions: [...PERSON, list] });
+    const object = parseCertificate(own.certificate);
+    provider().stores.add('ROOT', { type: 'CERTIFICATE', object });
+    expect((await checkChainOnline({ certificate: parseCertificate(person.certificate) })).state).toBe(
+      'valid',
+    );
+    closeServers();
   });
 
   it('clear who was only suspended, as soon as somebody asks again', async () => {

@@ -5,7 +5,7 @@ import type { LookupFunction } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { HttpError } from '../../http/HttpError';
-import { sendRequest, type SendRequest } from '../trust/http';
+import type { SendRequest } from '../trust/http';
 import { CLOCK_SKEW_MS } from '../trust/listStatus';
 import { requestOcsp, type OcspAnswer } from '../trust/ocsp';
 import { revocationStatus } from '../trust/revocation';
@@ -56,6 +56,7 @@ interface Request {
  */
 export class RevocationData {
   private readonly folder: WatchedFolder<RevocationListData>;
+  private readonly send: SendRequest;
   /** By `ocspMark`: another service may know less, and must not wipe out who is known to be revoked. */
   private readonly answers = new Map<string, KnownAnswer>();
   private readonly underWay = new Map<string, Request>();
@@ -68,8 +69,9 @@ export class RevocationData {
 
   constructor(
     folder: string,
-    private readonly send: SendRequest = (request) => sendRequest({ ...request, lookup: lookUpFew }),
+    send: SendRequest,
   ) {
+    this.send = (request) => send({ ...request, lookup: lookUpFew });
     makePrivateFolder(folder);
     this.folder = new WatchedFolder(
       folder,

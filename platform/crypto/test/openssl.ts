@@ -4,7 +4,8 @@
  */
 import { spawnSync } from 'node:child_process';
 import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer, type IncomingMessage } from 'node:http';
+import { createServer, type IncomingMessage, type RequestListener } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -359,9 +360,13 @@ export function homeMadeWorld(): TestWorld {
 }
 
 /** OCSP and time-stamp service of the world on a loopback port; `requests` counts what was asked. */
-export async function serveWorld({ issuer, ocspResponder, stampService }: TestWorld = testWorld()) {
+export async function serveWorld(
+  { issuer, ocspResponder, stampService }: TestWorld = testWorld(),
+  /** With its certificate the connections are protected. */
+  host?: Holder,
+) {
   const requests = { ocsp: 0, stamp: 0 };
-  const server = createServer((request, response) => {
+  const answerAll: RequestListener = (request, response) => {
     void readBody(request).then((body) => {
       try {
         const isStamp = request.url?.startsWith('/stamp');
@@ -373,9 +378,16 @@ export async function serveWorld({ issuer, ocspResponder, stampService }: TestWo
         response.writeHead(500).end(String(error));
       }
     });
-  });
+  };
+  const server = host
+    ? createSecureServer(
+        { cert: readFileSync(host.certificateFile), key: readFileSync(host.keyFile) },
+        answerAll,
+      )
+    : createServer(answerAll);
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  const { port } = server.address() as AddressInfo;
+  const address = host ? `https://localhost:${port}` : `http://127.0.0.1:${port}`;
   return {
     ocspUrl: `${address}/ocsp`,
     stampUrl: `${address}/stamp`,

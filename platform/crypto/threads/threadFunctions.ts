@@ -16,7 +16,7 @@ import { readSignedData, writeContent, writeSignedData, type SignedData } from '
 import { readSignerInfo } from '../cms/signerInfo';
 import { verifySigner, type SignerCheck } from '../cms/verifySigner';
 import { parsePkcs8 } from '../keys/privateKey';
-import type { ServiceConnection } from '../trust/http';
+import { sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
 import { requestOcsp } from '../trust/ocsp';
 import type { TimeStampRefusal } from '../trust/timeStamp';
 import { parseCertificate } from '../x509/certificate';
@@ -68,6 +68,8 @@ export interface OcspMessage {
   readonly certificate: Uint8Array;
   readonly issuer: Uint8Array;
   readonly service?: ServiceConnection;
+  /** Of protected connections. */
+  readonly trustedRoots: readonly string[];
 }
 
 const certificates = (list: readonly Uint8Array[]) => list.map(parseCertificate);
@@ -130,9 +132,10 @@ export const threadFunctions = {
   },
 
   /** The answer (DER) of the certificate's OCSP service, or of the given one. */
-  async askOcsp({ certificate, issuer, service }: OcspMessage): Promise<Uint8Array> {
+  async askOcsp({ certificate, issuer, service, trustedRoots }: OcspMessage): Promise<Uint8Array> {
     const subject = { certificate: parseCertificate(certificate), issuer: parseCertificate(issuer) };
-    return (await requestOcsp({ ...subject, service, now: new Date() })).answer.der;
+    const send: SendRequest = (request) => sendRequest({ ...request, trustedRoots });
+    return (await requestOcsp({ ...subject, service, now: new Date(), send })).answer.der;
   },
 
   recipients: (from: Place): CertificateId[] => readRecipients(from),

@@ -1,9 +1,11 @@
 import type { HttpRoute, Login } from '../../http/connection';
 import { exchange } from '../../http/exchange';
 import { HttpError } from '../../http/HttpError';
+import type { CertificateData } from '../x509/certificate';
+import { toPem } from '../x509/pem';
 
 /** Where a network service stands and how it is reached. */
-export interface ServiceConnection extends Pick<HttpRoute, 'proxy' | 'lookup'> {
+export interface ServiceConnection extends Pick<HttpRoute, 'proxy' | 'lookup' | 'trustedRoots'> {
   readonly url: string;
   /** The service's own Basic login. */
   readonly login?: Login;
@@ -22,6 +24,20 @@ export interface ServiceRequest extends ServiceConnection {
 
 /** Gives the body of a successful answer; anything else is a `HttpError`. */
 export type SendRequest = (request: ServiceRequest) => Promise<Uint8Array>;
+
+/** Certificates as `trustedRoots` takes them. */
+export const inPem = (certificates: readonly Pick<CertificateData, 'der'>[]): string[] =>
+  certificates.map(({ der }) => toPem(der, 'CERTIFICATE'));
+
+/** What a service has answered. Whoever asks may have come to the login page of a network in its place. */
+export function readServiceAnswer<T>(service: string, { url }: ServiceConnection, read: () => T): T {
+  try {
+    return read();
+  } catch (cause) {
+    const host = URL.canParse(url) ? ` ${new URL(url).host}` : '';
+    throw new Error(`Ответ ${service}${host} не читается`, { cause });
+  }
+}
 
 const TIMEOUT_MS = 30_000;
 const MAX_ANSWER_BYTES = 10 * 1024 * 1024;

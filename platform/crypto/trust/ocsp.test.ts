@@ -200,7 +200,11 @@ describe('OCSP requests', () => {
     ['a refusal', () => fromHex('30030a0106'), /не отвечает за этот сертификат/],
     ['an old answer', () => answerOf({ nonce: fromHex('0011') }).der, /на другой запрос/],
     ['an answer about somebody else', () => answerOf({ about: revoked }).der, /о другом сертификате/],
-    ['anything else', () => Buffer.from('<html>'), /./],
+    [
+      'the login page of a network',
+      () => Buffer.from('<html>'),
+      /^Ответ службы OCSP ocsp\.invalid не читается$/,
+    ],
   ])('fail with %s', async (_, answer, message) => {
     const send = () => Promise.resolve(answer());
     const request = requestOcsp({

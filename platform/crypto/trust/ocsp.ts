@@ -24,7 +24,7 @@ import { encodeExtension, readExtensions } from '../x509/extensions';
 import { sameName } from '../x509/names';
 import { readInvalidityDate, type Revocation, type RevocationListData } from '../x509/revocationList';
 import { readAlgorithm, type SignedPart } from '../x509/signed';
-import { sendRequest, type SendRequest, type ServiceConnection } from './http';
+import { readServiceAnswer, sendRequest, type SendRequest, type ServiceConnection } from './http';
 import {
   CLOCK_SKEW_MS,
   ON_HOLD,
@@ -363,7 +363,7 @@ export async function requestOcsp({
         contentType: 'application/ocsp-request',
         accept: 'application/ocsp-response',
       });
-      const { status, answer } = parseOcspResponse(response);
+      const { status, answer } = readServiceAnswer('службы OCSP', place, () => parseOcspResponse(response));
       if (!answer) throw new Error(`Служба OCSP ${REFUSALS[status] ?? `отвечает: ${status}`}`);
       const verdict = checkOcspAnswer({ revocationLists, answer, certificate, issuer, nonce, time: now });
       if (verdict.state === 'refused') throw new Error(OCSP_REFUSALS[verdict.reason]);

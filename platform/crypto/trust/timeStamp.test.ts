@@ -121,13 +121,15 @@ describe('time stamps', () => {
       expect(check(parseTimeStampToken(token.der))).toBe('Служба штампов времени');
 
       const answer = (bytes: Uint8Array) =>
-        requestTimeStamp({ ...request, service: { url: '' }, send: () => Promise.resolve(bytes) });
+        requestTimeStamp({ ...request, service: { url: 'http://tsp' }, send: () => Promise.resolve(bytes) });
       const other = buildTimeStampRequest({ hash: 'zode512', digest: hashBytes('zode512', fromHex('00')) });
       await expect(answer(answerTimeStamp(other, world.stampService))).rejects.toThrow(/не для этой подписи/);
       const earlier = buildTimeStampRequest({ ...request, nonce: 5n });
       await expect(answer(answerTimeStamp(earlier, world.stampService))).rejects.toThrow(/на другой запрос/);
       const refusal = fromHex('3011' + '300f020102300a0c084e6f206d6f6e6579');
       await expect(answer(refusal)).rejects.toThrow(/отказала: No money/);
+      const loginPage = answer(Buffer.from('<html>'));
+      await expect(loginPage).rejects.toThrow('Ответ службы штампов времени tsp не читается');
     } finally {
       await server.close();
     }

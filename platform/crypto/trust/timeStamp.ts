@@ -26,7 +26,7 @@ import { readExtensions } from '../x509/extensions';
 import { generalNameText, readGeneralName } from '../x509/generalNames';
 import { nameText } from '../x509/names';
 import { readAlgorithm } from '../x509/signed';
-import { sendRequest, type SendRequest, type ServiceConnection } from './http';
+import { readServiceAnswer, sendRequest, type SendRequest, type ServiceConnection } from './http';
 import { STAMP_REFUSALS } from './refusalsInWords';
 import { hasUnknownDemand, isMeantFor } from './usage';
 
@@ -203,7 +203,9 @@ export async function requestTimeStamp({
     contentType: 'application/timestamp-query',
     accept: 'application/timestamp-reply',
   });
-  const { status, statusText, failInfo, token } = parseTimeStampResponse(response);
+  const { status, statusText, failInfo, token } = readServiceAnswer('службы штампов времени', service, () =>
+    parseTimeStampResponse(response),
+  );
   if (status > 1 || !token) {
     const reason = [statusText, failInfo === undefined ? '' : `(${failInfo})`].join(' ').trim();
     throw new Error(`Служба штампов времени отказала: ${reason || `статус ${status}`}`);
