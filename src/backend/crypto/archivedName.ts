@@ -1,6 +1,6 @@
 import { decode } from 'iconv-lite';
 import { getFileNameLowLevel, type Entry } from 'yauzl';
-import { avoidSpecialNames } from '../files';
+import { avoidSpecialNames, withoutDirectionMarks } from '../files';
 
 type NamedEntry = Pick<Entry, 'fileNameRaw' | 'generalPurposeBitFlag' | 'extraFields'>;
 
@@ -15,8 +15,13 @@ const UNFIT = process.platform === 'win32' ? /[\p{Cc}:<>"|?*]/gu : /[\p{Cc}:]/gu
 export function archivedPath(entry: NamedEntry): string {
   const folders = wholeName(entry).split(/[\\/]/);
   const name = folders.pop()!;
-  return [...folders, avoidSpecialNames(name.replace(UNFIT, '-')) || '-'].join('/');
+  const fit = avoidSpecialNames(withoutDirectionMarks(name).replace(UNFIT, '-'));
+  return [...folders, fit || '-'].join('/');
 }
+
+/** What macOS notes about files and folders stands in its archives beside them. */
+export const isNoteOfMac = (entry: NamedEntry): boolean =>
+  /(^|\/)(__MACOSX\/|\._|\.DS_Store$)/.test(wholeName(entry));
 
 export const isFolder = ({ fileNameRaw }: NamedEntry): boolean =>
   /[\\/]$/.test(fileNameRaw.toString('latin1'));
@@ -28,11 +33,13 @@ function wholeName({ fileNameRaw, generalPurposeBitFlag, extraFields }: NamedEnt
     : decodeUnmarked(fileNameRaw);
 }
 
-/** Russian Windows writes names in the code page of DOS, macOS in UTF-8, and neither says so. */
+/** Russian Windows writes names in the code page of DOS, macOS in UTF-8, some programs in that of Windows, and none says so. */
 function decodeUnmarked(raw: Buffer): string {
   const dos = decode(raw, 'cp866');
   // "сад" in the code page of DOS happens to be one Mongolian letter in UTF-8.
-  const isRussian = /^[\p{ASCII}А-яЁё№]*$/u.test(dos) && !/[а-яё][А-ЯЁ]/u.test(dos);
+  if (/^[\p{ASCII}А-яЁё№]*$/u.test(dos) && !/[а-яё][А-ЯЁ]/u.test(dos)) return dos;
   const utf8 = raw.toString('utf8');
-  return isRussian || utf8.includes('\ufffd') ? dos : utf8;
+  if (!utf8.includes('\ufffd')) return utf8;
+  const windows = decode(raw, 'win1251');
+  return /^[\p{ASCII}А-яЁё№«»„“”’–—…\u00a0]*$/u.test(windows) ? windows : dos;
 }

@@ -29,6 +29,7 @@ interface ForgedEntry {
   readonly size?: number;
   readonly checksum?: number;
   readonly isUtf8?: boolean;
+  readonly method?: number;
 }
 
 /** An archive that no honest program would write. */
@@ -41,13 +42,14 @@ function forge(entries: readonly ForgedEntry[], announced = entries.length): str
     size = content.length,
     checksum = crc32(content),
     isUtf8,
+    method = 8,
   } of entries) {
     const rawName = Buffer.from(name);
     const packed = deflateRawSync(content);
     const head = Buffer.alloc(26);
     head.writeUInt16LE(20, 0);
     head.writeUInt16LE(isUtf8 ? 0x800 : 0, 2);
-    head.writeUInt16LE(8, 4);
+    head.writeUInt16LE(method, 4);
     head.writeUInt32LE(checksum, 10);
     head.writeUInt32LE(packed.length, 14);
     head.writeUInt32LE(size, 18);
@@ -132,11 +134,14 @@ describe('an archive from outside', () => {
       [`c/${'э'.repeat(123)}.pdf.sig`, `${'э'.repeat(122)}(1).pdf.sig`],
       [encode('Папка/Отчёт №5.doc', 'cp866'), 'Отчёт №5.doc'],
       [encode('сад', 'cp866'), 'сад'],
+      [encode('Акт «Ромашка» — копия.doc', 'win1251'), 'Акт «Ромашка» — копия.doc'],
+      ['договор\u202Efdp.exe', 'договорfdp.exe'],
       ['Маша — «да»', 'Маша — «да»'],
       ['№5', '№5'],
     ];
     const archive = forge([
       { name: 'a/' },
+      ...['__MACOSX/._Договор.pdf', 'b/._Договор.pdf', 'b/.DS_Store'].map((name) => ({ name })),
       ...names.map(([name]) => ({ name })),
       { name: 'é', isUtf8: true },
     ]);
@@ -163,6 +168,7 @@ describe('an archive from outside', () => {
     const content = Buffer.from('документ');
     for (const [damage, text] of [
       [{ checksum: 1 }, 'Содержимое архива повреждено'],
+      [{ method: 14 }, 'unzip: Архив сжат способом, который программа не поддерживает'],
       [{ size: 5 }, 'too many bytes'],
       [{ size: 50 }, 'not enough bytes'],
     ] as const) {

@@ -6,10 +6,13 @@ import { crc32 } from 'node:zlib';
 import { openPromise, type Entry, type ZipFile } from 'yauzl';
 import { failure, messageOf } from '../failure';
 import { fillNewFile, namesTogether } from '../files';
-import { archivedPath, isFolder } from './archivedName';
+import { archivedPath, isFolder, isNoteOfMac } from './archivedName';
 
 /** More would choke any list that shows them. */
 export const MAX_FILES = 200_000;
+
+/** Stored as it is, and the one way of packing that nearly all programs use. */
+const READABLE_METHODS = [0, 8];
 
 const SUSPICIOUS_BYTES = 2 ** 30;
 const SUSPICIOUS_RATIO = 200;
@@ -66,7 +69,9 @@ function inWords(error: unknown): string {
 async function listFiles(archive: ZipFile): Promise<Entry[]> {
   if (archive.entryCount > MAX_FILES) refuse(`В архиве слишком много файлов: ${archive.entryCount}`);
   const entries: Entry[] = [];
-  for await (const entry of archive.eachEntry()) if (!isFolder(entry)) entries.push(entry);
+  for await (const entry of archive.eachEntry()) {
+    if (!isFolder(entry) && !isNoteOfMac(entry)) entries.push(entry);
+  }
   return entries;
 }
 
@@ -87,6 +92,9 @@ export async function writeFileStreamPromise(
   filePath: string,
 ): Promise<string> {
   if (entry.isEncrypted()) refuse('Архив защищён паролем');
+  if (!READABLE_METHODS.includes(entry.compressionMethod)) {
+    refuse('Архив сжат способом, который программа не поддерживает');
+  }
   let checksum = 0;
   await pipeline(
     await archive.openReadStreamPromise(entry),

@@ -7,11 +7,12 @@ const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i;
 const MAX_BYTES = 220;
 
 /** Unseen, they turn what follows around: "договор\u202Efdp.exe" would look like "договорexe.pdf". */
-const DIRECTION_MARKS = /[\u202A-\u202E\u2066-\u2069]/g;
+export const withoutDirectionMarks = (name: string): string =>
+  name.replace(/[\u202A-\u202E\u2066-\u2069]/g, '');
 
 /** Turns a name from outside (a letter, a contact, a web service) into one path component. */
 export function cleanFileName(filename: string): string {
-  const letters = Array.from(filename.replace(DIRECTION_MARKS, ''), (char) =>
+  const letters = Array.from(withoutDirectionMarks(filename), (char) =>
     FORBIDDEN.has(char) || char < ' ' ? '-' : char,
   );
   return shorten(avoidSpecialNames(letters.join('')), MAX_BYTES);
