@@ -22,13 +22,20 @@ export interface VisiblePage extends Size {
   areaOf(rectangle: Area): Area;
 }
 
+type Box = Size & Position;
+
+/** What both boxes cover; its size is not above 0 when that is nothing. */
+function overlapOf(one: Box, other: Box): Box {
+  const [x, y] = [Math.max(one.x, other.x), Math.max(one.y, other.y)];
+  const width = Math.min(one.x + one.width, other.x + other.width) - x;
+  return { x, y, width, height: Math.min(one.y + one.height, other.y + other.height) - y };
+}
+
 export function visiblePage(page: PDFPage): VisiblePage {
   const media = page.node.MediaBox().asRectangle();
-  const crop = page.node.CropBox()?.asRectangle() ?? media;
-  const left = Math.max(media.x, crop.x);
-  const bottom = Math.max(media.y, crop.y);
-  const width = Math.min(media.x + media.width, crop.x + crop.width) - left;
-  const height = Math.min(media.y + media.height, crop.y + crop.height) - bottom;
+  const seen = overlapOf(media, page.node.CropBox()?.asRectangle() ?? media);
+  // Readers pass over a cut that would leave nothing of the page.
+  const { x: left, y: bottom, width, height } = seen.width > 0 && seen.height > 0 ? seen : media;
   const turn = (((page.node.Rotate()?.asNumber() ?? 0) % 360) + 360) % 360;
   const isOnSide = turn % 180 !== 0;
   // Large plans are measured in larger units than points.

@@ -217,15 +217,19 @@ describe('a document with peculiarities', () => {
     expect(await stamped(original)).toEqual(['red', 'white', true]);
   });
 
-  it('may be measured in larger units than points', async () => {
-    const original = await aDocument([0], true, (document) =>
-      document.getPage(0).node.set(PDFName.of('UserUnit'), document.context.obj(2)),
-    );
+  it.each<[string, Record<string, number | number[]>, readonly number[]]>([
+    ['are measured in larger units than points', { UserUnit: 2 }, [60, 75, 40, 20]],
+    ['are cut to nothing', { CropBox: [0, 0, 0, 0] }, [30, 50, 80, 40]],
+    ['are cut outside of their sheet', { CropBox: [900, 900, 950, 950] }, [30, 50, 80, 40]],
+  ])('may have pages that %s', async (_, changes, [x, y, width, height]) => {
+    const original = await aDocument([0], true, (document) => {
+      for (const change of document.context.obj(changes).entries()) document.getPage(0).node.set(...change);
+    });
     writeFileSync(source, original);
     const copy = await stampToFile({ filePath: source, pdfArbitraryArea: anArea() });
     const [page] = (await PDFDocument.load(readFileSync(copy))).getPages();
     const rectangle = page!.node.Annots()!.lookup(0, PDFDict).lookup(PDFName.of('Rect'), PDFArray);
-    expect(rectangle.asRectangle()).toEqual({ x: 60, y: 75, width: 40, height: 20 });
+    expect(rectangle.asRectangle()).toEqual({ x, y, width, height });
   });
 });
 
