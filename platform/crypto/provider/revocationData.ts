@@ -67,10 +67,7 @@ export class RevocationData {
   /** What came before does not count as recent, by both clocks. */
   private anewSince = { clock: -Infinity, date: -Infinity };
 
-  constructor(
-    folder: string,
-    send: SendRequest,
-  ) {
+  constructor(folder: string, send: SendRequest) {
     this.send = (request) => send({ ...request, lookup: lookUpFew });
     makePrivateFolder(folder);
     this.folder = new WatchedFolder(

@@ -1,5 +1,4 @@
 import { checkSignatures } from '../../store/documents/checkSignatures';
-import { isVerdictAwaited } from '../../store/documents/signatureVerdict';
 import type { AppThunk } from '../../store/state';
 import { requestMain } from '../../store/requests/requestMain';
 import { telling } from '../../store/user/telling';
@@ -22,10 +21,8 @@ export const printReport = (route: string, contents: ReportDocumentProps): AppTh
 export const printSignatureReport =
   (route: string, file: DocumentFileEntry): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    const [checked = file] = await dispatch(checkSignatures(route, [file], { isRepeated: true }));
-    const isOpen = checked.signProps?.some(isVerdictAwaited);
-    const [selectedFile = checked] = isOpen
-      ? await dispatch(checkSignatures(route, [checked], { isPatient: true }))
-      : [];
+    const [selectedFile = file] = await dispatch(
+      checkSignatures(route, [file], { isRepeated: true, isLastWord: true }),
+    );
     await dispatch(printReport(route, { selectedFile }));
   };

@@ -21,6 +21,8 @@ interface CheckOptions {
   readonly showDialog?: boolean;
   /** Waits for the authorities that have not answered the last check in time. */
   readonly isPatient?: boolean;
+  /** The answer waits for these authorities, too. */
+  readonly isLastWord?: boolean;
   /** The user himself wants to know: the authorities are asked again, whatever they have said. */
   readonly isAsked?: boolean;
   /** Nobody has asked: what was told before is not told again. */
@@ -117,11 +119,13 @@ export const checkSignatures =
     checked.handOver();
     const isUnsettled = ({ signProps }: DocumentFileEntry) => signProps?.some(isVerdictAwaited);
     const unsettled = found.filter(isUnsettled);
-    // Until then they are shown as being checked.
-    if (unsettled.length > 0) void dispatch(checkSignatures(route, unsettled, { isPatient: true }));
     const settled = found.filter((file) => !isUnsettled(file));
     dispatch(askAgainLater(route, settled, own));
-    return found;
+    if (unsettled.length === 0) return found;
+    // Until then they are shown as being checked.
+    const { isLastWord } = options;
+    const later = dispatch(checkSignatures(route, unsettled, { isPatient: true, isLastWord }));
+    return isLastWord ? [...settled, ...(await later)] : found;
   };
 
 const askAgainLater =
