@@ -1,7 +1,7 @@
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { documentsActions } from './documentsSlice';
-import { checkAttorneySign, parseAttorney } from './powerOfAttorney';
+import { checkAttorneySign, isAwaited, parseAttorney } from './powerOfAttorney';
 
 /**
  * A tab that was opened with a profile knows only the path of its power of attorney: this reads what it says, and checks
@@ -22,4 +22,11 @@ export const completeAttorney =
     const [attorney] = read?.data ?? [];
     dispatch(documentsActions.setMCHDSigns({ fullRoute, data: signs }));
     if (attorney) dispatch(documentsActions.setMCHDFile({ fullRoute, data: parseAttorney(attorney) }));
+    if (!signs.some(isAwaited)) return;
+    const settled = await Promise.all(
+      signs.map((sign) => (isAwaited(sign) ? checkAttorneySign(path, sign, true) : sign)),
+    );
+    if (getState().documents.processProps[fullRoute]?.MCHDSigns === signs) {
+      dispatch(documentsActions.setMCHDSigns({ fullRoute, data: settled }));
+    }
   };

@@ -11,7 +11,7 @@ import { routeFamily, tabKey } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
 import { telling } from '../user/telling';
 import { documentsActions } from './documentsSlice';
-import { isVerdictAwaited } from './signatureVerdict';
+import { isVerdictAwaited, signatureVerdict } from './signatureVerdict';
 import type { DocumentList } from './documentsState';
 
 /**
@@ -144,6 +144,10 @@ export const readAttorney =
     return [...warnings, ...errorMsgs.flatMap(({ title }) => title ?? [])];
   };
 
+/** The user may have taken another one while this one's signatures were chosen or checked: they say nothing about that. */
+const isChosen = (state: RootState, route: string, filepath: string): boolean =>
+  selectAttorneyDraft(state, route)?.fileInfo.path === filepath;
+
 const asEntry = (file: SignatureFileInfo): DocumentFileEntry => ({ ...file, id: file.path });
 
 /** The user chooses signature files; those that belong to the power of attorney join its list. */
@@ -155,6 +159,7 @@ export const addAttorneySigns =
     await dispatch(
       telling(route, async () => {
         const { data = [], errorMsgs } = await requestMain('getDetachedSignPropsForFile', { filepath });
+        if (!isChosen(getState(), route, filepath)) return;
         dispatch(tellFailure(route, errorMsgs));
         const signs = selectAttorneySignsDraft(getState(), route);
         const known = new Set(signs.map(({ id }) => id));
@@ -178,8 +183,28 @@ export async function checkAttorneySign(
   }).catch((errors: ErrorMsg[]) => ({ data: [], errorMsgs: errors }));
   return {
     ...sign,
-    signProps: data?.[0]?.signProps ?? [{ isValid: false, reason: errorMsgs?.[0]?.title }],
+    signProps: data?.[0]?.signProps ?? [{ verifyError: true, reason: errorMsgs?.[0]?.title }],
   };
+}
+
+/** The same when the authorities have answered, too. */
+export async function settleAttorneySign(
+  filepath: string,
+  sign: DocumentFileEntry,
+): Promise<DocumentFileEntry> {
+  const checked = await checkAttorneySign(filepath, sign);
+  return isAwaited(checked) ? checkAttorneySign(filepath, checked, true) : checked;
+}
+
+export const isAwaited = ({ signProps }: DocumentFileEntry): boolean =>
+  signProps?.some(isVerdictAwaited) ?? false;
+
+/** What speaks against the signatures under a power of attorney. */
+export function faultOfSigns(signs: DocumentList): string | undefined {
+  const verdicts = signs.map(({ signProps }) => signatureVerdict(signProps));
+  if (verdicts.includes('broken')) return 'Одна или несколько подписей доверенности недействительные.';
+  const isDoubtful = verdicts.some((verdict) => verdict !== 'valid');
+  return isDoubtful ? 'Не удалось проверить одну или несколько подписей доверенности.' : undefined;
 }
 
 /** Puts what a check has found out onto a listed signature, and once more when the authorities have answered. */
@@ -189,14 +214,14 @@ const settleSign =
     const { id, signProps } = checked;
     const shown = selectAttorneySignsDraft(getState(), route);
     // The user may have removed it meanwhile, or closed the panel.
-    if (!shown.some((sign) => sign.id === id)) return;
+    if (!shown.some((sign) => sign.id === id) || !isChosen(getState(), route, filepath)) return;
     dispatch(
       draftSigns(
         route,
         shown.map((sign) => (sign.id === id ? { ...sign, signProps } : sign)),
       ),
     );
-    if (!signProps?.some(isVerdictAwaited)) return;
+    if (!isAwaited(checked)) return;
     await dispatch(settleSign(route, filepath, await checkAttorneySign(filepath, checked, true)));
   };
 

@@ -14,6 +14,8 @@ import {
   addAttorneySigns,
   beginAttorneyDraft,
   dropAttorneyDraft,
+  faultOfSigns,
+  isAwaited,
   readAttorney,
   refreshAttorney,
   removeAttorney,
@@ -21,7 +23,6 @@ import {
   selectAttorneyDraft,
   selectAttorneySignsDraft,
 } from '../../../store/documents/powerOfAttorney';
-import { signatureVerdict } from '../../../store/documents/signatureVerdict';
 import { operationsOfProfile } from '../../../store/signProfiles/settingsOfProfile';
 import { type RootState, useAppDispatch, useAppSelector } from '../../../store/state';
 import { routeFamily, tabKey } from '../../../store/user/routes';
@@ -89,10 +90,11 @@ export function AttorneyChoice({ close }: { readonly close: () => void }) {
     dispatch(acceptAttorney(route));
     close();
   };
+  const fault = faultOfSigns(signs);
   const add = (): void => {
     if (!attorney) setMessages({ attorney: ['Выберите файл доверенности'] });
     else if (signs.length === 0) setMessages({ ...messages, signs: ['Выберите файл подписи'] });
-    else if (signs.some(({ signProps }) => signatureVerdict(signProps) !== 'valid')) setIsAsked(true);
+    else if (fault) setIsAsked(true);
     else accept();
   };
 
@@ -176,14 +178,14 @@ export function AttorneyChoice({ close }: { readonly close: () => void }) {
         cancelTitle="Отмена"
         acceptAction={add}
         acceptTitle="Добавить"
-        disabled={signs.some(({ signProps }) => !signProps)}
+        disabled={signs.some((sign) => !sign.signProps || isAwaited(sign))}
       />
       <ConfirmDialog
         showDialog={isAsked}
         closeDialog={() => setIsAsked(false)}
         title="Предупреждение"
         messages={[
-          'Одна или несколько подписей доверенности недействительные.',
+          fault,
           `Использовать доверенность при ${uses} файлов?`,
         ]}
         successText="Использовать"

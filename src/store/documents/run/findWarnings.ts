@@ -8,7 +8,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk, RootState } from '../../state';
 import type { DocumentList } from '../documentsState';
-import { checkAttorneySign, hasAttorneyExpired, parseAttorney } from '../powerOfAttorney';
+import { faultOfSigns, hasAttorneyExpired, parseAttorney, settleAttorneySign } from '../powerOfAttorney';
 import type { RunOrder } from './run';
 import type { RunWarnings } from './warnings';
 
@@ -54,14 +54,13 @@ async function checkAttorney(
     (errors: ErrorMsg[]) => ({ data: [], errorMsgs: errors }),
   );
   const [attorney] = data.map(parseAttorney);
-  const signs = await Promise.all(chosenSigns.map((sign) => checkAttorneySign(path, sign)));
-  const areSignsValid = signs.every(({ signProps }) => signProps?.every(({ isValid }) => isValid));
+  const signs = await Promise.all(chosenSigns.map((sign) => settleAttorneySign(path, sign)));
   const faults = [
     ...(attorney ? [] : errorMsgs.flatMap(({ title }) => title ?? [])),
     ...(attorney && hasAttorneyExpired(attorney) ? ['Срок действия доверенности истёк.'] : []),
     ...(attorney && !attorney.xsdObject ? ['Не удалось определить вид доверенности.'] : []),
-    ...(areSignsValid ? [] : ['Одна или несколько подписей доверенности недействительные.']),
-  ];
+    faultOfSigns(signs) ?? [],
+  ].flat();
   return { faults, checkedMCHD: factsOf(attorney, signs) };
 }
 

@@ -8,7 +8,7 @@ import { userActions } from '../../user/userSlice';
 import { checkChangedOutside, checkSignatures, checkWhenNeeded } from '../checkSignatures';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { openVerifyTab } from '../openTabs';
-import { addAttorneySigns, readAttorney, selectAttorneySignsDraft } from '../powerOfAttorney';
+import { addAttorneySigns, readAttorney, removeAttorney, selectAttorneySignsDraft } from '../powerOfAttorney';
 import { findDetail, openedEntries, stepBack } from '../tab/reportDetail';
 import { canExpandReverseNode, reverseNodeStatus } from './nodeStatus';
 import type { ReverseNode } from './reverseNode';
@@ -257,6 +257,20 @@ it('does the same for the signatures under a power of attorney', async () => {
     signPaths: ['/m.sig'],
     isPatient: true,
   });
+});
+
+it('puts no signature under a power of attorney that was taken while it was checked', async () => {
+  const attorney = (path: string) => ({ data: [{ fileInfo: { path }, xmlObject: '{}' }] });
+  ask.mockResolvedValueOnce(attorney('/m.xml'));
+  await store.dispatch(readAttorney(R));
+  ask.mockImplementationOnce(async () => {
+    store.dispatch(removeAttorney(R));
+    ask.mockResolvedValueOnce(attorney('/n.xml'));
+    await store.dispatch(readAttorney(R));
+    return { data: [{ path: '/m.sig', name: 'm.sig', signProps: [{ isValid: true }] }] };
+  });
+  await store.dispatch(addAttorneySigns(R));
+  expect(selectAttorneySignsDraft(store.getState(), R)).toEqual([]);
 });
 
 it('checks again what has changed outside the program, against the same document', async () => {
