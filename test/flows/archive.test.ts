@@ -115,6 +115,12 @@ it('deletes what was ticked when it asked, and tells what could not be deleted',
   await page.getByText('удалить акт(1).txt с вашего компьютера').waitFor();
   await press('Отмена');
   expect(await names()).toEqual(['акт(1).txt']);
+
+  await press('Удалить');
+  writeFileSync(join(archive, 'акт(1).txt'), 'Новый акт');
+  await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click();
+  await page.getByRole('alert').getByText('Файл изменился с тех пор').waitFor();
+  expect(readFileSync(join(archive, 'акт(1).txt'), 'utf8')).toBe('Новый акт');
 });
 
 it('hands attachments of letters over, but not those whose files have gone', async () => {

@@ -81,7 +81,8 @@ export const deleteFromArchive =
       telling(ROUTE, async () => {
         const outcomes = await invokeBackend(
           'removeFiles',
-          files.map(({ path }) => ({ path })),
+          // Somebody may write into one of them while the user is asked.
+          files.map(({ path, size, mtime }) => ({ path, size, mtime })),
         );
         const gone = outcomes.flatMap((outcome) => ('data' in outcome ? outcome.data.id : []));
         const documentId = remainingNeighbour(getState(), new Set(gone));

@@ -86,7 +86,7 @@ export interface FileWorkerFunctions {
   findChangedFiles(question: ChangedFilesQuestion): string[];
   /** Files as they are at this moment; nothing about those that have gone, or whose drive does not answer soon. */
   readFilesAnew(paths: readonly string[]): FileInfo[];
-  /** Deletes for good; one outcome for each file, in the same order. */
+  /** Deletes for good what is still as it is described; one outcome for each file, in the same order. */
   removeFiles(files: readonly RemovableFile[]): FileRemoval[];
 }
 

@@ -16,6 +16,7 @@ import { getSignProps } from '../../crypto/getSignProps';
 import { droppedFiles } from '../../droppedFiles';
 import { asErrorMsg, failure } from '../../failure';
 import {
+  expectUnchanged,
   findChangedFiles,
   getFileInfo,
   isBinExtension,
@@ -117,6 +118,7 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
     const remove = async (file: RemovableFile): Promise<FileRemoval> => {
       const { path } = file;
       try {
+        await expectUnchanged(file, 'Файл изменился с тех пор. Проверьте его и удалите ещё раз');
         await unlink(path);
         logger.info(failure({ title: `Удалён документ ${path}`, service, operation: 'Удаление документа' }));
         return { data: { ...file, id: path, size: 0, name: '' } };
