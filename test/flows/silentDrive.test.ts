@@ -107,6 +107,10 @@ it('a silent network drive holds up nothing but its own files, and not the end o
 
   const signed = join(station.drive, 'signed');
   await sign(signed, 20)();
+  // A tab with the signatures, to which the user comes back again and again.
+  station.launch(Array.from({ length: 20 }, (_, i) => join(signed, `${i}.txt.sig`)));
+  const verdicts = page.getByText(/^Подпись (не|дей)/).filter({ visible: true });
+  await expect.poll(() => verdicts.count()).toBeGreaterThan(5);
   const signOnDrive = sign(join(station.drive, 'new'), 20);
   const signHere = sign(local, 1);
   await callWorker(page, 'saveMailingSettings', {
@@ -115,6 +119,10 @@ it('a silent network drive holds up nothing but its own files, and not the end o
   });
 
   station.fallSilent();
+  for (let i = 0; i < 12; i++) {
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+    await page.waitForTimeout(100);
+  }
   void signOnDrive().catch(() => {});
   for (let i = 0; i < 20; i++) void check(signed).catch(() => {});
   await town.put('anna@office.ru', letter('anna@office.ru', 'held'));

@@ -184,10 +184,7 @@ export function AttorneyChoice({ close }: { readonly close: () => void }) {
         showDialog={isAsked}
         closeDialog={() => setIsAsked(false)}
         title="Предупреждение"
-        messages={[
-          fault,
-          `Использовать доверенность при ${uses} файлов?`,
-        ]}
+        messages={[fault, `Использовать доверенность при ${uses} файлов?`]}
         successText="Использовать"
         successAction={accept}
         failureText="Отмена"
