@@ -6,9 +6,10 @@ import { BookUser, Mail } from 'lucide-react';
 import { useState } from 'react';
 import { getEmail, personIn } from '../../shared/addresses';
 import { textFinder } from '../../shared/foldText';
-import { nameOf, selectContactsByAddress } from '../../store/mail/drafts/recipients';
+import { nameOf, selectContactsByAddress, wholeNameOf } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
 import { isBackFromPanel } from '../common/isBackFromPanel';
+import { whenReleased } from '../common/whenReleased';
 import { PersonAvatar } from '../mail/list/PersonAvatar';
 import { GroupRecipientChip, RecipientChip } from './RecipientChip';
 
@@ -50,13 +51,13 @@ interface AddressFieldProps {
   readonly ownEmail?: string;
   /** Stands before the entries, for others that are not shown. */
   readonly group?: { readonly name: string; readonly unfold: () => void };
-  /** So many are shown while nobody types; all when left out. */
+  /** So many are shown while nobody works in the field; all when left out. */
   readonly limit?: number;
   /** Several can stand in one text. */
   readonly add: (text: string) => void;
   /** An entry, or the name of the group. */
   readonly remove: (entry: string) => void;
-  readonly change: (email: string, place: number) => void;
+  readonly change: (entry: string, email: string) => void;
   readonly showAll: () => void;
 }
 
@@ -77,6 +78,8 @@ export function AddressField({
   const contacts = useAppSelector(selectContactsByAddress);
   const [text, setText] = useState('');
   const [isOpen, setIsOpen] = useState(false);
+  const [isInUse, setIsInUse] = useState(false);
+  const each = [...new Set(entries)];
 
   const add = (typed: string): void => {
     if (typed.trim()) addText(typed);
@@ -100,7 +103,8 @@ export function AddressField({
     for (const [email, contact] of contacts) {
       if (found.length === most) break;
       // Surname first or last: either way somebody is found.
-      offer('person', nameOf(contact) || contact.fullName, email, `${nameOf(contact)} ${contact.fullName}`);
+      const name = wholeNameOf(contact) || contact.fullName;
+      offer('person', name, email, `${name} ${nameOf(contact)} ${contact.fullName}`);
     }
     return [...found, ALL];
   }
@@ -112,7 +116,7 @@ export function AddressField({
       disableClearable
       openOnFocus
       fullWidth
-      limitTags={limit}
+      limitTags={isInUse ? undefined : limit}
       getLimitTagsText={(more) => `Еще ${more}`}
       options={isOpen ? suggestions() : []}
       open={isOpen}
@@ -126,7 +130,7 @@ export function AddressField({
       filterOptions={(all) => all}
       slotProps={{ popper: { sx: SUGGESTIONS, placement: 'bottom-start' } }}
       getOptionLabel={(option) => (typeof option === 'string' ? option : option.email)}
-      value={group ? [group.name, ...entries] : [...entries]}
+      value={group ? [group.name, ...each] : each}
       inputValue={text}
       onInputChange={(_event, typed, reason) => {
         if (reason !== 'input') return;
@@ -144,7 +148,11 @@ export function AddressField({
         } else if (option) add(typeof option === 'string' ? option : option.email);
         else if (next.length === 0) setText('');
       }}
-      onBlur={() => add(text)}
+      onFocus={() => setIsInUse(true)}
+      onBlur={({ currentTarget }) => {
+        add(text);
+        whenReleased(() => setIsInUse(currentTarget.contains(document.activeElement)));
+      }}
       onPaste={(event) => {
         const pasted = event.clipboardData.getData('text');
         // A field of one line would join the lines of a list.
@@ -170,17 +178,18 @@ export function AddressField({
       }}
       renderValue={(chosen, getItemProps) =>
         chosen.map((entry, place) => {
-          const { key, onDelete, ...chip } = getItemProps({ index: place });
-          const removeIt = onDelete as () => void;
+          // Their keys and actions go by place, and places change while somebody is being corrected.
+          const { key: _key, onDelete: _remove, ...chip } = getItemProps({ index: place });
+          const own = String(entry);
           return group && place === 0 ? (
-            <GroupRecipientChip key={key} {...chip} {...group} remove={removeIt} />
+            <GroupRecipientChip key="group" {...chip} {...group} remove={() => remove(own)} />
           ) : (
             <RecipientChip
-              key={key}
+              key={`of ${own}`}
               {...chip}
-              entry={String(entry)}
-              remove={removeIt}
-              change={(email) => change(email, group ? place - 1 : place)}
+              entry={own}
+              remove={() => remove(own)}
+              change={(email) => change(own, email)}
             />
           );
         })

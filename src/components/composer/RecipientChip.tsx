@@ -1,9 +1,9 @@
 import Chip from '@mui/material/Chip';
 import InputBase from '@mui/material/InputBase';
 import { Users, X } from 'lucide-react';
-import { type KeyboardEvent, useState } from 'react';
+import { type KeyboardEvent, useRef, useState } from 'react';
 import { isRecipient, personIn } from '../../shared/addresses';
-import { nameOf, selectContactsByAddress } from '../../store/mail/drafts/recipients';
+import { selectChipName, selectContactsByAddress } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
 import { PersonAvatar } from '../mail/list/PersonAvatar';
 import { AddressPopover } from '../mail/reading/AddressPopover';
@@ -22,7 +22,7 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
   const known = useAppSelector((state) => selectContactsByAddress(state).get(email.toLowerCase()));
   const [isShown, setIsShown] = useState(false);
   const [isEdited, setIsEdited] = useState(false);
-  const knownName = known && nameOf(known);
+  const knownName = useAppSelector((state) => known && selectChipName(state, known));
   const name = knownName || written.name;
   if (isEdited)
     return (
@@ -58,18 +58,28 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
 
 interface AddressInputProps {
   readonly email: string;
+  /** Is called once: what has the focus loses it when it goes. */
   readonly done: (typed: string) => void;
 }
 
 function AddressInput({ email, done }: AddressInputProps) {
   const [typed, setTyped] = useState(email);
+  const isDone = useRef(false);
+
+  function end(address: string): void {
+    if (isDone.current) return;
+    isDone.current = true;
+    done(address);
+  }
 
   function pressKey(event: KeyboardEvent<HTMLElement>): void {
     event.stopPropagation();
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    // The form around it would be sent.
+    event.preventDefault();
     // Whoever works by keys goes on with the next recipient.
     const field = event.currentTarget.closest('.MuiAutocomplete-root');
-    done(event.key === 'Enter' ? typed.trim() : email);
+    end(event.key === 'Enter' ? typed.trim() : email);
     field?.querySelector<HTMLElement>('input[role=combobox]')?.focus();
   }
   return (
@@ -79,7 +89,7 @@ function AddressInput({ email, done }: AddressInputProps) {
       slotProps={{ input: { 'aria-label': 'Адрес' } }}
       sx={{ width: `${Math.max(typed.length + 2, 12)}ch` }}
       onChange={({ target }) => setTyped(target.value)}
-      onBlur={() => done(typed.trim())}
+      onBlur={() => end(typed.trim())}
       onKeyDown={pressKey}
     />
   );

@@ -5,6 +5,7 @@ import type { RecipientField as Field } from '../../store/mail/drafts/draftReduc
 import { addRecipients, removeGroup } from '../../store/mail/drafts/recipients';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
+import { whenReleased } from '../common/whenReleased';
 import { AddressField } from './AddressField';
 import { ComposerLine } from './ComposerLine';
 import { useFittingChips } from './useFittingChips';
@@ -51,9 +52,11 @@ export function RecipientField({ index, type, label, children, ...field }: Recip
     <ComposerLine label={label} end={children}>
       <Recipients
         ref={line}
-        onBlur={({ currentTarget, relatedTarget }) => {
-          if (!currentTarget.contains(relatedTarget)) setIsUnfolded(false);
-        }}
+        onBlur={({ currentTarget }) =>
+          whenReleased(() => {
+            if (!currentTarget.contains(document.activeElement)) setIsUnfolded(false);
+          })
+        }
       >
         <AddressField
           {...field}
@@ -69,14 +72,8 @@ export function RecipientField({ index, type, label, children, ...field }: Recip
                 : changeMessageEmails({ index, type, action: 'remove', email }),
             )
           }
-          change={(email, place) =>
-            dispatch(
-              changeMessageEmails({
-                ...{ index, type, email },
-                action: 'change',
-                emailIndex: all.indexOf(shown[place]!),
-              }),
-            )
+          change={(entry, email) =>
+            dispatch(changeMessageEmails({ index, type, action: 'change', entry, email }))
           }
         />
       </Recipients>

@@ -30,6 +30,12 @@ const nameBeforeSlash = (text: string): readonly Required<NamedAddress>[] => {
 
 const isSame = (one: NamedAddress, email: string): boolean => one.email.toLowerCase() === email.toLowerCase();
 
+/** Nobody stands there twice, also when a correction makes two of them one. */
+const corrected = (list: readonly NamedAddress[], entry: string, email: string): readonly NamedAddress[] =>
+  list
+    .map((one) => (asEntry(one) === entry ? { name: email, email } : one))
+    .filter((one, place, all) => all.findIndex((other) => isSame(other, one.email)) === place);
+
 interface RuleRecipientsFieldProps {
   readonly label: string;
   readonly value: readonly NamedAddress[];
@@ -77,7 +83,7 @@ export function RuleRecipientsField({
           entries={value.map(asEntry)}
           add={(text) => onChange(withAdded(value, text))}
           remove={(entry) => onChange(without(value, getEmail(entry)))}
-          change={(email, place) => onChange(value.with(place, { name: email, email }))}
+          change={(entry, email) => onChange(corrected(value, entry, email))}
           showAll={() => setPending(value)}
         />
       </Field>

@@ -3,10 +3,11 @@ import MenuList from '@mui/material/MenuList';
 import { styled } from '@mui/material/styles';
 import Tooltip from '@mui/material/Tooltip';
 import { Copy, Search, SquarePen, UserPlus, UserRound } from 'lucide-react';
-import type { ReactElement, SyntheticEvent } from 'react';
+import { type ReactElement, type SyntheticEvent, useRef } from 'react';
 import { personWithAddress } from '../../../shared/addresses';
 import { openContact, openNewContactTab } from '../../../store/contacts/contactTabs';
 import { beginLetter } from '../../../store/mail/drafts/beginLetter';
+import { nameOf, selectContactsByAddress } from '../../../store/mail/drafts/recipients';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
@@ -15,7 +16,6 @@ import { TOOLTIP_DELAY_MS } from '../../common/AppTooltip';
 import { KeptCertificateIcon } from '../../certificateViews/KeptCertificateIcon';
 import { ListAvatar } from '../../common/ListAvatar';
 import { useTabRoute } from '../../shell/tabPlace';
-import { personName, selectKnownPeople } from '../list/rowPeople';
 
 const Card = styled('div')(({ theme: { palette, typography } }) => ({
   ...typography.body2,
@@ -44,9 +44,9 @@ interface AddressCardProps {
 function AddressCard({ name, email, close }: AddressCardProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const known = useAppSelector((state) => selectKnownPeople(state).get(email.toLowerCase())?.contact);
+  const known = useAppSelector((state) => selectContactsByAddress(state).get(email.toLowerCase()));
   const person = known ?? { name, email };
-  const shown = personName(person);
+  const shown = (known ? nameOf(known) : name) || email;
   const doing = (action: AppThunk<unknown>) => () => {
     void dispatch(action);
     close();
@@ -128,25 +128,38 @@ interface AddressPopoverProps extends Omit<AddressCardProps, 'close'> {
   readonly children: ReactElement;
 }
 
-export const AddressPopover = ({ isShown, show, children, ...card }: AddressPopoverProps) => (
-  <Tooltip
-    open={isShown}
-    onOpen={() => show(true)}
-    onClose={() => show(false)}
-    enterDelay={TOOLTIP_DELAY_MS}
-    enterNextDelay={TOOLTIP_DELAY_MS}
-    disableFocusListener
-    describeChild
-    placement="bottom-start"
-    slotProps={CARD}
-    title={
-      isShown && (
-        <div onMouseDown={keepHere} onClick={keepHere}>
-          <AddressCard {...card} close={() => show(false)} />
-        </div>
-      )
-    }
-  >
-    {children}
-  </Tooltip>
-);
+export function AddressPopover({ isShown, show, children, ...card }: AddressPopoverProps) {
+  /** A person may appear under a pointer that rests where something else was pressed: nobody asks for his card. */
+  const pointer = useRef({ hasMoved: false, isWaited: false });
+  return (
+    <Tooltip
+      open={isShown}
+      onOpen={() => {
+        if (pointer.current.hasMoved) show(true);
+        else pointer.current.isWaited = true;
+      }}
+      onClose={() => show(false)}
+      onMouseMove={({ movementX, movementY }) => {
+        if (movementX === 0 && movementY === 0) return;
+        if (pointer.current.isWaited) show(true);
+        pointer.current = { hasMoved: true, isWaited: false };
+      }}
+      onPointerLeave={() => (pointer.current = { hasMoved: false, isWaited: false })}
+      enterDelay={TOOLTIP_DELAY_MS}
+      enterNextDelay={TOOLTIP_DELAY_MS}
+      disableFocusListener
+      describeChild
+      placement="bottom-start"
+      slotProps={CARD}
+      title={
+        isShown && (
+          <div onMouseDown={keepHere} onClick={keepHere}>
+            <AddressCard {...card} close={() => show(false)} />
+          </div>
+        )
+      }
+    >
+      {children}
+    </Tooltip>
+  );
+}

@@ -32,29 +32,32 @@ export interface EmailsChange extends OfDraft {
   readonly action: 'add' | 'change' | 'remove';
   /** An address, or a name and the address in angle brackets. */
   readonly email: string;
-  readonly emailIndex?: number;
+  /** Whom `email` takes the place of. */
+  readonly entry?: string;
 }
 
 type ManyEmails = Pick<EmailsChange, 'index' | 'type'> & { readonly emails: readonly string[] };
 
-const addressIn = (entry: string): string => /<([^<>]*)>\s*$/.exec(entry)?.[1] ?? entry;
+const addressIn = (entry: string): string => (/<([^<>]*)>\s*$/.exec(entry)?.[1] ?? entry).toLowerCase();
 
-/** The same text first, then the same address: others only look alike. */
-const placeOf = (list: readonly string[], email: string): number => {
-  const same = list.indexOf(email);
-  return same >= 0 ? same : list.findIndex((entry) => addressIn(entry) === addressIn(email));
-};
+/** Each address once, as it stands first. */
+function joined(list: readonly string[]): readonly string[] {
+  const known = new Set<string>();
+  return list.filter((entry) => {
+    const address = addressIn(entry);
+    return !known.has(address) && known.add(address);
+  });
+}
 
-function changedEmails(
-  list: readonly string[],
-  { action, email, emailIndex }: EmailsChange,
-): readonly string[] {
-  if (action === 'add') return list.includes(email) ? list : [...list, email];
-  const place = action === 'remove' ? placeOf(list, email) : (emailIndex ?? -1);
-  if (place < 0) return list;
-  return action === 'remove'
-    ? list.filter((_, index) => index !== place)
-    : list.map((entry, index) => (index === place ? email : entry));
+function changedEmails(list: readonly string[], { action, email, entry }: EmailsChange): readonly string[] {
+  switch (action) {
+    case 'add':
+      return joined([...list, email]);
+    case 'change':
+      return joined(list.map((one) => (one === entry ? email : one)));
+    case 'remove':
+      return list.filter((one) => addressIn(one) !== addressIn(email));
+  }
 }
 
 /** Of two files in different folders, or in two letters, name and size can be the same. */
@@ -111,7 +114,7 @@ export const draftReducers = {
   })),
   removeMessageDraftGroupName: changingMessage<OfDraft>(() => ({ groupName: [] })),
   addMessageEmails: changingMessage<ManyEmails>(({ type, emails }, message) => ({
-    [type]: [...new Set([...(message[type] ?? []), ...emails])],
+    [type]: joined([...(message[type] ?? []), ...emails]),
   })),
   removeMessageEmails: changingMessage<ManyEmails>(({ type, emails }, message) => ({
     [type]: message[type]?.filter((entry) => !emails.includes(entry)),

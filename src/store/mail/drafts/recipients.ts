@@ -62,6 +62,25 @@ export const selectContactsByAddress = createSelector(
 export const nameOf = ({ name, middleName, surname }: LocalContact): string =>
   [name, surname || middleName].filter(Boolean).join(' ');
 
+/** Where one has to be told from others of the same name: "Анна Ивановна Белова". */
+export const wholeNameOf = ({ name, middleName, surname }: LocalContact): string =>
+  [name, middleName, surname].filter(Boolean).join(' ');
+
+/** Names that more than one person has. */
+const selectSharedNames = createSelector([selectContactsByAddress], (people): ReadonlySet<string> => {
+  const known = new Set<string>();
+  const shared = new Set<string>();
+  for (const contact of new Set(people.values())) {
+    const name = nameOf(contact);
+    (known.has(name) ? shared : known).add(name);
+  }
+  return shared;
+});
+
+/** As a letter being written shows a contact. */
+export const selectChipName = (state: RootState, contact: ContactEntry): string =>
+  selectSharedNames(state).has(nameOf(contact)) ? wholeNameOf(contact) : nameOf(contact);
+
 /** Whoever is typed, pasted or chosen; several can stand in one text. Those who are known get their names. */
 export function readRecipients(state: RootState, text: string): readonly Required<NamedAddress>[] {
   const known = selectContactsByAddress(state);

@@ -1,0 +1,99 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { testWorld } from '../../platform/crypto/test/openssl';
+import { startMailTown } from './mailTown';
+import { askMain } from './requests';
+import { Workstation } from './workstation';
+
+const ANNA = 'anna@office.ru';
+const station = new Workstation();
+let town: Awaited<ReturnType<typeof startMailTown>>;
+let page: Page;
+
+const button = (name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true });
+const to = () => page.getByRole('combobox', { name: 'Кому' }).filter({ visible: true });
+const field = () => to().locator('xpath=ancestor::*[contains(@class, "MuiAutocomplete-root")]');
+const chips = () => field().locator('.MuiChip-label').allInnerTexts();
+
+beforeAll(async () => {
+  town = await startMailTown();
+  page = await station.start();
+  const { ivan } = testWorld();
+  const certificate = `KEY:data:application/pkix-cert;base64,${Buffer.from(ivan.certificate).toString('base64')}`;
+  const cards = [
+    ['FN:Ева Белова', 'N:Белова;Ева;;;', 'EMAIL:eva@b.ru', certificate],
+    ['FN:Иван Петрович Иванов', 'N:Иванов;Иван;Петрович;;', 'EMAIL:petrovich@b.ru'],
+    ['FN:Иван Сергеевич Иванов', 'N:Иванов;Иван;Сергеевич;;', 'EMAIL:sergeevich@b.ru'],
+  ].map((lines) => ['BEGIN:VCARD', 'VERSION:4.0', ...lines, 'END:VCARD', ''].join('\r\n'));
+  const path = join(station.home, 'Люди.vcf');
+  writeFileSync(path, cards.join(''));
+  const id = await askMain(page, 'createNewAddressBook', 'Работа');
+  await askMain(page, 'importFromvCard', { path, id, fullRoute: '/contacts' });
+  await town.addAccount(page, ANNA, 'Анна Белова');
+  page = await station.restart();
+});
+afterAll(async () => {
+  await station.end();
+  await town.stop();
+});
+beforeEach(async () => {
+  await page.getByRole('tab', { name: 'Почта' }).click();
+  await button('Новое сообщение').click();
+});
+
+it('corrects whom the user corrects while he takes another one out', async () => {
+  await page.keyboard.type('anton@b.ru;boris@wrong.ru;vera@b.ru;');
+  await field().getByText('boris@wrong.ru').click();
+  await page.keyboard.press('Control+A');
+  await page.keyboard.type('boris@b.ru');
+  await field().locator('.MuiChip-root', { hasText: 'anton@b.ru' }).getByLabel('Удалить из списка').click();
+  await expect.poll(chips).toEqual(['vera@b.ru']);
+  await page.getByRole('textbox', { name: 'Тема' }).click();
+  await expect.poll(chips).toEqual(['boris@b.ru', 'vera@b.ru']);
+
+  await field().getByText('vera@b.ru').click();
+  await page.keyboard.type('x');
+  await page.keyboard.press('Escape');
+  await expect.poll(chips).toEqual(['boris@b.ru', 'vera@b.ru']);
+  await field().getByText('vera@b.ru').click();
+  await page.keyboard.press('Control+A');
+  await page.keyboard.type('Boris@b.ru');
+  await page.keyboard.press('Enter');
+  await expect.poll(chips).toEqual(['boris@b.ru']);
+});
+
+it('takes a click below a field that folds after it', async () => {
+  for (let i = 1; i < 20; i++) await page.keyboard.type(`recipient${i}@office.ru;`);
+  const { x, y, width, height } = (await page.getByRole('textbox', { name: 'Тема' }).boundingBox())!;
+  await page.mouse.move(x + width / 2, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.keyboard.type('Сбор');
+  expect(await page.getByRole('textbox', { name: 'Тема' }).inputValue()).toBe('Сбор');
+  await expect.poll(async () => (await chips()).length).toBeLessThan(19);
+  await to().click();
+  await field().getByText('recipient12@office.ru').click();
+  await page.getByRole('textbox', { name: 'Адрес' }).waitFor();
+});
+
+it('tells people of one name apart', async () => {
+  await page.keyboard.type('Иванов');
+  await page.getByRole('option', { name: /Иван Петрович Иванов/ }).waitFor();
+  await page.getByRole('option', { name: /Иван Петрович Иванов/ }).click();
+  await page.keyboard.type('sergeevich@b.ru;eva@b.ru;');
+  await expect.poll(chips).toEqual(['Иван Петрович Иванов', 'Иван Сергеевич Иванов', 'Ева Белова']);
+});
+
+it("asks before it encrypts for a certificate that is not the recipient's own", async () => {
+  await page.keyboard.type('eva@b.ru;');
+  await button('Безопасность').click();
+  await page.getByRole('menuitemcheckbox', { name: 'Зашифровать' }).click();
+  await page.keyboard.press('Escape');
+  await page.getByRole('textbox', { name: 'Тема' }).fill('Договор');
+  await button('Отправить').click();
+  await page.getByText('Для eva@b.ru есть только сертификат «Иванов Иван».').waitFor();
+  await button('Вернуться к письму').click();
+});
