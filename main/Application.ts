@@ -22,6 +22,8 @@ export interface Application {
   preloader?: ShellWindow;
   /** Local web-API calls run without asking the user; passed on with every one of them. */
   areAllLocalAPICallsAllowed: boolean;
+  /** Some form in the window holds what is not saved. */
+  hasChanges?: boolean;
   /** The page has been asked to keep the letters that are being written; takes whether it could. */
   onPageDone?: (isAllKept: boolean) => void;
   /** Set when quitting begins: from then on closing the window ends it. */

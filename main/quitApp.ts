@@ -18,6 +18,12 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
     sendToPage(app, 'quitQuestion', true);
     return;
   }
+  if (app.hasChanges && !forceQuit && !app.mustEnd) {
+    // The page says so again when it asks. One that hangs does not, and the next try ends the program.
+    app.hasChanges = false;
+    sendToPage(app, 'changesQuestion', true);
+    return;
+  }
   app.isQuitting = true;
   // From now on a second start waits for the end of this one, and then runs by itself.
   app.instance.beginQuitting();

@@ -55,6 +55,9 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
     },
     keepTempFolders: (folders) => tempFolders.keep(folders),
     quit: (forceQuit) => quitApp(app, forceQuit),
+    noteChanges: (areThere) => {
+      app.hasChanges = areThere;
+    },
     writeJournalInformation: (record) => logger.info(record),
 
     getTrustedServices: async () => {

@@ -1,10 +1,11 @@
 import { dirname, join } from 'node:path';
 import { PATH_TO_LOG_DIR } from '../../src/constants/paths';
 import { asErrorMsg, failure } from '../../src/backend/failure';
-import { getFileInfo, makeTempSubfolder } from '../../src/backend/files';
+import { expectUnchanged, getFileInfo, makeTempSubfolder } from '../../src/backend/files';
 import {
   copyJournal,
   getLastJournalFilename,
+  JOURNAL_HAS_CHANGED,
   logger,
   readJournalFile,
   readJournalPart,
@@ -88,7 +89,8 @@ export function journalHandlers(app: Application): Handlers<JournalRequests> {
   };
 }
 
-async function exportEntries({ entries, originFilepath }: JournalExport, path: string): Promise<void> {
+async function exportEntries({ entries, originFilepath, facts }: JournalExport, path: string): Promise<void> {
+  if (facts) await expectUnchanged(facts, JOURNAL_HAS_CHANGED);
   // The program would take the new file for its journal, and go on writing there.
   if (dirname(path) === PATH_TO_LOG_DIR) throw new Error('В папке журнала пишет только сама программа');
   if (entries === 'copyAll') await copyJournal(originFilepath, path);

@@ -26,8 +26,8 @@ export async function showTray(app: Application): Promise<void> {
     onClick: show,
     onChoose: (id) => {
       if (id === 'open') return show();
-      // The question about work under way is asked in the window.
-      if (!app.isBusy.isEmpty) show();
+      // The questions about work under way and changes are asked in the window.
+      if (!app.isBusy.isEmpty || app.hasChanges) show();
       void quitApp(app);
     },
   });

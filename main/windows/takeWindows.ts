@@ -33,6 +33,7 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
   window.on('lost', ({ reason }) => {
     console.error(`The page was lost and is loaded anew: ${reason}`);
     app.starts.close();
+    app.hasChanges = false;
     app.onPageDone?.(true);
     void tellNewPage(app);
   });

@@ -1,4 +1,5 @@
 import type { ErrorMsg } from './errors';
+import type { FileFacts } from './fileInfo';
 
 export type JournalLevel = 'info' | 'error';
 
@@ -23,6 +24,8 @@ export interface ReadJournalRequest {
 export interface JournalContents {
   readonly data?: {
     readonly filepath: string;
+    /** As the file was when it was read. */
+    readonly facts?: FileFacts;
     /** Sound lines from the beginning of the file. */
     readonly lineCount: number;
     readonly newest: JournalPart;
@@ -47,6 +50,8 @@ export interface JournalExport {
   /** Ids of the chosen entries, or all that the file holds. */
   readonly entries: readonly string[] | 'copyAll';
   readonly originFilepath: string;
+  /** What was noted of an archive when it was read: another file in its place has other entries. */
+  readonly facts?: FileFacts;
   /** Into a folder of its own below the temp folder, without asking the user. */
   readonly createTmpFile: boolean;
 }

@@ -26,6 +26,11 @@ async function openJournal(): Promise<void> {
   await tab('Журнал событий').waitFor();
 }
 
+async function openSection(name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Меню' }).click();
+  await page.getByRole('button', { name, exact: true }).click();
+}
+
 it('opens and closes tabs, and forgets what a closed one held', async () => {
   await openJournal();
   await search().fill('запущен');
@@ -102,26 +107,50 @@ it('begins with the tab that was made the main one, and its columns are as wide 
   const width = async () => Math.round((await heading().boundingBox())!.width);
   const before = await width();
   await heading().getByRole('button').press('Alt+ArrowRight');
-  await tab('Журнал событий').click({ button: 'right' });
+  await openSection('Сертификаты');
+  await tab('Сертификаты').click({ button: 'right' });
   await page.getByText('Сделать главной').click();
   // Widths are stored once they have come to rest.
   const query = "SELECT value FROM user_params WHERE name = 'columnWidths'";
   await expect.poll(() => askMain(page, 'dbQuery', { query })).toHaveLength(1);
   page = await station.restart();
-  await tab('Журнал событий').waitFor();
+  await tab('Сертификаты').waitFor();
+  await openJournal();
   expect(await width()).toBe(before + 16);
 });
 
-it('asks before it quits while work is under way', async () => {
-  const quit = async () => {
-    await page.getByRole('button', { name: 'Меню' }).click();
-    await page.getByRole('button', { name: 'Выход' }).click();
+it('asks before a form that is not saved goes with its tab, a row of tabs or the program', async () => {
+  const question = page.getByRole('dialog').filter({ hasText: 'Изменения не сохранены' });
+  const surname = page.getByRole('textbox', { name: 'Фамилия' });
+  const answer = async (name: string) => {
+    await question.getByRole('button', { name }).click();
+    await question.waitFor({ state: 'hidden' });
   };
+  await openSection('Контакты');
+  await page.getByRole('button', { name: 'Новый контакт' }).last().click();
+  await surname.fill('Ёлкина');
+  await page.keyboard.press('Control+W');
+  await answer('Отмена');
+  await openSection('Сертификаты');
+  await tab('Контакты').click({ button: 'right' });
+  await page.getByText('Закрыть другие вкладки').click();
+  await answer('Отмена');
+  await openSection('Выход');
+  await answer('Отмена');
+  await tab('Новый контакт').click();
+  expect(await surname.inputValue()).toBe('Ёлкина');
+  await page.keyboard.press('Control+W');
+  await answer('Продолжить');
+  await tab('Новый контакт').waitFor({ state: 'detached' });
+  expect(await page.getByRole('heading', { level: 1 }).textContent(), 'where he came from').toBe('Контакты');
+});
+
+it('asks before it quits while work is under way', async () => {
   await station.speakAsWorker({ type: 'mainRequest', functionName: 'addBusyProcess' });
-  await quit();
+  await openSection('Выход');
   await page.getByRole('button', { name: 'Подождать' }).click();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
-  await quit();
+  await openSection('Выход');
   // The page is gone before it can tell that the click is done.
   await page
     .getByRole('button', { name: 'Выйти' })

@@ -3,7 +3,7 @@ import { JournalWriter } from './JournalWriter';
 
 export { findMostRecentFile, getLastJournalFilename } from './lastJournalFile';
 export { readJournalFile, readJournalPart } from './readJournalFile';
-export { copyJournal, saveEntriesToFile } from './saveEntriesToFile';
+export { copyJournal, JOURNAL_HAS_CHANGED, saveEntriesToFile } from './saveEntriesToFile';
 
 /** The journal of this process. Its file is opened for the first line. */
 export const logger = new JournalWriter(PATH_TO_LOG_FILE);

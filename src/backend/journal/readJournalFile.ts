@@ -1,4 +1,4 @@
-import { open } from 'node:fs/promises';
+import { open, stat } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import { linesOf } from '../../shared/journalEntries';
@@ -18,9 +18,11 @@ export async function readJournalFile(filepath?: string): Promise<JournalContent
     asErrorMsg(error, 'readJournalFile', { ...READING, title });
   try {
     const path = filepath || (await getLastJournalFilename());
+    const { size, mtime } = await stat(path);
     const { lineCount, end, damage } = await checkLines(path);
+    const facts = { path, size, mtime };
     return {
-      data: { filepath: path, lineCount, newest: await readJournalPart({ filepath: path, end }) },
+      data: { filepath: path, facts, lineCount, newest: await readJournalPart({ filepath: path, end }) },
       ...(damage !== undefined && { errorMsg: failed(damage, 'Ошибка чтения журнала') }),
     };
   } catch (error) {

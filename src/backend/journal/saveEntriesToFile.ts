@@ -13,6 +13,8 @@ interface ChosenEntries {
 /** The user's own file: others may read it as far as the system lets them by default. */
 const USUAL_MODE = 0o666;
 
+export const JOURNAL_HAS_CHANGED = 'Файл журнала изменился, откройте его заново';
+
 /** Copies the chosen lines in the order of the journal; gives the path of the new file. */
 export async function saveEntriesToFile({
   entries,
@@ -37,4 +39,5 @@ async function* chosenLines(path: string, numbers: ReadonlySet<number>): AsyncGe
     left -= chosen.length;
     if (left === 0) return;
   }
+  throw new Error(JOURNAL_HAS_CHANGED);
 }

@@ -1,4 +1,5 @@
 import { type FormEvent, useId, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { showFirstFault } from './showFirstFault';
 
 interface SavedForm<Checked> {
@@ -32,7 +33,8 @@ export function useSavedForm<Checked>({ id: givenId, check, save }: SavedForm<Ch
       if (checked !== undefined) await save(checked);
     } finally {
       isTaken.current = false;
-      setIsSaving(false);
+      // Drawn at once: a form that takes no input shows no fault, and gets no focus.
+      flushSync(() => setIsSaving(false));
       // Drawn by then. It may have been scrolled away, or lie on another page of the form; saving finds faults, too.
       requestAnimationFrame(() => {
         if (element.current && showFirstFault(element.current)) return;

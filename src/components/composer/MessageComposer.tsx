@@ -26,7 +26,6 @@ import { messagesActions } from '../../store/mail/messagesSlice';
 import { focusEditor } from '../../store/richText/openEditors';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
-import { userActions } from '../../store/user/userSlice';
 import { DialogButtonRow } from '../common/DialogButtonRow';
 import { Stacked } from '../common/layout';
 import { LoadingOverlay } from '../common/LoadingOverlay';
@@ -34,6 +33,7 @@ import { FileDropArea } from '../documents/FileDropArea';
 import { offerLetterMenu } from '../letter/watchLetter';
 import { RichText } from '../richText/RichText';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
+import { useCloseTab } from '../shell/useCloseTab';
 import { AttachedFilesList } from './AttachedFilesList';
 import { ComposerToolbar } from './ComposerToolbar';
 import { QuotedLetter } from './QuotedLetter';
@@ -77,6 +77,7 @@ export function MessageComposer() {
       (state.messages.choosedSign[index] ?? signatureOf(selectAccount(state, draft?.message.profileId ?? 0)))
         ?.beforeText,
   );
+  const close = useCloseTab();
   const [question, setQuestion] = useState<SendQuestion>();
   const [answers, setAnswers] = useState<Answers>({});
   const [isChecking, setIsChecking] = useState(false);
@@ -98,8 +99,6 @@ export function MessageComposer() {
     return () => clearTimeout(timer);
   }, [draft]);
   if (!draft) return null;
-
-  const close = (): void => void dispatch(userActions.closeTab(route));
 
   async function send(agreed: Answers): Promise<void> {
     setIsChecking(true);

@@ -8,11 +8,11 @@ import type { ContactEntry } from '../../store/contacts/contactsState';
 import { sendContactsAsAttachment, writeToContacts } from '../../store/contacts/writeToContacts';
 import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { userActions } from '../../store/user/userSlice';
 import { Stacked } from '../common/layout';
 import { Toolbar } from '../common/Toolbar';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
+import { useCloseTab } from '../shell/useCloseTab';
 import { ContactDetails } from './ContactDetails';
 import { DeleteContactsDialog } from './DeleteContactsDialog';
 
@@ -24,9 +24,9 @@ export function ContactViewScreen() {
   const contact = useAppSelector((state) => selectContact(state, id));
   const hasAccount = useAppSelector((state) => selectChosenAccount(state) !== undefined);
   const [doomed, setDoomed] = useState<readonly ContactEntry[]>();
+  const close = useCloseTab();
   if (!contact) return <EmptyTabPlaceholder tab="contactInfo" />;
 
-  const close = (): void => void dispatch(userActions.closeTab(route));
   const move = (isInTheBasket: boolean): void => {
     // This tab will be gone when there is something to tell.
     void dispatch(changeContactsBasketState(CONTACTS_ROUTE, [id], isInTheBasket));

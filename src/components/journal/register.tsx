@@ -13,7 +13,6 @@ const journal: Area = {
       path: '/journal/:index',
       title: ({ logJournal }, key) => (key !== '0' && logJournal.journal[key]?.journalName) || TITLE,
       Component: later('JournalScreen'),
-      isSection: true,
       TitleExtras: JournalRefreshButton,
       search: {
         Filter: later('JournalFilterPanel'),

@@ -7,6 +7,7 @@ import { Stacked } from '../common/layout';
 import { PageTabs } from '../common/PageTabs';
 import { TabPanel } from '../common/TabPanel';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
+import { useChanges } from '../shell/useChanges';
 import { ConnectionTab } from './connection/ConnectionTab';
 import { MailingsTab } from './mailings/MailingsTab';
 import { MailSecurityTab } from './MailSecurityTab';
@@ -33,6 +34,7 @@ function MailAccountSettings({ accountId }: { readonly accountId: number }) {
   const tab = useAppSelector(({ user }) => user.userTabs.find((one) => one.route === route));
   const asked = tab?.index ?? 0;
   const [isEdited, setIsEdited] = useState(false);
+  useChanges(isEdited);
   // Whatever leads to another page: the user first decides what becomes of the changed connection.
   const isHeld = isEdited && asked !== CONNECTION;
   const shown = isHeld ? CONNECTION : asked;

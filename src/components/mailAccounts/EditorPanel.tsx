@@ -2,8 +2,8 @@ import { X } from 'lucide-react';
 import { Fragment, type ReactNode, useState } from 'react';
 import { AppIconButton } from '../common/AppIconButton';
 import { PanelHead } from '../common/PanelHead';
-import { UnsavedQuestion } from '../common/UnsavedQuestion';
 import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
+import { useUnsaved } from '../shell/useUnsaved';
 
 const WIDTH = 640;
 
@@ -12,7 +12,8 @@ export interface EditorExits {
   readonly leave: () => void;
   /** The same, but asks before something is lost. */
   readonly askAndLeave: () => void;
-  readonly onEdited: () => void;
+  /** Whether leaving would lose something. */
+  readonly onEdited: (isEdited: boolean) => void;
 }
 
 interface EditorPanelProps {
@@ -26,32 +27,25 @@ interface EditorPanelProps {
 /** Where a rule or a mailing is edited. A stray click beside the panel loses nothing. */
 export function EditorPanel({ isOpen, close, title, children }: EditorPanelProps) {
   const [isEdited, setIsEdited] = useState(false);
-  const [isAsked, setIsAsked] = useState(false);
   // The panel may open again before it has slid away.
   const [{ wasOpen, count }, setOpening] = useState({ wasOpen: isOpen, count: 0 });
   if (isOpen !== wasOpen) setOpening({ wasOpen: isOpen, count: isOpen ? count + 1 : count });
   const leave = (): void => {
-    setIsAsked(false);
     setIsEdited(false);
     close();
   };
-  const askAndLeave = (): void => (isEdited ? setIsAsked(true) : leave());
+  const { ask, question } = useUnsaved(isEdited, leave);
   return (
     <>
-      <TopBarDrawer
-        isOpen={isOpen}
-        close={leave}
-        ask={isEdited ? askAndLeave : undefined}
-        title={title}
-        width={WIDTH}
-        hasOwnHead
-      >
+      <TopBarDrawer isOpen={isOpen} close={leave} ask={ask} title={title} width={WIDTH} hasOwnHead>
         <PanelHead title={title}>
           <AppIconButton title="Закрыть" icon={<X />} clickAction={leave} />
         </PanelHead>
-        <Fragment key={count}>{children({ leave, askAndLeave, onEdited: () => setIsEdited(true) })}</Fragment>
+        <Fragment key={count}>
+          {children({ leave, askAndLeave: ask ?? leave, onEdited: setIsEdited })}
+        </Fragment>
       </TopBarDrawer>
-      <UnsavedQuestion isOpen={isAsked} close={() => setIsAsked(false)} leave={leave} />
+      {question}
     </>
   );
 }

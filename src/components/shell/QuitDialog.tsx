@@ -1,5 +1,5 @@
-import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
+import { quit } from '../../store/user/closeTabs';
 import { userActions } from '../../store/user/userSlice';
 import { ConfirmDialog } from '../common/ConfirmDialog';
 
@@ -21,7 +21,7 @@ export const QuitDialog = () => {
       failureText="Подождать"
       failureAction={close}
       successText="Выйти"
-      successAction={() => void requestMain('quit', true)}
+      successAction={() => dispatch(quit())}
     />
   );
 };

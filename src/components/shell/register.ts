@@ -1,14 +1,17 @@
 import { addNotification, notificationsSlice } from '../../store/notifications/notificationsSlice';
+import { quit } from '../../store/user/closeTabs';
 import { userActions } from '../../store/user/userSlice';
 import type { Area } from './area';
+import { ClosingQuestions } from './ClosingQuestions';
 import { QuitDialog } from './QuitDialog';
 import { startFrame } from './startFrame';
 
 const shell: Area = {
   slices: [notificationsSlice],
-  dialogs: [QuitDialog],
+  dialogs: [QuitDialog, ClosingQuestions],
   channels: {
     quitQuestion: (isAsked) => userActions.changeShowQuitDialog(isAsked),
+    changesQuestion: () => quit(),
   },
   pushes: {
     appNotification: (notice) => addNotification(notice),

@@ -1,8 +1,8 @@
 import { useId, useState } from 'react';
+import { isAlike } from '../../shared/isAlike';
 import { certificatesActions } from '../../store/certificates/certificatesSlice';
 import { openCertificateInfo } from '../../store/certificates/certificateInfo';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { userActions } from '../../store/user/userSlice';
 import { saveEditedService } from '../../store/webApi/allowedServices';
 import { webApiActions } from '../../store/webApi/webApiSlice';
 import type { TrustedServiceRecord } from '../../types/trustedService';
@@ -17,6 +17,8 @@ import { PageTabs } from '../common/PageTabs';
 import { TabPanel } from '../common/TabPanel';
 import { useSavedForm } from '../common/useSavedForm';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
+import { useCloseTab } from '../shell/useCloseTab';
+import { useChanges } from '../shell/useChanges';
 import { SignCertificateEditCard } from '../signProfiles/SignCertificateEditCard';
 import { ConnectionSecurityStatus } from './ConnectionSecurityStatus';
 import { ResourceCertificateCard } from './ResourceCertificateCard';
@@ -37,12 +39,14 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
   const opened = useOpenedInfo(route);
   const row = useId();
   const [page, setPage] = useState(0);
-  const close = (): void => void dispatch(userActions.closeTab(route));
+  const [begun] = useState(draft);
+  useChanges(!isAlike(draft, begun));
+  const close = useCloseTab();
 
   const { form, button } = useSavedForm({
     check: () => route,
     save: async () => {
-      if (await dispatch(saveEditedService(route))) close();
+      if (await dispatch(saveEditedService(route, begun))) close();
     },
   });
 

@@ -166,21 +166,21 @@ it.each([
   expect(isOff('Выполнить')).toBe(isRefused);
 });
 
-it('saves what was changed of a service, but not the certificate that it had when the tab was opened', async () => {
+it('saves what was changed of a service, and nothing else that it had when the tab was opened', async () => {
   const certificate = { hash: 'old', x509: 'old' };
-  store.dispatch(editTrustedService({ id: 3, name: 'https://a.example:8443', certificate }));
+  const begun = { id: 3, name: 'https://a.example:8443', verifySignBackgroundMode: true, certificate };
+  store.dispatch(editTrustedService(begun));
   const key = 'a.example:8443';
   const route = `/trustedServiceSettings/:${key}`;
   store.dispatch(webApiActions.changeTrustedServiceDraft({ key, serviceDraft: { archivedCopy: true } }));
   vi.mocked(requestMain).mockResolvedValueOnce({ errorMsgs: [{ title: 'Нет места' }] });
-  expect(await store.dispatch(saveEditedService(route))).toBe(false);
+  expect(await store.dispatch(saveEditedService(route, begun))).toBe(false);
   vi.mocked(requestMain).mockResolvedValueOnce({ data: {} });
-  expect(await store.dispatch(saveEditedService(route))).toBe(true);
+  expect(await store.dispatch(saveEditedService(route, begun))).toBe(true);
   expect(requestMain).toHaveBeenNthCalledWith(2, 'saveTrustedService', {
     id: 3,
     name: 'https://a.example:8443',
     archivedCopy: true,
-    signCertificate: null,
   });
 });
 
@@ -204,6 +204,5 @@ it('lets go of the certificate of a service only when it has left the personal o
   expect(requestMain).toHaveBeenCalledWith('saveTrustedService', {
     id: 3,
     name: service.name,
-    signCertificate: null,
   });
 });

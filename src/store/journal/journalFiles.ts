@@ -23,6 +23,8 @@ export const saveChosenJournalEntries = (
     const { data, errorMsgs } = await requestMain('saveJournalEntries', {
       entries: chosenEntries(getState(), index),
       originFilepath: getState().logJournal.journal[index]?.journalPath ?? '',
+      // The current journal grows, and the program alone writes it.
+      ...(index !== '0' && { facts: getState().logJournal.journal[index]?.journalFacts }),
       createTmpFile,
     });
     if (!errorMsgs?.length) return data || undefined;

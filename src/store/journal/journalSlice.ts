@@ -1,5 +1,6 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { APP_WITH_MAIL } from '../../constants/build';
+import type { FileFacts } from '../../types/fileInfo';
 import type { JournalEntry, JournalSettings } from '../../types/journal';
 import { deleteTabData } from '../deleteTabData';
 import { applySearch, clearSearch } from '../searchActions';
@@ -16,6 +17,8 @@ export interface JournalTabData {
   /** The archive's file name. */
   readonly journalName?: string;
   readonly journalPath?: string;
+  /** As the file was when it was read. */
+  readonly journalFacts?: FileFacts;
 }
 
 export interface JournalSearchParams {
@@ -84,7 +87,7 @@ export const journalSlice = createSlice({
   reducers: {
     /** Replaces what is given, keeps the rest. */
     saveJournal: (state, { payload }: PayloadAction<JournalTabData & { readonly index: string }>) => {
-      const { index, journalFile, journalName, journalPath } = payload;
+      const { index, journalFile, journalName, journalPath, journalFacts } = payload;
       // The same numbers mean other entries in another file.
       if (journalPath && journalPath !== state.journal[index]?.journalPath) beginAnew(state, index);
       state.journal[index] = {
@@ -92,6 +95,7 @@ export const journalSlice = createSlice({
         ...(journalFile && { journalFile: whole(journalFile) }),
         ...(journalName && { journalName }),
         ...(journalPath && { journalPath }),
+        ...(journalFacts && { journalFacts }),
       };
     },
     changeSelectedNoteId: (

@@ -41,7 +41,8 @@ export const readJournal =
         if (!isOpen()) return;
         if (!isWhole && entries.length < 2 * shown) continue;
         if (isFirst) dispatch(journalActions.changeSelectedNoteId({ index, id: '' }));
-        dispatch(journalActions.saveJournal({ index, journalFile: entries, journalPath: data.filepath }));
+        const { filepath: journalPath, facts: journalFacts } = data;
+        dispatch(journalActions.saveJournal({ index, journalFile: entries, journalPath, journalFacts }));
         shown = entries.length;
         isFirst = false;
       }

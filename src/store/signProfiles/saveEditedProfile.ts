@@ -6,6 +6,7 @@ import type { AppThunk } from '../state';
 import { tabKey } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
 import type { Notice } from '../user/userState';
+import { visitOf } from '../user/visits';
 import { saveSignProfileToDb } from './signProfileRequests';
 import { signProfilesActions } from './signProfilesSlice';
 
@@ -17,7 +18,10 @@ const withoutPictures = (stamp: StampAreaSettings): StampAreaSettings => ({
   pdfMarkedArea: stamp.pdfMarkedArea && { ...stamp.pdfMarkedArea, pdfToImg: null, stampImage: undefined },
 });
 
-/** Stores the profile that a tab edits; false when that has failed, and the tab still has everything. */
+/**
+ * Stores the profile that a tab edits; false when that has failed, and the tab still has everything, or when the tab was closed
+ * while a slow drive was asked.
+ */
 export const saveEditedProfile =
   (route: string): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
@@ -25,6 +29,7 @@ export const saveEditedProfile =
     const key = tabKey(route);
     const draft = settings.settingsProfileDraft[key];
     if (!draft) return false;
+    const visit = visitOf(route);
     const stamp = imageAreaOf(documents, route);
     const profile = { ...draft, imageArea: stamp && withoutPictures(stamp) };
     try {
@@ -37,6 +42,7 @@ export const saveEditedProfile =
         };
         throw [missing];
       }
+      if (visit.aborted) return false;
       const id = await saveSignProfileToDb(Number(key), profile);
       const stored = getState().settings.settingsProfile;
       dispatch(signProfilesActions.saveAllProfiles({ ...stored, [id]: { ...profile, id } }));

@@ -1,4 +1,4 @@
-import type { UserState, UserTab } from './userState';
+import type { Closing, UserState, UserTab } from './userState';
 
 /** What the user sees is no longer marked. */
 function show(state: UserState, index: number): void {
@@ -79,6 +79,13 @@ export function closeTab(state: UserState, route: string): void {
     else if (parentRoute === state.homeTab.route) show(state, -1);
   }
   deleteTab(state, index);
+}
+
+/** Those that have closed in the meantime are passed over. */
+export function closeTabs(state: UserState, { routes, shown }: Closing): void {
+  const next = findTab(state, shown);
+  if (shown !== undefined && next !== -1) show(state, next);
+  for (const route of routes) if (findTab(state, route) !== -1) closeTab(state, route);
 }
 
 export function changeCurrentTab(state: UserState, tab: UserTab): void {

@@ -4,6 +4,7 @@ import { reducerOf as by } from '../reducerOf';
 import { applySearch, clearSearch } from '../searchActions';
 import { setterOf } from '../setterOf';
 import * as errors from './errors';
+import { routeFamily, tabKey } from './routes';
 import * as search from './search';
 import { selectCurrentRoute } from './selectors';
 import * as tabs from './tabs';
@@ -18,6 +19,9 @@ const next = (key: Counter) => (state: UserState) => {
 
 /** Search and sorting are kept under the full route, which ends in the index or is the one word alone. */
 function forgetTab(state: UserState, { route, index }: ClosedTab): void {
+  const forms = Object.entries(state.changedForms);
+  const others = forms.filter(([, place]) => routeFamily(place) !== route || tabKey(place) !== index);
+  if (others.length < forms.length) state.changedForms = Object.fromEntries(others);
   for (const fullRoute of [`/${route}`, `/${route}/:${index}`]) {
     delete state.searchString[fullRoute];
     // The order of the letters is a habit, not part of one visit.
@@ -34,6 +38,13 @@ export const userSlice = createSlice({
     changeCurrentTab: by(tabs.changeCurrentTab),
     setCurrentTab: by(tabs.setCurrentTab),
     closeTab: by(tabs.closeTab),
+    closeTabs: by(tabs.closeTabs),
+    askBeforeClosing: set('closing'),
+    /** Without a route it holds nothing any more that would be lost. */
+    noteForm: by((state, { form, route }: { form: string; route?: string }) => {
+      const { [form]: _, ...others } = state.changedForms;
+      state.changedForms = route === undefined ? others : { ...others, [form]: route };
+    }),
     deleteTab: by(tabs.deleteTab),
     deleteAllExceptThisTab: by(tabs.deleteAllExceptThisTab),
     deleteTabsStartingFromIndex: by(tabs.deleteTabsStartingFromIndex),

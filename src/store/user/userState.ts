@@ -96,6 +96,25 @@ export interface UserState {
   };
   appEvaluation: AppEvaluation;
   showQuitDialog: boolean;
+
+  /** Forms that hold something that is not saved, each with the route of its tab. */
+  changedForms: Readonly<Record<string, string>>;
+  /** What the user wants to close, while he is asked about it. */
+  closing?: AskedClosing;
+}
+
+/** Tabs that are to be closed. */
+export interface Closing {
+  readonly routes: readonly string[];
+  /** That of the tab whose neighbours go: it is shown then. */
+  readonly shown?: string;
+}
+
+/** Nothing but the end of the program closes no tabs. */
+export interface AskedClosing extends Closing {
+  readonly isQuitting?: boolean;
+  /** What would be lost: a run that is under way, changes. Asked one after the other. */
+  readonly questions: readonly ('run' | 'changes')[];
 }
 
 /** The user's rating of the program, as stored. */
@@ -150,4 +169,5 @@ export const initialUserState: UserState = {
   },
   appEvaluation: { rating: null },
   showQuitDialog: false,
+  changedForms: {},
 };

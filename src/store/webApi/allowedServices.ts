@@ -1,4 +1,5 @@
 import { isSameInStore } from '../../shared/certificateLists';
+import { isAlike } from '../../shared/isAlike';
 import { readableNames } from '../../shared/readableNames';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
@@ -40,17 +41,22 @@ export const editTrustedService =
     dispatch(userActions.createNewTab({ route, label: nameOfService(service.name), parentRoute }));
   };
 
-/** Stores what a tab has changed; false when that has failed, and the tab still has everything. */
+/**
+ * Stores what a tab has changed since it was `begun`: the rest may have been changed elsewhere. False when that has failed, and
+ * the tab still has everything.
+ */
 export const saveEditedService =
-  (route: string): AppThunk<Promise<boolean>> =>
+  (route: string, begun: TrustedServiceRecord): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     const draft = getState().webApi.trustedServiceDrafts[tabKey(route)];
     if (!draft) return false;
     // The service may have shown a new certificate meanwhile, which the user has accepted: that one stays.
-    const { certificate: _, certificateX509: __, chain: ___, ...changes } = draft;
+    const { id, name, certificate: _, certificateX509: __, chain: ___, ...own } = draft;
+    const changes = Object.entries(own).filter(
+      ([field, value]) => !isAlike(value, begun[field as keyof TrustedServiceRecord]),
+    );
     try {
-      const signCertificate = draft.signCertificate ?? null;
-      dataOf(await requestMain('saveTrustedService', { ...changes, signCertificate }));
+      dataOf(await requestMain('saveTrustedService', { ...Object.fromEntries(changes), id, name }));
     } catch (error) {
       dispatch(tellFailure(route, error));
       return false;

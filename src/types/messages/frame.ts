@@ -30,6 +30,8 @@ export interface FrameRequests {
    */
   keepTempFolders(folders: readonly string[]): void;
   quit(forceQuit?: boolean): void;
+  /** Whether some form holds what is not saved: the user is asked before he quits. */
+  noteChanges(areThere: boolean): void;
   writeJournalInformation(record: ErrorMsg): void;
 
   getTrustedServices(): TrustedServiceRecord[] | false;
@@ -97,6 +99,8 @@ export interface FrameChannels {
   programEnds: true;
   /** Asks whether to quit although work is under way. */
   quitQuestion: true;
+  /** Quits, unless the user wants to keep what he has changed in some form. */
+  changesQuestion: true;
   /** Asks the preloader to show the question about earlier profiles. */
   showImportDialog: true;
   /** Earlier profiles were imported after the page has read the stored ones: it reads them anew, and says `profilesAreRead`. */

@@ -15,6 +15,7 @@ import { TabPanel } from '../../common/TabPanel';
 import { TickLine } from '../../common/TickLine';
 import { useSavedForm } from '../../common/useSavedForm';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
+import { useChanges } from '../../shell/useChanges';
 import { KeyParametersForm } from './KeyParametersForm';
 import { OwnerFieldsForm } from './OwnerFieldsForm';
 import { ownerData } from './ownerData';
@@ -100,6 +101,8 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   const [refused, setRefused] = useState<CertificateRequestTemplate>();
   const [keyParams, setKeyParams] = useState<Typed>(() => ({ containerName: uuidv4() }));
   const [takenName, setTakenName] = useState<string>();
+  // A key has a name from the beginning.
+  useChanges(Object.keys(owner).length > 0 || Object.keys(keyParams).length > 1);
   const key = keyForm(template, keyParams, provider);
   const named = ownerFields(template);
   const faulty = named.filter((field) => ownerError(owner, field));

@@ -29,6 +29,7 @@ export function BookGroupDialog({ task, close }: BookGroupDialogProps) {
     <DialogFrame
       isOpen={task !== undefined}
       close={close}
+      closesByButtons
       title={shown ? TITLES[shown.kind][isNew ? 'isNew' : 'isEdited'] : ''}
       actions={
         <>

@@ -1,8 +1,7 @@
 import InputAdornment from '@mui/material/InputAdornment';
 import { styled } from '@mui/material/styles';
 import { useState } from 'react';
-import { useAppDispatch } from '../../../store/state';
-import { userActions } from '../../../store/user/userSlice';
+import { isAlike } from '../../../shared/isAlike';
 import { ChoiceField } from '../../common/ChoiceField';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FieldRow } from '../../common/FieldRow';
@@ -12,7 +11,8 @@ import { InputField } from '../../common/InputField';
 import { PasswordField } from '../../common/PasswordField';
 import { TickLine } from '../../common/TickLine';
 import { useSavedForm } from '../../common/useSavedForm';
-import { useTabRoute } from '../../shell/tabPlace';
+import { useCloseTab } from '../../shell/useCloseTab';
+import { useChanges } from '../../shell/useChanges';
 
 const Form = styled(FormPage)({ '& section': { paddingBlock: 12 } });
 
@@ -53,10 +53,14 @@ interface RemoteBookFormProps<Name extends string> {
 }
 
 /** Access to an address book on a server: a directory, or an account of a contacts server. */
-export function RemoteBookForm<Name extends string>({ sections, begun, save }: RemoteBookFormProps<Name>) {
-  const dispatch = useAppDispatch();
-  const route = useTabRoute();
+export function RemoteBookForm<Name extends string>({
+  sections,
+  begun: given,
+  save,
+}: RemoteBookFormProps<Name>) {
+  const [begun] = useState(given);
   const [values, setValues] = useState(begun);
+  useChanges(!isAlike(values, begun));
   const [checked, setChecked] = useState<ReadonlySet<Name>>(new Set());
 
   const shown = Object.values(sections)
@@ -65,7 +69,7 @@ export function RemoteBookForm<Name extends string>({ sections, begun, save }: R
   const [first] = shown;
   const errorOf = ({ name, kind, errorOf: find }: BookField<Name>): string | undefined =>
     find?.(kind === 'password' ? values[name] : values[name].trim());
-  const close = (): void => void dispatch(userActions.closeTab(route));
+  const close = useCloseTab();
 
   function change(name: Name, value: string): void {
     setValues({ ...values, [name]: value });

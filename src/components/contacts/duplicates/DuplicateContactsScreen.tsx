@@ -2,18 +2,16 @@ import { useCallback, useEffect, useState } from 'react';
 import type { Duplicates } from '../../../store/contacts/contactsState';
 import { mergeAllDuplicates, renewDuplicates, selectDuplicates } from '../../../store/contacts/duplicates';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { userActions } from '../../../store/user/userSlice';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { PanelBody } from '../../common/layout';
 import { LongStack } from '../../common/LongStack';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
-import { useTabRoute } from '../../shell/tabPlace';
+import { useCloseTab } from '../../shell/useCloseTab';
 import { DuplicatesBox, heightOfBox } from './DuplicatesBox';
 
 /** Local contacts that share an e-mail address, to be joined into one. */
 export function DuplicateContactsScreen() {
   const dispatch = useAppDispatch();
-  const route = useTabRoute();
   const duplicates = useAppSelector(selectDuplicates);
   const isMerging = useAppSelector(({ contacts }) => contacts.mergeRun !== undefined);
   /** By their addresses. */
@@ -25,7 +23,7 @@ export function DuplicateContactsScreen() {
     void dispatch(renewDuplicates());
   }, [dispatch]);
 
-  const close = (): void => void dispatch(userActions.closeTab(route));
+  const close = useCloseTab();
   const toggle = (email: string): void => {
     const next = new Set(open);
     if (!next.delete(email)) next.add(email);

@@ -3,6 +3,7 @@ import { CirclePlus, FolderInput } from 'lucide-react';
 import { useId, useState } from 'react';
 import { AddressBookType } from '../../../constants/addressBooks';
 import { contactType } from '../../../shared/contactIds';
+import { isAlike } from '../../../shared/isAlike';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { addCertificateFromFile } from '../../../store/contacts/addCertificateFromFile';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
@@ -17,6 +18,8 @@ import { TabPanel } from '../../common/TabPanel';
 import { Toolbar } from '../../common/Toolbar';
 import { useSavedForm } from '../../common/useSavedForm';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
+import { useCloseTab } from '../../shell/useCloseTab';
+import { useChanges } from '../../shell/useChanges';
 import { MoveToGroupPanel } from '../MoveToGroupPanel';
 import { ContactFields } from './ContactFields';
 import {
@@ -72,20 +75,23 @@ function ContactEditor() {
   const [begun, setBegun] = useState(() => formOf(contact));
   const [values, setValues] = useState(begun);
   const [errors, setErrors] = useState<FormErrors>({});
+  const [given, setGiven] = useState({ certificates, groupId });
   if (source !== contact) {
     // Somebody has changed the contact elsewhere.
     const now = formOf(contact);
     const joined = joinForms(values, begun, now);
     setSource(contact);
+    setGiven({ certificates, groupId });
     setBegun(now);
     setValues(joined.values);
     setErrors({ ...errors, ...joined.notes });
   }
+  useChanges(!isAlike(values, begun) || certificates !== given.certificates || groupId !== given.groupId);
   const row = useId();
   const [page, setPage] = useState(DATA);
   const [isMoving, setIsMoving] = useState(false);
 
-  const close = (): void => void dispatch(userActions.closeTab(route));
+  const close = useCloseTab();
 
   function change(changes: Partial<ContactForm>): void {
     setValues({ ...values, ...changes });

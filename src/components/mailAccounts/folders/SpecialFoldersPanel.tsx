@@ -5,9 +5,9 @@ import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { InfoHint } from '../../common/InfoHint';
 import { LoadingOverlay } from '../../common/LoadingOverlay';
 import { PanelBody } from '../../common/layout';
-import { UnsavedQuestion } from '../../common/UnsavedQuestion';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabRoute } from '../../shell/tabPlace';
+import { useUnsaved } from '../../shell/useUnsaved';
 import { useAccount } from '../useAccount';
 import { DropFoldersDialog } from './DropFoldersDialog';
 import { ReportsTick } from './ReportsTick';
@@ -23,27 +23,26 @@ interface SpecialFoldersPanelProps {
 
 /** Which folders for a purpose a stored account has. Nothing changes before "Сохранить" is pressed. */
 export function SpecialFoldersPanel({ isOpen, close, accountId }: SpecialFoldersPanelProps) {
-  const [isAsked, setIsAsked] = useState(false);
   const [isEdited, setIsEdited] = useState(false);
   const leave = (): void => {
-    setIsAsked(false);
     setIsEdited(false);
     close();
   };
-  const askAndLeave = (): void => (isEdited ? setIsAsked(true) : leave());
+  const { ask, question } = useUnsaved(isEdited, leave);
+  const askAndLeave = ask ?? leave;
   return (
     <>
       <TopBarDrawer
         isOpen={isOpen}
         close={askAndLeave}
-        ask={isEdited ? askAndLeave : undefined}
+        ask={ask}
         title={FOLDERS}
         width={568}
         actions={<InfoHint about text={FOLDERS_HINT} />}
       >
         <FoldersForm accountId={accountId} cancel={askAndLeave} leave={leave} onEdited={setIsEdited} />
       </TopBarDrawer>
-      <UnsavedQuestion isOpen={isAsked} close={() => setIsAsked(false)} leave={leave} />
+      {question}
     </>
   );
 }

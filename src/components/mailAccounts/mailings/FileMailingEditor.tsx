@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
+import { isAlike } from '../../../shared/isAlike';
 import { saveMailings } from '../../../store/mail/accounts/saveLists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailingSettings } from '../../../types/mailRules';
@@ -57,6 +58,8 @@ function Editor({ accountId, mailing, leave, askAndLeave, onEdited }: EditorProp
   /** As it was when the panel opened. */
   const [begun] = useState(() => mailing ?? newMailing(mailings));
   const [form, setForm] = useState(begun);
+  const isEdited = !isAlike(form, begun);
+  useEffect(() => onEdited(isEdited), [isEdited, onEdited]);
   const { foldersPaths } = form;
   const moveFolders = moveFoldersOf(form);
   const { missing, look } = useMissingFolders([
@@ -68,7 +71,6 @@ function Editor({ accountId, mailing, leave, askAndLeave, onEdited }: EditorProp
   const change = (changes: Partial<MailingSettings>, field?: string): void => {
     setForm((before) => ({ ...before, ...changes }));
     if (field) touch(field);
-    onEdited();
   };
 
   async function check(): Promise<MailingSettings | undefined> {
@@ -125,7 +127,6 @@ function Editor({ accountId, mailing, leave, askAndLeave, onEdited }: EditorProp
         change={(next, field) => {
           setForm((before) => ({ ...before, foldersPaths: next(before.foldersPaths) }));
           if (field) touch(field);
-          onEdited();
         }}
       />
 

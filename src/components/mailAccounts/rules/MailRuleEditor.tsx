@@ -1,5 +1,6 @@
 import FormHelperText from '@mui/material/FormHelperText';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
+import { isAlike } from '../../../shared/isAlike';
 import { saveRules } from '../../../store/mail/accounts/saveLists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailProcessingRule, RuleAction } from '../../../types/mailRules';
@@ -30,6 +31,9 @@ import {
 import { findFolder } from './ruleInWords';
 
 const LONGEST_NAME = 250;
+
+/** A folder may have gone since the rule was saved. */
+const FOLDERS = ['saveAttachments', 'moveTo'];
 
 interface MailRuleEditorProps {
   readonly accountId: number;
@@ -69,19 +73,21 @@ function Editor({ accountId, rule: given, leave, onEdited }: EditorProps) {
   const recent = useRecentContacts(accountId);
   /** As it was when the panel opened. */
   const [rule] = useState(given);
-  const [form, setForm] = useState(() => formOf(rule, rules));
+  const [begun] = useState(() => formOf(rule, rules));
+  const [form, setForm] = useState(begun);
+  const isEdited = !isAlike(form, begun);
+  useEffect(() => onEdited(isEdited), [isEdited, onEdited]);
   const { name, isAtLeastOne, conditions, action } = form;
   const { missing, look } = useMissingFolders([action.saveAttachmentsPath]);
   const target = findFolder({ folders, accounts }, action.moveToFolderId);
   const known = { hasTarget: target !== undefined, missing };
   const errors = ruleErrors(form, known);
-  const { shown, touch } = useShownErrors(errors);
+  const { shown, touch } = useShownErrors(errors, rule ? FOLDERS : []);
 
   /** Changes the form as it is by then: what a dialog answers comes late. */
   const change = (next: (before: RuleForm) => Partial<RuleForm>, field?: string): void => {
     setForm((before) => ({ ...before, ...next(before) }));
     if (field) touch(field);
-    onEdited();
   };
   const act = (changes: Partial<RuleAction>, field?: string): void =>
     change((before) => ({ action: { ...before.action, ...changes } }), field);

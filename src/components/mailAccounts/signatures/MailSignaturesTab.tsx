@@ -11,6 +11,7 @@ import { AppIconButton } from '../../common/AppIconButton';
 import { SideBySide } from '../../common/layout';
 import { PanelEntry, PanelList } from '../../common/PanelList';
 import { useTabRoute } from '../../shell/tabPlace';
+import { useChanges } from '../../shell/useChanges';
 import { useAccount } from '../useAccount';
 import { SignatureEditor } from './SignatureEditor';
 import { changeSignature, editorKey, MOST_SIGNATURES, newSignature } from './signatures';
@@ -40,23 +41,36 @@ export function MailSignaturesTab({ accountId }: { readonly accountId: number })
   const [added, setAdded] = useState<string>();
   const shown = signatures.find(({ id }) => id === chosen);
 
+  /** Texts that could not be stored yet: the account is shown as it was, its editor keeps them. */
+  const [unsaved, setUnsaved] = useState<Readonly<Record<string, string>>>({});
+  useChanges(Object.keys(unsaved).length > 0);
+
   /** Changes the list as it is by then: the last keys of a text come when another one is shown already. */
-  const change = (next: (list: readonly MailSignature[]) => readonly MailSignature[]): void =>
+  const change = (next: (list: readonly MailSignature[]) => readonly MailSignature[]): Promise<boolean> =>
     dispatch((_, getState) => {
       const now = selectAccount(getState(), accountId)?.mailAccountSignParams ?? [];
-      void dispatch(saveMailAccountSettings(route, accountId, { mailAccountSignParams: next(now) }));
+      return dispatch(saveMailAccountSettings(route, accountId, { mailAccountSignParams: next(now) }));
     });
+
+  async function edit(id: string, changes: Partial<MailSignature>): Promise<void> {
+    const { signTextHtml = unsaved[id] } = changes;
+    if (signTextHtml === undefined) return void change((list) => changeSignature(list, id, changes));
+    setUnsaved((before) => ({ ...before, [id]: signTextHtml }));
+    const isStored = await change((list) => changeSignature(list, id, { ...changes, signTextHtml }));
+    const isStillUnsaved = ([one, html]: [string, string]): boolean => one !== id || html !== signTextHtml;
+    if (isStored) setUnsaved((before) => Object.fromEntries(Object.entries(before).filter(isStillUnsaved)));
+  }
 
   function add(): void {
     if (signatures.length >= MOST_SIGNATURES) return;
     const signature = newSignature(signatures);
-    change((list) => [...list, signature]);
+    void change((list) => [...list, signature]);
     setChosen(signature.id);
     setAdded(signature.id);
   }
 
   function remove(removed: string): void {
-    change((list) => list.filter(({ id }) => id !== removed));
+    void change((list) => list.filter(({ id }) => id !== removed));
     releaseEditor(editorKey(accountId, removed));
   }
 
@@ -84,9 +98,9 @@ export function MailSignaturesTab({ accountId }: { readonly accountId: number })
         <SignatureEditor
           key={shown.id}
           accountId={accountId}
-          signature={shown}
+          signature={{ ...shown, signTextHtml: unsaved[shown.id] ?? shown.signTextHtml }}
           isNew={shown.id === added}
-          onChange={(changes) => change((list) => changeSignature(list, shown.id, changes))}
+          onChange={(changes) => void edit(shown.id, changes)}
         />
       )}
     </SideBySide>

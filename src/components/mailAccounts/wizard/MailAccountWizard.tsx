@@ -14,6 +14,7 @@ import { FormSection } from '../../common/FormSection';
 import { LoadingOverlay } from '../../common/LoadingOverlay';
 import { useSavedForm } from '../../common/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
+import { useChanges } from '../../shell/useChanges';
 import { type ConnectionValues, paramsOf, serversFor, valuesOf } from '../connection/connectionForm';
 import { Fields } from '../connection/Fields';
 import { FormNote } from '../connection/FormNote';
@@ -53,6 +54,7 @@ export function MailAccountWizard() {
   const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
   const { values, errors, setErrors, change, leaveField, check } = useConnectionForm(valuesOf());
   const [typed, setTyped] = useState<ReadonlySet<string>>(new Set());
+  useChanges(typed.size > 0);
   const [isSecondStep, setIsSecondStep] = useState(false);
   const [failure, setFailure] = useState<ConnectionFailure>();
   const [folders, setFolders] = useState<SpecialFolders>({});

@@ -4,24 +4,33 @@ import MenuItem from '@mui/material/MenuItem';
 import { saveHomeTabToDb } from '../../../store/requests/userParams';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
+import type { UserTab } from '../../../store/user/userState';
 import { useAreas } from '../joinAreas';
+import { useCloseTabs } from './useCloseTabs';
 
 /** Where the menu of a tab is open; closed while there is no place. */
 export interface TabMenuPlace {
   readonly mouseX: number | null;
   readonly mouseY: number | null;
-  readonly index: number;
+  /** The tab itself: its place may be another one's by then. */
+  readonly route: string;
 }
 
-export const TAB_CONTEXT_MENU_CLOSED: TabMenuPlace = { mouseX: null, mouseY: null, index: 0 };
+export const TAB_CONTEXT_MENU_CLOSED: TabMenuPlace = { mouseX: null, mouseY: null, route: '' };
+
+const routesOf = (tabs: readonly UserTab[]): string[] => tabs.map(({ route }) => route);
 
 export const TabMenu = ({ place, close }: { readonly place: TabMenuPlace; readonly close: () => void }) => {
   const dispatch = useAppDispatch();
   const { canBeHome } = useAreas();
-  const tab = useAppSelector(({ user }) => user.userTabs[place.index]);
+  const closeTabs = useCloseTabs();
+  const tabs = useAppSelector(({ user }) => user.userTabs);
   const homeRoute = useAppSelector(({ user }) => user.homeTab.route);
-  const { mouseX, mouseY, index } = place;
-  const isOpen = mouseX !== null && mouseY !== null;
+  const { mouseX, mouseY, route } = place;
+  const index = tabs.findIndex((one) => one.route === route);
+  const tab = tabs[index];
+  // A letter that has gone out closes its tab behind the open menu.
+  const isOpen = mouseX !== null && mouseY !== null && tab !== undefined;
   const isOffered = tab !== undefined && tab.route !== homeRoute && canBeHome(tab.route);
 
   const choose = (action: () => void) => () => {
@@ -52,15 +61,15 @@ export const TabMenu = ({ place, close }: { readonly place: TabMenuPlace; readon
         </MenuItem>,
         <Divider component="li" key="line" />,
       ]}
-      <MenuItem onClick={choose(() => dispatch(userActions.deleteAllExceptThisTab(index)))}>
+      <MenuItem
+        onClick={choose(() => closeTabs({ routes: routesOf(tabs.toSpliced(index, 1)), shown: route }))}
+      >
         Закрыть другие вкладки
       </MenuItem>
-      <MenuItem onClick={choose(() => dispatch(userActions.deleteTabsStartingFromIndex(index + 1)))}>
+      <MenuItem onClick={choose(() => closeTabs({ routes: routesOf(tabs.slice(index + 1)), shown: route }))}>
         Закрыть вкладки справа
       </MenuItem>
-      <MenuItem onClick={choose(() => dispatch(userActions.deleteTabsStartingFromIndex(0)))}>
-        Закрыть все вкладки
-      </MenuItem>
+      <MenuItem onClick={choose(() => closeTabs({ routes: routesOf(tabs) }))}>Закрыть все вкладки</MenuItem>
     </Menu>
   );
 };

@@ -4,11 +4,13 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
+import type { UserTab } from '../../../store/user/userState';
 import { useHiddenSides } from '../../common/useHiddenSides';
 import { useShortcuts } from '../../common/useShortcuts';
 import { theme } from '../../theme/theme';
 import { TabChip } from './TabChip';
 import { TAB_CONTEXT_MENU_CLOSED, TabMenu } from './TabMenu';
+import { useCloseTabs } from './useCloseTabs';
 
 /** Two tabs, which have no more room than they need when there is something to scroll. */
 const SCROLL_STEP_PX = 2 * theme.look.size.tabWidth;
@@ -32,6 +34,7 @@ const Arrow = styled(ButtonBase)(({ theme: { look } }) => ({
 /** The open tabs, one in reach of the Tab key; the arrow keys lead to the others. */
 export const TabStrip = () => {
   const dispatch = useAppDispatch();
+  const closeTabs = useCloseTabs();
   const tabs = useAppSelector(({ user }) => user.userTabs);
   const current = useAppSelector(({ user }) => user.currentTab);
   const [menu, setMenu] = useState(TAB_CONTEXT_MENU_CLOSED);
@@ -47,6 +50,10 @@ export const TabStrip = () => {
     strip.current?.querySelector<HTMLElement>('[aria-selected=true]')?.focus();
   };
 
+  const close = (tab: UserTab | undefined): void => {
+    if (tab) closeTabs({ routes: [tab.route] });
+  };
+
   /** Beyond the last tab the first one follows. */
   const select = (index: number): void => {
     dispatch(userActions.setCurrentTab((index + tabs.length) % tabs.length));
@@ -55,7 +62,7 @@ export const TabStrip = () => {
   useShortcuts({
     'Ctrl+Tab': () => select(current + 1),
     'Ctrl+Shift+Tab': () => select(Math.max(current, 0) - 1),
-    'Ctrl+W': () => dispatch(userActions.deleteTab(current)),
+    'Ctrl+W': () => close(tabs[current]),
   });
 
   const onKeyDown = (event: KeyboardEvent, index: number): void => {
@@ -65,7 +72,7 @@ export const TabStrip = () => {
       (strip.current?.children[(target + tabs.length) % tabs.length] as HTMLElement).focus();
       select(target);
     } else if (event.key === 'Enter' || event.key === ' ') select(index);
-    else if (event.key === 'Delete') dispatch(userActions.deleteTab(index));
+    else if (event.key === 'Delete') close(tabs[index]);
     else return;
     event.preventDefault();
     // The tab that is current now takes the focus along, once it is drawn.
@@ -100,10 +107,10 @@ export const TabStrip = () => {
             // On the start page no tab is the current one.
             isInReach={index === Math.max(current, 0)}
             onSelect={() => dispatch(userActions.setCurrentTab(index))}
-            onClose={() => dispatch(userActions.deleteTab(index))}
+            onClose={() => close(tab)}
             onMenu={(event) => {
               event.preventDefault();
-              setMenu({ mouseX: event.clientX, mouseY: event.clientY, index });
+              setMenu({ mouseX: event.clientX, mouseY: event.clientY, route: tab.route });
             }}
             onKeyDown={(event) => onKeyDown(event, index)}
           />

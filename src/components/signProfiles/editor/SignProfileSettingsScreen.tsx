@@ -1,16 +1,18 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import OutlinedInput from '@mui/material/OutlinedInput';
 import { useId, useState } from 'react';
+import { isAlike } from '../../../shared/isAlike';
 import { saveEditedProfile } from '../../../store/signProfiles/saveEditedProfile';
 import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { userActions } from '../../../store/user/userSlice';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FieldError } from '../../common/FieldError';
 import { FormPage } from '../../common/FormPage';
 import { FormSection } from '../../common/FormSection';
 import { useSavedForm } from '../../common/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
+import { useCloseTab } from '../../shell/useCloseTab';
+import { useChanges } from '../../shell/useChanges';
 import { EncryptionCertificatesEditor } from './EncryptionCertificatesEditor';
 import { ProfileOperationsEditor } from './ProfileOperationsEditor';
 import { profileErrors } from './profileErrors';
@@ -27,10 +29,12 @@ export function SignProfileSettingsScreen() {
   const isNew = useAppSelector(({ settings }) => settings.settingsProfile[index] === undefined);
   /** Told since "Сохранить" was pressed; the others are told at once. */
   const [told, setTold] = useState({ operations: false, path: false });
+  const [begun] = useState(draft);
+  useChanges(!isAlike(draft, begun));
   const errors = profileErrors(draft);
   const { operationSign, operationEncryption, profileName = '' } = draft;
 
-  const close = (): void => void dispatch(userActions.closeTab(route));
+  const close = useCloseTab();
 
   const { form, button } = useSavedForm({
     check: () => {

@@ -3,13 +3,11 @@ import { useState } from 'react';
 import { chooseProfile, selectChosenProfile } from '../../../store/signProfiles/chooseProfile';
 import { nameOfProfile } from '../../../store/signProfiles/nameOfProfile';
 import { addProfile, editProfile } from '../../../store/signProfiles/profileTabs';
-import { removeProfile } from '../../../store/signProfiles/signProfileRequests';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import {
   editTrustedService,
   loadTrustedServices,
   nameOfService,
-  removeTrustedService,
 } from '../../../store/webApi/allowedServices';
 import { selectCallerOfTab, selectCommandOfTab } from '../../../store/webApi/commandTabs';
 import { AppIconButton } from '../../common/AppIconButton';
@@ -23,6 +21,7 @@ import { AllowedServices } from '../../webApi/AllowedServices';
 import { isResourceValid } from '../../webApi/resourceVerdict';
 import { TrustedServiceView } from '../../webApi/TrustedServiceView';
 import { ProfileList } from './ProfileList';
+import { type Removed, RemovalQuestion } from './RemovalQuestion';
 import { SignProfileView } from './SignProfileView';
 
 /** Which profile applies here, and all others to choose from. */
@@ -51,9 +50,9 @@ export function SignProfilesPanel() {
     close();
     dispatch(service ? editTrustedService(service) : editProfile(viewed));
   };
-  const remove = (): void =>
-    void dispatch(service ? removeTrustedService(service) : removeProfile(route, viewed));
   const titleOfDetail = service ? nameOfService(service.name) : nameOfProfile(viewed, profile);
+  const [removed, setRemoved] = useState<Removed>();
+  const remove = (): void => setRemoved(service ? { service } : { id: viewed, name: titleOfDetail });
 
   return (
     <>
@@ -128,6 +127,7 @@ export function SignProfilesPanel() {
           </PanelBody>
         )}
       </TopBarDrawer>
+      <RemovalQuestion removed={removed} close={() => setRemoved(undefined)} />
     </>
   );
 }

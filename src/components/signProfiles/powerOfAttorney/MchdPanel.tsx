@@ -1,10 +1,10 @@
-import { useLayoutEffect, useState } from 'react';
+import { useLayoutEffect } from 'react';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectIsAttorneyChanged } from '../../../store/documents/powerOfAttorney';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
-import { UnsavedQuestion } from '../../common/UnsavedQuestion';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabRoute } from '../../shell/tabPlace';
+import { useUnsaved } from '../../shell/useUnsaved';
 import { AttorneyChoice } from './AttorneyChoice';
 
 const closePanel = (): AppThunk => (dispatch, getState) => {
@@ -19,33 +19,18 @@ export function MchdPanel() {
   const route = useTabRoute();
   const isOpen = useAppSelector(({ documents }) => documents.showMCHDPanel);
   const isChanged = useAppSelector((state) => isOpen && selectIsAttorneyChanged(state, route));
-  const [isAsked, setIsAsked] = useState(false);
-  const close = (): void => {
-    setIsAsked(false);
-    dispatch(closePanel());
-  };
+  const close = (): void => void dispatch(closePanel());
+  const { ask, question } = useUnsaved(isChanged, close);
 
   // It belongs to the tab that has opened it, and so does its question.
-  useLayoutEffect(
-    () => () => {
-      setIsAsked(false);
-      dispatch(closePanel());
-    },
-    [route, dispatch],
-  );
+  useLayoutEffect(() => () => void dispatch(closePanel()), [route, dispatch]);
 
   return (
     <>
-      <TopBarDrawer
-        isOpen={isOpen}
-        close={close}
-        ask={isChanged ? () => setIsAsked(true) : undefined}
-        title="Добавить доверенность"
-        width={640}
-      >
+      <TopBarDrawer isOpen={isOpen} close={close} ask={ask} title="Добавить доверенность" width={640}>
         <AttorneyChoice key={route} close={close} />
       </TopBarDrawer>
-      <UnsavedQuestion isOpen={isAsked} close={() => setIsAsked(false)} leave={close} />
+      {question}
     </>
   );
 }

@@ -1,0 +1,36 @@
+import { useEffect } from 'react';
+import { requestMain } from '../../store/requests/requestMain';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { goOnClosing, selectChangedTabs } from '../../store/user/closeTabs';
+import { userActions } from '../../store/user/userSlice';
+import { ConfirmDialog } from '../common/ConfirmDialog';
+import { UnsavedQuestion } from '../common/UnsavedQuestion';
+
+/** Asked before tabs or the whole program are closed with something that is not saved, or with a run under way. */
+export function ClosingQuestions() {
+  const dispatch = useAppDispatch();
+  const closing = useAppSelector(({ user }) => user.closing);
+  const hasChanges = useAppSelector((state) => selectChangedTabs(state).size > 0);
+  // Also the tray ends the program. Asked for that, the page repeats it: the main process then knows that it lives.
+  useEffect(() => void requestMain('noteChanges', hasChanges), [hasChanges, closing]);
+
+  const stay = (): void => void dispatch(userActions.askBeforeClosing(undefined));
+  const goOn = (): void => void (closing && dispatch(goOnClosing(closing)));
+  const question = closing?.questions[0];
+  return (
+    <>
+      <ConfirmDialog
+        showDialog={question === 'run'}
+        closeDialog={stay}
+        title="Закрытие вкладки"
+        messages={['Обработка не завершена. Остановить её и закрыть вкладку?']}
+        successText="Остановить"
+        successAction={goOn}
+        disableAutoClose
+        failureText="Отмена"
+        failureAction={stay}
+      />
+      <UnsavedQuestion isOpen={question === 'changes'} close={stay} leave={goOn} />
+    </>
+  );
+}

@@ -1,0 +1,18 @@
+import { useAppDispatch } from '../../../store/state';
+import { closeTabs } from '../../../store/user/closeTabs';
+import { tabKey } from '../../../store/user/routes';
+import type { Closing } from '../../../store/user/userState';
+import { useAreas } from '../joinAreas';
+
+/** Closes tabs on a click or a key, after the questions that it takes. */
+export function useCloseTabs(): (closing: Closing) => void {
+  const dispatch = useAppDispatch();
+  const { findScreen } = useAreas();
+  return (closing) =>
+    dispatch(
+      closeTabs(closing, (state, route) => {
+        const progress = findScreen(route)?.progress?.(state, tabKey(route));
+        return progress !== undefined && progress.percentsOfDone < 100;
+      }),
+    );
+}

@@ -1,0 +1,49 @@
+import { removeProfile } from '../../../store/signProfiles/signProfileRequests';
+import { useAppDispatch } from '../../../store/state';
+import { nameOfService, removeTrustedService } from '../../../store/webApi/allowedServices';
+import type { TrustedServiceRecord } from '../../../types/trustedService';
+import { ConfirmDialog } from '../../common/ConfirmDialog';
+import { useLast } from '../../common/useLast';
+import { useTabRoute } from '../../shell/tabPlace';
+
+/** A profile, or a web service with its permission. */
+export type Removed =
+  { readonly id: string; readonly name: string } | { readonly service: TrustedServiceRecord };
+
+interface RemovalQuestionProps {
+  /** The question is asked while there is one. */
+  readonly removed: Removed | undefined;
+  readonly close: () => void;
+}
+
+export function RemovalQuestion({ removed, close }: RemovalQuestionProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const shown = useLast(removed);
+  const service = shown && 'service' in shown ? shown.service : undefined;
+  return (
+    <ConfirmDialog
+      showDialog={removed !== undefined}
+      closeDialog={close}
+      title={service ? 'Удаление сервиса' : 'Удаление профиля'}
+      messages={
+        shown &&
+        ('service' in shown
+          ? [
+              `Удалить сервис «${nameOfService(shown.service.name)}»?`,
+              'При следующем обращении он снова запросит разрешение.',
+            ]
+          : [`Удалить профиль «${shown.name}»?`])
+      }
+      successText="Удалить"
+      successAction={() =>
+        void (
+          shown &&
+          dispatch('service' in shown ? removeTrustedService(shown.service) : removeProfile(route, shown.id))
+        )
+      }
+      failureText="Отмена"
+      failureAction={close}
+    />
+  );
+}
