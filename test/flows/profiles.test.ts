@@ -102,11 +102,16 @@ it('keeps signing settings in profiles, whatever happens to one of them', async 
     await press('Назад');
     await press('Профиль #1');
     await press('Профиль #1');
+    const answer = page
+      .getByRole('dialog', { name: 'Удаление профиля' })
+      .getByRole('button', { name: 'Удалить' });
     await press('Настройки: Счета');
     await press('Удалить');
+    await answer.click();
     await waitFor(() => rows().length === 2, 'the profile to go');
     await press('Настройки: Повреждённый профиль #2');
     await press('Удалить');
+    await answer.click();
     await waitFor(() => rows().length === 1, 'the damaged profile to go');
   } finally {
     await station.end();

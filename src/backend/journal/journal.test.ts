@@ -151,6 +151,7 @@ it('exports chosen lines in the order of the file', async () => {
     readFileSync(await saveEntriesToFile({ entries, originFilepath, filepath }), 'utf8');
   expect(await exported('2', '0', '2')).toBe('zero\ntwo\n');
   expect(await exported()).toBe('');
+  await expect(exported('2', '9'), 'a line that is gone').rejects.toThrow('откройте его заново');
   await expect(saveEntriesToFile({ entries: ['1'], originFilepath: '/none', filepath })).rejects.toThrow(
     'ENOENT',
   );

@@ -204,5 +204,6 @@ it('lets go of the certificate of a service only when it has left the personal o
   expect(requestMain).toHaveBeenCalledWith('saveTrustedService', {
     id: 3,
     name: service.name,
+    signCertificate: null,
   });
 });

@@ -4,17 +4,19 @@ import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 import type { AppThunk } from '../state';
 import { fullRoute } from '../user/routes';
+import { selectErrorRoute } from '../user/selectors';
 import { userActions } from '../user/userSlice';
-import { CONTACTS_ROUTE, groupOfContact, selectContact, selectWritableAccount } from './contactLists';
+import { groupOfContact, selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
 
 /** The only ways into the tabs of contacts. */
 
 export const openContact =
   (id: string): AppThunk =>
-  (dispatch) => {
+  (dispatch, getState) => {
     const route = fullRoute('/viewContact/:index', id);
-    dispatch(userActions.createNewTab({ route, label: 'Контакты', parentRoute: CONTACTS_ROUTE }));
+    const parentRoute = selectErrorRoute(getState());
+    dispatch(userActions.createNewTab({ route, label: 'Контакты', parentRoute }));
   };
 
 /** A tab that is open already is only shown: what was typed there stays. */
@@ -33,7 +35,7 @@ export const editContact =
     }
     const route = fullRoute('/editContact/:index', id);
     const label = name || 'Редактирование контакта';
-    dispatch(userActions.createNewTab({ route, label, parentRoute: CONTACTS_ROUTE }));
+    dispatch(userActions.createNewTab({ route, label, parentRoute: selectErrorRoute(state) }));
   };
 
 export interface NewContact {
@@ -42,17 +44,12 @@ export interface NewContact {
   readonly certificates?: readonly PkiItem[];
   /** The local address book or group that the form begins with. */
   readonly groupId?: number;
-  /** Shown again when the tab is closed. */
+  /** Shown again when the tab is closed; the tab that is shown now when left out. */
   readonly parentRoute?: string;
 }
 
 export const openNewContactTab =
-  ({
-    contact = {},
-    certificates = [],
-    groupId = 0,
-    parentRoute = CONTACTS_ROUTE,
-  }: NewContact = {}): AppThunk =>
+  ({ contact = {}, certificates = [], groupId = 0, parentRoute }: NewContact = {}): AppThunk =>
   (dispatch, getState) => {
     const state = getState();
     const { type, id } = state.contacts.choosedAdressBook;
@@ -62,7 +59,11 @@ export const openNewContactTab =
       contactsActions.changeContactDraft({ index, contact, certificates, groupId, accountId: account?.id }),
     );
     dispatch(
-      userActions.createNewTab({ route: `/newContact/${index}`, label: 'Новый контакт', parentRoute }),
+      userActions.createNewTab({
+        route: `/newContact/${index}`,
+        label: 'Новый контакт',
+        parentRoute: parentRoute ?? selectErrorRoute(state),
+      }),
     );
     dispatch(userActions.setNewContactIndex());
   };
