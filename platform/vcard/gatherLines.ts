@@ -113,7 +113,10 @@ function parseHead(text: string): Head | undefined {
     const key =
       equals < 0 ? (BARE[parameter.toUpperCase()] ?? 'TYPE') : parameter.slice(0, equals).toUpperCase();
     const values = splitUnquoted(parameter.slice(equals + 1), ',').map((value) => value.replace(/"/g, ''));
-    if (/^[\w-]+$/.test(key)) parameters.set(key, [...(parameters.get(key) ?? []), ...values]);
+    if (!/^[\w-]+$/.test(key)) continue;
+    const known = parameters.get(key);
+    if (known) for (const value of values) known.push(value);
+    else parameters.set(key, values);
   }
   return modernHead(name.toUpperCase(), group, parameters);
 }

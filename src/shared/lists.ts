@@ -29,8 +29,11 @@ export function groupByKey<T, K>(list: Iterable<T>, keyOf: (record: T) => K): Ma
 
 const russian = new Intl.Collator('ru', { sensitivity: 'base', numeric: true });
 
-/** Numbers by value, times by time, texts in Russian order; any other pair keeps its order. */
+const isMissing = (value: unknown): boolean => value === undefined || value === null;
+
+/** Numbers by value, times by time, texts in Russian order; what is missing comes first, and any other pair keeps its order. */
 function compareValues(a: unknown, b: unknown): number {
+  if (isMissing(a) || isMissing(b)) return Number(isMissing(b)) - Number(isMissing(a));
   if (typeof a === 'number' && typeof b === 'number') return Number.isNaN(a - b) ? 0 : a - b;
   if (a instanceof Date && b instanceof Date) return a.getTime() - b.getTime();
   return typeof a === 'string' && typeof b === 'string' ? russian.compare(a, b) : 0;

@@ -1,6 +1,14 @@
 /** "вн. 12" behind a number leads to somebody in an office. */
 const EXTENSION = /(?:вн|доб)\D*(\d+)\s*$/i;
 
+/** A number with its extension as files of contacts write them, in two. */
+export function splitExtension(
+  text: string,
+): { readonly number: string; readonly extension: string } | undefined {
+  const [whole, extension] = EXTENSION.exec(text) ?? [];
+  return whole && extension ? { number: text.slice(0, -whole.length).trim(), extension } : undefined;
+}
+
 /**
  * The digits of a telephone number, however it is written, its country's first: inside Russia people write 8 for +7, or
  * leave it out.

@@ -73,6 +73,7 @@ it('keeps a contact through all that is done to it, and opens what was encrypted
 
   // Out of this address book, into another one, and there it is twice.
   writeFileSync(join(station.home, 'dialog.json'), JSON.stringify([join(folder, 'Ковалёва.vcf')]));
+  await person().click();
   await button('Экспортировать').click();
   await entry('Новый контакт').click();
   await item('Импортировать vCard').click();

@@ -56,6 +56,7 @@ const anna: LocalContact = {
   emailArr: [{ value: 'anna@example.ru' }, { value: 'a@home.ru' }],
   mobileNumber: [{ value: '+7 916 123-45-67' }],
   cityNumber: '+7 (495) 123-45-67',
+  extension: '987',
   organization: 'ООО «Ромашка, и Ко»; филиал',
   organizationUnit: 'Продажи / Отдел; опт',
   title: 'Инженер',
@@ -93,15 +94,25 @@ it('brings an address book back from its file: people with all that they have, i
     arrMatchedMails: [[{ id, email: 'anna@example.ru' }, { name: 'Анна' }]],
   });
   const copy = dataBase.getLocalContact(result.arrMatchedMails[0]![1]!.id);
-  const { cityNumber, ...rest } = anna;
   expect(copy).toMatchObject({
-    ...rest,
+    ...anna,
     UID: expect.not.stringContaining(anna.UID!) as string,
-    mobileNumber: [...anna.mobileNumber!, { value: cityNumber }],
     birthday: String(anna.birthday),
     certificates: [{ hash: certificate.hash, x509: certificate.x509 }],
   });
   expect(fileNameOf(cardOfContact(copy.id!))).toBe('АннаИвановнаПетрова');
+});
+
+it('puts nobody into a group who only has the identifier of a member', async () => {
+  const book = dataBase.createAddressBook('Работа');
+  const group = dataBase.createGroup('Совет', '', book);
+  for (const name of ['Анна', 'Борис']) save({ name, UID: 'same' }, book);
+  save({ name: 'Вера', UID: 'same' }, group);
+  const path = join(tmpdir(), 'same.vcf');
+  await exportContacts({ path, bookId: book });
+  const other = dataBase.createAddressBook('Копия');
+  await vCardToLocalContacts(path, other);
+  expect(treeOf(other)).toEqual(['Анна', 'Борис', { Совет: ['Вера'] }]);
 });
 
 const card = (...lines: string[]): string =>

@@ -1,10 +1,18 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { componentsOf, propertiesOf, textOf, type VCard } from '../../../platform/vcard/VCard';
+import {
+  componentsOf,
+  propertiesOf,
+  property,
+  textOf,
+  type VCard,
+  type VCardProperty,
+} from '../../../platform/vcard/VCard';
 import { readVCards } from '../../../platform/vcard/readVCards';
 import { writeVCard } from '../../../platform/vcard/writeVCard';
 import { AddressBookType } from '../../constants/addressBooks';
 import { contactRowId, contactType } from '../../shared/contactIds';
 import { toLocalContact } from '../../shared/localContacts';
+import { phoneDigits } from '../../shared/phoneDigits';
 import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact } from '../../types/contacts';
 import type { VCardExport } from '../../types/messages';
@@ -25,7 +33,7 @@ export async function exportContacts({
   const cards = [
     ...(bookId === undefined ? [] : addressBookTovCard(bookId)),
     ...ids.map((id) => () => cardOfContact(id)),
-    ...contacts.map((contact) => () => cardOf(contact)),
+    ...contacts.map((contact) => () => fileCardOf(contact)),
   ];
   await replaceFile(path, writeVCards(cards), isOwn ? 0o600 : 0o666);
   return cards.length;
@@ -44,16 +52,31 @@ async function* writeVCards(cards: readonly LateCard[]): AsyncGenerator<string> 
   }
 }
 
+/** Cards have no place for an extension. In a file, which people read too, it stands behind its number. */
+const fileCardOf = (contact: LocalContact): VCard => withExtension(cardOf(contact), contact);
+
+function withExtension(card: VCard, { cityNumber, extension }: LocalContact = {}): VCard {
+  if (!cityNumber || !extension) return card;
+  const isLandline = (one: VCardProperty): boolean =>
+    one.name === 'TEL' && phoneDigits(textOf(one)) === phoneDigits(cityNumber);
+  return card.map((one) =>
+    isLandline(one) ? property('TEL', `${cityNumber} вн. ${extension}`, one.parameters) : one,
+  );
+}
+
 /** The card of a stored contact of any source. In a CardDAV account it has one, which holds more than it shows. */
 export function cardOfContact(id: number | string): VCard {
   const row = contactRowId(id);
   switch (contactType(id)) {
     case AddressBookType.local:
-      return cardOf(dataBase.getLocalContact(row));
+      return fileCardOf(dataBase.getLocalContact(row));
     case AddressBookType.LDAP:
       return cardOf(dataBase.getLdapContact(row));
     case AddressBookType.cardDav:
-      return readVCards(dataBase.getCardDavContact(row).vCard ?? '')[0]!;
+      return withExtension(
+        readVCards(dataBase.getCardDavContact(row).vCard ?? '')[0]!,
+        dataBase.getCardDavContactAsLdapContact(row),
+      );
   }
 }
 
@@ -68,23 +91,31 @@ export function fileNameOf(card: VCard): string {
 /** The cards of an address book: its own contacts first, then group by group down the tree. */
 function addressBookTovCard(id: number): LateCard[] {
   dataBase.getLocalAddressBookById(id);
-  return [...lateCards(contactsIn(id)), ...buildTree(id)];
+  const given = new Set<string>();
+  return [...lateCards(contactsIn(id, given)), ...buildTree(id, given)];
 }
 
 const lateCards = (contacts: readonly LocalContact[]): LateCard[] =>
-  contacts.map((contact) => () => cardOf({ ...contact, photo: getContactPhoto(contact.id!) }));
+  contacts.map((contact) => () => fileCardOf({ ...contact, photo: getContactPhoto(contact.id!) }));
 
-const buildTree = (parentId: number): LateCard[] =>
+const buildTree = (parentId: number, given: Set<string>): LateCard[] =>
   dataBase.getChildGroups(parentId).flatMap(({ id, name, UID }) => {
-    const contacts = contactsIn(id);
+    const contacts = contactsIn(id, given);
     const members = [...contacts, ...dataBase.getChildGroups(id)].map((member) => member.UID!);
-    return [...lateCards(contacts), () => groupCard(UID, name, members), ...buildTree(id)];
+    return [...lateCards(contacts), () => groupCard(UID, name, members), ...buildTree(id, given)];
   });
 
-/** Without an identifier a contact could not be named as a member of its group. */
-const contactsIn = (parentId: number): LocalContact[] =>
+/**
+ * A group names its members by their identifiers. Files of other programs bring some that several people share: `given` are
+ * those that others have already.
+ */
+const contactsIn = (parentId: number, given: Set<string>): LocalContact[] =>
   dataBase
     .getChildContacts(parentId)
     .map(toLocalContact)
     .filter(({ isInTheBasket }) => !isInTheBasket)
-    .map((contact) => ({ ...contact, UID: contact.UID || uuidv4() }));
+    .map((contact) => {
+      const UID = contact.UID && !given.has(contact.UID) ? contact.UID : uuidv4();
+      given.add(UID);
+      return { ...contact, UID };
+    });

@@ -3,9 +3,11 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { propertiesOf, textOf, type VCard } from '../../../platform/vcard/VCard';
 import { readVCards } from '../../../platform/vcard/readVCards';
 import { groupByKey } from '../../shared/lists';
+import { splitExtension } from '../../shared/phoneDigits';
 import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact, VCardImportResult } from '../../types/contacts';
 import { tryPart } from '../database/tryPart';
+import { asErrorMsg } from '../failure';
 import { dataBase } from '../singletons';
 import { convertVcardToLocalContacts } from './cards/convertVcardToLocalContacts';
 import { isGroupCard, membersOf, uidOf } from './cards/groupCards';
@@ -17,7 +19,7 @@ export async function vCardToLocalContacts(path: string, bookId: number): Promis
   // Each step takes long with thousands of contacts: others get their turn in between.
   await nextTurn();
   const people = cards.filter((card) => !isGroupCard(card));
-  const contacts = (await convertVcardToLocalContacts(people)).filter(isAnybody);
+  const contacts = (await convertVcardToLocalContacts(people)).filter(isAnybody).map(withLandline);
   await nextTurn();
   storeTree(contacts, cards.filter(isGroupCard), bookId);
   await nextTurn();
@@ -27,6 +29,16 @@ export async function vCardToLocalContacts(path: string, bookId: number): Promis
     numberImportContactTotal: people.length,
     arrMatchedMails: getContactsGroupArr().filter(([first]) => addresses.has(first!.email)),
   };
+}
+
+/** A number with an extension leads to an office: files have no other place for the two. */
+function withLandline(contact: LocalContact): LocalContact {
+  const phones = contact.mobileNumber ?? [];
+  const place = phones.findIndex(({ value }) => splitExtension(value));
+  const office = splitExtension(phones[place]?.value ?? '');
+  if (!office) return contact;
+  const { number: cityNumber, extension } = office;
+  return { ...contact, cityNumber, extension, mobileNumber: phones.toSpliced(place, 1) };
 }
 
 /** An empty card would become a line without a word in the list. */
@@ -39,6 +51,17 @@ const isAnybody = ({
   mobileNumber,
 }: LocalContact): boolean =>
   [surname, name, middleName, organization, emailArr?.length, mobileNumber?.length].some(Boolean);
+
+const CONTACTS = { title: 'Не удалось сохранить контакт в базу', operation: 'Импорт контактов' };
+const GROUPS = { title: 'Не удалось сохранить группу в базу', operation: 'Импорт групп контактов' };
+
+function inStep<T>(step: typeof CONTACTS, work: () => T): T {
+  try {
+    return work();
+  } catch (error) {
+    throw asErrorMsg(error, 'vCardToLocalContacts', { ...step, service: 'Контакты' });
+  }
+}
 
 function storeTree(contacts: readonly LocalContact[], groupCards: readonly VCard[], bookId: number): void {
   const storedContacts = dataBase.getLocalContactUids();
@@ -55,14 +78,14 @@ function storeTree(contacts: readonly LocalContact[], groupCards: readonly VCard
   const newContacts = groupByKey(contacts.keys(), (index) => contacts[index]!.UID);
   dataBase.transaction(() => {
     const storedGroups = dataBase.getGroupUids();
-    const contactIds = storeContacts();
+    const contactIds = inStep(CONTACTS, storeContacts);
     dataBase.putContactsIntoGroup(contactIds, bookId);
 
     const newGroups = new Map<string, number>();
     const groupIds = groupCards.map((card) => {
       const uid = uidOf(card) ?? uuidv4();
       const isFree = !storedGroups.has(uid) && !newGroups.has(uid);
-      const id = dataBase.createGroup(nameOf(card), isFree ? uid : uuidv4(), bookId);
+      const id = inStep(GROUPS, () => dataBase.createGroup(nameOf(card), isFree ? uid : uuidv4(), bookId));
       if (!newGroups.has(uid)) newGroups.set(uid, id);
       return id;
     });

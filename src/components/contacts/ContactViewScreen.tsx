@@ -5,7 +5,7 @@ import { withMail } from '../../shared/withMail';
 import { changeContactsBasketState, deleteContacts } from '../../store/contacts/changeContacts';
 import { CONTACTS_ROUTE, selectContact } from '../../store/contacts/contactLists';
 import type { ContactEntry } from '../../store/contacts/contactsState';
-import { sendContactsAsAttachment, writeToContacts } from '../../store/contacts/writeToContacts';
+import { sendContactsAsAttachment, writeToContact } from '../../store/contacts/writeToContacts';
 import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { Stacked } from '../common/layout';
@@ -43,7 +43,7 @@ export function ContactViewScreen() {
       text: 'Написать',
       icon: <SquarePen size={18} />,
       disabled: !hasAccount || !contact.email,
-      action: () => dispatch(writeToContacts(route, [contact])),
+      action: () => dispatch(writeToContact(route, contact)),
     }),
     ...send,
     { text: 'Удалить', icon: <Trash2 size={18} />, action: () => move(true) },

@@ -1,5 +1,7 @@
+import { AddressBookType, SyncOrder } from '../../constants/addressBooks';
 import { someNames } from '../../shared/someNames';
 import type { ContactEntry } from '../../store/contacts/contactsState';
+import { useAppSelector } from '../../store/state';
 import { ConfirmDialog } from '../common/ConfirmDialog';
 import { useLast } from '../common/useLast';
 
@@ -17,6 +19,13 @@ const namesOf = (contacts: readonly ContactEntry[]): string =>
 export function DeleteContactsDialog({ contacts, close, onConfirm }: DeleteContactsDialogProps) {
   const shown = useLast(contacts) ?? [];
   const isSeveral = shown.length > 1;
+  const accounts = useAppSelector(({ contacts: { cardDavAdressBooks } }) => cardDavAdressBooks);
+  /** For everybody who shares the book. */
+  const isOnServer = shown.some(
+    ({ type, adressBookId }) =>
+      type === AddressBookType.cardDav &&
+      accounts.some(({ id, syncOrder }) => id === Number(adressBookId) && syncOrder !== SyncOrder.downLoad),
+  );
   return (
     <ConfirmDialog
       showDialog={contacts !== undefined}
@@ -25,6 +34,9 @@ export function DeleteContactsDialog({ contacts, close, onConfirm }: DeleteConta
       messages={[
         `Вы действительно хотите удалить ${isSeveral ? 'выбранные контакты' : 'выбранный контакт'} ${namesOf(shown)}`,
         'навсегда?',
+        ...(isOnServer
+          ? [isSeveral ? 'Контакты будут удалены и на сервере.' : 'Контакт будет удалён и на сервере.']
+          : []),
       ]}
       successText="Удалить"
       successAction={() => onConfirm(shown.map(({ id }) => id))}

@@ -112,6 +112,7 @@ const contacts: Area = {
     contactsBasket: { icon: Users, text: 'Корзина пуста' },
     contactInfo: { icon: MousePointerClick, text: 'Выберите контакт, чтобы увидеть его данные' },
     contactCertificates: { icon: IdCard, text: 'У контакта нет сертификатов', needsProvider: true },
+    chooseRecipients: { icon: Users, text: 'В локальных адресных книгах нет контактов с сертификатами' },
     chooseContacts: { icon: Users, text: 'Контакты с сертификатами не найдены' },
     duplicates: { icon: Users, text: 'Контактов с одинаковой почтой нет' },
   },

@@ -87,9 +87,18 @@ export const deleteContacts =
     );
   };
 
-export const moveContactsToGroup = (ids: readonly string[], groupId: number): AppThunk<Promise<void>> =>
-  telling(CONTACTS_ROUTE, async (dispatch) => {
-    await putContactsIntoGroup(ids, groupId);
-    dispatch(contactsActions.moveInGroupContacts({ ids, groupId }));
+/** Only local contacts lie in groups. `route` is that of the tab that tells how many others have stayed where they were. */
+export const moveContactsToGroup = (
+  route: string,
+  ids: readonly string[],
+  groupId: number,
+): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch) => {
+    const own = ids.filter((id) => contactType(id) === local);
+    await putContactsIntoGroup(own, groupId);
+    dispatch(contactsActions.moveInGroupContacts({ ids: own, groupId }));
     dispatch(contactsActions.setCheckedContactsIds([]));
+    if (own.length === ids.length) return;
+    const title = `Перемещено в группу: ${own.length} из ${ids.length}. Контакты других адресных книг остались на месте`;
+    dispatch(tellDone(route, { title, operation: 'Перемещение в группу' }));
   });

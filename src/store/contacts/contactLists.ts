@@ -115,6 +115,10 @@ const selectInOrder = createSelector(
   [selectContactsByCategory, ({ user }: RootState) => user.sortParams[CONTACTS_ROUTE]],
   (data, sort: SortParams | undefined) => {
     const { sortBy, sortDirection } = sort ?? BY_NAME;
+    if (sortBy === 'number') {
+      const numbers = data.map((contact) => ({ contact, number: contact.mobileNumber?.[0]?.value }));
+      return sortList({ sortBy: 'number', sortDirection, data: numbers }).map(({ contact }) => contact);
+    }
     return sortList({ sortBy: fieldOf(sortBy), sortDirection, data });
   },
 );

@@ -1,5 +1,6 @@
 import { AddressBookType } from '../../constants/addressBooks';
 import { contactType } from '../../shared/contactIds';
+import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 import type { AppThunk } from '../state';
@@ -30,7 +31,13 @@ export const editContact =
     if (!state.contacts.drafts[id]) {
       const groupId = groupOfContact(state.contacts, id);
       dispatch(
-        contactsActions.changeContactDraft({ index: id, contact, certificates: certificates ?? [], groupId }),
+        contactsActions.changeContactDraft({
+          index: id,
+          contact,
+          certificates: certificates ?? [],
+          groupId,
+          begunGroupId: groupId,
+        }),
       );
     }
     const route = fullRoute('/editContact/:index', id);
@@ -56,7 +63,14 @@ export const openNewContactTab =
     const account = type === AddressBookType.cardDav ? selectWritableAccount(state, id) : undefined;
     const index = String(state.user.newContactIndex);
     dispatch(
-      contactsActions.changeContactDraft({ index, contact, certificates, groupId, accountId: account?.id }),
+      contactsActions.changeContactDraft({
+        index,
+        contact,
+        certificates,
+        groupId,
+        accountId: account?.id,
+        formId: uuidv4(),
+      }),
     );
     dispatch(
       userActions.createNewTab({

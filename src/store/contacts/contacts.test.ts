@@ -8,8 +8,12 @@ import { deleteContacts } from './changeContacts';
 import { DEFAULT_COLUMNS, readColumns, swapColumns, widthsOf, withWidths } from './columns';
 import { isWritable, selectChosenContacts, selectContact, selectSortedContacts } from './contactLists';
 import { contactsActions, contactsSlice } from './contactsSlice';
-import { toEntry } from './loadContacts';
+import { editContact } from './contactTabs';
+import { reloadCardDavContacts, toEntry } from './loadContacts';
 import { treeRows } from './treeRows';
+
+/** What an account has of Майя by now. */
+let ofAccount: Partial<LocalContact> = {};
 
 /** A server that deletes one of two contacts. */
 vi.mock('../requests/invokeBackend', () => ({
@@ -17,7 +21,7 @@ vi.mock('../requests/invokeBackend', () => ({
 }));
 vi.mock('../requests/contacts', async (original) => ({
   ...(await original<object>()),
-  loadCardDavContacts: () => Promise.resolve([{ id: 1, name: 'Майя', adressBookId: '1' }]),
+  loadCardDavContacts: () => Promise.resolve([{ id: 1, name: 'Майя', adressBookId: '1', ...ofAccount }]),
 }));
 
 const { local, LDAP, cardDav } = AddressBookType;
@@ -97,6 +101,18 @@ describe('the list', () => {
     expect(listed()).toContain('Майя');
     expect(listed()).not.toContain('Ника');
     expect(Object.values(store.getState().user.errors).flat()).toMatchObject([{ title: 'Сервер отказал' }]);
+  });
+
+  it('renews open forms with what others have changed, beside the certificates that were chosen there', async () => {
+    const [old, renewed, own] = ['old', 'new', 'own'].map((hash) => ({ hash }));
+    save(cardDav, { id: 1, name: 'Майя', title: 'Стажёр', adressBookId: '1', certificates: [old!] });
+    store.dispatch(editContact('1.cardDav'));
+    store.dispatch(contactsActions.addContactCertificate({ index: '1.cardDav', certificate: own! }));
+    ofAccount = { title: 'Инженер', certificates: [renewed!] };
+    await store.dispatch(reloadCardDavContacts());
+    const { contact, certificates } = store.getState().contacts.drafts['1.cardDav']!;
+    expect(contact.title).toBe('Инженер');
+    expect(certificates).toEqual([renewed, own]);
   });
 
   it('shows of a directory the people of a unit and of the units in it', () => {

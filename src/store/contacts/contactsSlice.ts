@@ -37,6 +37,7 @@ const setAll = <Key extends keyof State>(...keys: readonly Key[]) =>
 /** What was chosen in one list says nothing about the next. */
 function forgetChoice(state: State): void {
   state.selectedContactId = '';
+  state.hasLetGo = false;
   state.checkedContactsIds = [];
 }
 
@@ -71,7 +72,9 @@ function change(state: State, ids: readonly string[], changes: Partial<ContactEn
 function letGo(state: State, ids: readonly string[]): void {
   const gone = new Set(ids);
   state.checkedContactsIds = state.checkedContactsIds.filter((id) => !gone.has(id));
-  if (gone.has(state.selectedContactId)) state.selectedContactId = '';
+  if (!gone.has(state.selectedContactId)) return;
+  state.selectedContactId = '';
+  state.hasLetGo = true;
 }
 
 const hasAddress = (contact: ContactEntry | undefined, email: string): boolean =>

@@ -50,8 +50,12 @@ export interface ContactDraft {
   readonly certificates: readonly PkiItem[];
   /** The local address book or group that it will lie in. */
   readonly groupId: number;
+  /** Where a stored contact lay when the form was opened. */
+  readonly begunGroupId?: number;
   /** The account that takes a new contact; a local one when left out. */
   readonly accountId?: number;
+  /** Made for the form of a new contact, which gets it as its identifier: saved once more, it is still the same one. */
+  readonly formId?: string;
 }
 
 /** Local contacts that share an e-mail address. */
@@ -92,6 +96,8 @@ export interface ContactsState {
   place: ContactsPlace;
   /** An empty text when none is selected. */
   selectedContactId: string;
+  /** The selected one was deleted: nobody takes its place, or a second click would delete him, too. */
+  hasLetGo: boolean;
   checkedContactsIds: readonly string[];
 
   drafts: Record<string, ContactDraft>;
@@ -130,6 +136,7 @@ export const initialContactsState: ContactsState = {
   choosedAdressBook: BUILT_IN_BOOK,
   place: { kind: 'book' },
   selectedContactId: '',
+  hasLetGo: false,
   checkedContactsIds: [],
   drafts: {},
   duplicatesGroup: [],

@@ -10,6 +10,7 @@ import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import type { Duplicates } from './contactsState';
 import { toEntry } from './loadContacts';
+import { renewForms } from './openForms';
 
 const ROUTE = '/searchDuplicates';
 
@@ -52,6 +53,7 @@ export const mergeDuplicates = (emails: readonly string[]): AppThunk<Promise<tru
       return contact ? [{ group, contact: toEntry(AddressBookType.local, contact) }] : [];
     });
     dispatch(contactsActions.saveMergedContacts(merged));
+    dispatch(renewForms());
     if (errorMsgs.length > 0) dispatch(tellFailure(CONTACTS_ROUTE, errorMsgs));
     // Contacts that have been changed meanwhile are shown as they are now.
     if (merged.length < groups.length) await dispatch(renewDuplicates());
@@ -60,20 +62,14 @@ export const mergeDuplicates = (emails: readonly string[]): AppThunk<Promise<tru
 
 const GROUPS_AT_ONCE = 50;
 
-/** Goes on until all are joined or the tab is closed. */
+/** Joins all that the list shows now, until they are done or the tab is closed. Whoever joins it later was never looked at. */
 export const mergeAllDuplicates = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
   const run = uuidv4();
   const isGoingOn = (): boolean => getState().contacts.mergeRun === run;
-  const tried = new Set<string>();
+  const emails = selectUnmerged(getState()).map(({ email }) => email);
   dispatch(contactsActions.setMergeRun(run));
-  while (isGoingOn()) {
-    const next = selectUnmerged(getState())
-      .map(({ email }) => email)
-      .filter((email) => !tried.has(email))
-      .slice(0, GROUPS_AT_ONCE);
-    for (const email of next) tried.add(email);
-    if (next.length === 0 || !(await dispatch(mergeDuplicates(next)))) break;
-  }
+  for (let start = 0; start < emails.length && isGoingOn(); start += GROUPS_AT_ONCE)
+    if (!(await dispatch(mergeDuplicates(emails.slice(start, start + GROUPS_AT_ONCE))))) break;
   if (isGoingOn()) dispatch(contactsActions.setMergeRun(undefined));
 };
 

@@ -22,6 +22,7 @@ import { telling } from '../user/telling';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import type { ContactEntry } from './contactsState';
+import { renewForms } from './openForms';
 
 const { local, LDAP, cardDav } = AddressBookType;
 
@@ -53,6 +54,7 @@ const reloadingContacts = (
   reloading(async (dispatch) => {
     const contacts = (await load()).map((contact) => toEntry(type, contact));
     dispatch(contactsActions.saveContacts({ type, contacts }));
+    dispatch(renewForms());
   });
 
 export const reloadLdapContacts = reloadingContacts(LDAP, loadLdapContacts);

@@ -1,5 +1,5 @@
 import { AddressBookType } from '../../constants/addressBooks';
-import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
+import { withoutCertificates } from '../../shared/certificateLists';
 import { contactId, contactType } from '../../shared/contactIds';
 import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact } from '../../types/contacts';
@@ -14,6 +14,7 @@ import { changeContactsBasketState } from './changeContacts';
 import { CONTACTS_ROUTE, selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { reloadCardDavContacts, toEntry } from './loadContacts';
+import { changedCertificates } from './openForms';
 
 /** With its own text: a contact keeps its certificates after they have left the store. */
 const withText = async (certificate: PkiItem): Promise<PkiItem> => {
@@ -28,12 +29,15 @@ const withText = async (certificate: PkiItem): Promise<PkiItem> => {
 
 /** Gives the id of the stored contact, nothing when it has gone meanwhile. What the record does not name stays as it is. */
 const storing =
-  (type: AddressBookType, store: (contact: Partial<LocalContact>) => Promise<number | undefined>) =>
-  (contact: Partial<LocalContact>): AppThunk<Promise<string | undefined>> =>
+  (
+    type: AddressBookType,
+    store: (contact: Partial<LocalContact>, isOwnId?: boolean) => Promise<number | undefined>,
+  ) =>
+  (contact: Partial<LocalContact>, isOwnId?: boolean): AppThunk<Promise<string | undefined>> =>
   async (dispatch, getState) => {
     const certificates = contact.certificates && (await Promise.all(contact.certificates.map(withText)));
     const record = { ...contact, ...(certificates && { certificates }) };
-    const row = await store(record);
+    const row = await store(record, isOwnId);
     if (!row) return undefined;
     const id = contactId(type, row);
     const before = selectContact(getState(), id);
@@ -47,23 +51,14 @@ export const saveLocalContact = storing(AddressBookType.local, async (contact) =
 });
 
 /** On the server too. `adressBookId` is the account. */
-const saveCardDavContact = storing(AddressBookType.cardDav, (contact) =>
+const saveCardDavContact = storing(AddressBookType.cardDav, (contact, isOwnId) =>
   invokeBackend('saveCardDavContact', {
     contact,
+    isOwnId,
     addrBookId: Number(contact.adressBookId),
     editMode: contact.id !== undefined,
   }),
 );
-
-/** What a tab has added and taken away, done to the certificates that the contact has by now. */
-function changedCertificates(
-  now: readonly PkiItem[],
-  begun: readonly PkiItem[],
-  chosen: readonly PkiItem[],
-): readonly PkiItem[] {
-  const removed = withoutCertificates(begun, chosen);
-  return addCertificates(withoutCertificates(now, removed), withoutCertificates(chosen, begun));
-}
 
 export interface WrittenContact {
   /** All that the form says. */
@@ -71,19 +66,6 @@ export interface WrittenContact {
   /** What it changes of a contact that is stored. */
   readonly changes: Partial<LocalContact>;
 }
-
-/** Another device has changed the contact: the tab shows what it is now, beside what was typed. */
-const takeServersData =
-  (index: string): AppThunk<Promise<void>> =>
-  async (dispatch, getState) => {
-    await dispatch(reloadCardDavContacts());
-    const draft = getState().contacts.drafts[index];
-    const now = draft && selectContact(getState(), String(draft.contact.id));
-    if (!now) return;
-    const [begun, chosen] = [draft.contact.certificates ?? [], draft.certificates];
-    const certificates = changedCertificates(now.certificates ?? [], begun, chosen);
-    dispatch(contactsActions.changeContactDraft({ index, contact: now, certificates }));
-  };
 
 /**
  * Stores what a tab has written: a changed contact where it came from, a new one in the address book that was chosen when
@@ -94,19 +76,20 @@ export const saveEditedContact =
   (route: string, { whole, changes }: WrittenContact): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     const index = tabKey(route);
-    const { contact, certificates, groupId, accountId } = getState().contacts.drafts[index]!;
-    const { id: known, UID = uuidv4() } = contact;
+    const { contact, certificates, groupId, begunGroupId, accountId, formId } =
+      getState().contacts.drafts[index]!;
+    const { id: known, UID = formId ?? uuidv4() } = contact;
     const isInAccount = known !== undefined && contactType(known) === AddressBookType.cardDav;
     const fresh = { ...whole, certificates, UID, photo: contact.photo };
 
     const change = (): AppThunk<Promise<string | undefined>> => {
-      const stored = selectContact(getState(), String(known));
-      const chosen = changedCertificates(
-        stored?.certificates ?? [],
-        contact.certificates ?? [],
-        certificates,
-      );
-      const record = { ...changes, certificates: chosen, UID, id: known };
+      const begun = contact.certificates ?? [];
+      const now = selectContact(getState(), String(known))?.certificates ?? [];
+      // Others may have renewed one of them: the record names none that this form has not touched.
+      const areChanged =
+        withoutCertificates(begun, certificates).length + withoutCertificates(certificates, begun).length > 0;
+      const chosen = areChanged && { certificates: changedCertificates(now, begun, certificates) };
+      const record = { ...changes, ...chosen, UID, id: known };
       return isInAccount
         ? saveCardDavContact({ ...record, adressBookId: contact.adressBookId })
         : saveLocalContact(record);
@@ -123,18 +106,23 @@ export const saveEditedContact =
         isInAccount ? Number(contact.adressBookId) : accountId,
       );
       if (!id && account) {
-        await dispatch(saveCardDavContact({ ...fresh, adressBookId: String(account.id) }));
+        const isOwn = contact.UID === undefined && formId !== undefined;
+        await dispatch(saveCardDavContact({ ...fresh, adressBookId: String(account.id) }, isOwn));
         return true;
       }
+      // It may have been moved elsewhere meanwhile: only a group that was chosen in the form counts.
+      const staysInPlace = id !== undefined && groupId === begunGroupId;
       id ??= (await dispatch(saveLocalContact(fresh)))!;
       // Should the next step fail, another try changes this contact and makes no second one.
       dispatch(contactsActions.changeContactDraft({ index, contact: { ...contact, id, UID, certificates } }));
+      if (staysInPlace) return true;
       await requestPutContactIntoGroup(id, groupId);
       dispatch(contactsActions.moveInGroupContacts({ ids: [id], groupId }));
       return true;
     } catch (error) {
       dispatch(tellFailure(route, error));
-      if (isInAccount) await dispatch(takeServersData(index));
+      // Another device may have changed the contact: the tab then shows what it is now.
+      if (isInAccount) await dispatch(reloadCardDavContacts());
       return false;
     }
   };

@@ -19,6 +19,10 @@ export const writeToContacts = (route: string, contacts: readonly ContactEntry[]
   return beginLetter(route, { To }, SECTION);
 };
 
+/** At the one address that stands for the contact. */
+export const writeToContact = (route: string, contact: ContactEntry): AppThunk =>
+  beginLetter(route, { To: [personWithAddress(nameOf(contact), contact.email ?? '')] }, SECTION);
+
 /** Writes to everybody in an address book or group, at any depth; each gets the letter at his first address. */
 export const writeToGroup =
   ({ id, name }: { readonly id: number; readonly name: string }): AppThunk =>

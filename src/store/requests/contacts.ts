@@ -176,11 +176,10 @@ export async function loadLdapContactCertificates(contactId: number): Promise<re
 }
 
 /** What decides which entries a directory gives. */
-const DECISIVE = ['serverUrl', 'port', 'searchBase', 'searchFilter'] as const;
+const DECISIVE = ['serverUrl', 'port', 'searchBase', 'searchFilter', 'username'] as const;
 const PROFILE_COLUMNS = [
   ...DECISIVE,
   'name',
-  'username',
   'password',
   'waitingTime',
   'resultsCount',

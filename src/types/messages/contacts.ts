@@ -129,6 +129,8 @@ export interface ContactWorkerFunctions {
     readonly contact: LocalContact;
     readonly addrBookId: number;
     readonly editMode: boolean;
+    /** Its identifier was made for the form: a card of that name on the server is its own, and is replaced. */
+    readonly isOwnId?: boolean;
   }): number;
   /** Deletes contacts on their servers and here; those that fail stay, and each has its record. */
   deletecardDavContact(ids: readonly (number | string)[]): true;

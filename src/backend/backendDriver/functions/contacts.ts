@@ -130,9 +130,9 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
       return true;
     }),
 
-  saveCardDavContact: ({ contact, addrBookId, editMode }) =>
+  saveCardDavContact: ({ contact, addrBookId, editMode, isOwnId }) =>
     answering(SAVING, () => {
-      if (!editMode) return saveNewContactToCardDav(dataBase.getCardDavAccount(addrBookId), contact);
+      if (!editMode) return saveNewContactToCardDav(dataBase.getCardDavAccount(addrBookId), contact, isOwnId);
       const id = contactRowId(contact.id ?? '');
       if (id > 0 && !dataBase.getCardDavContactAsLdapContact(id)) return 0;
       // A contact is changed where it comes from, whatever book is shown.

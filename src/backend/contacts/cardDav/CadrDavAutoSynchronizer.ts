@@ -16,8 +16,7 @@ export class CadrDavAutoSynchronizer extends Autosynchronizer {
 
   constructor() {
     super(GAP_MS, FIRST_RUN_MS);
-    this.syncCallbackAsync = async () =>
-      sendMessageToRenderer('autoSyncCardDav', await this.syncAllCardDavAddresBooks());
+    this.syncCallbackAsync = () => this.syncAllCardDavAddresBooks();
   }
 
   override logCatchedError(error: unknown): void {
@@ -29,13 +28,17 @@ export class CadrDavAutoSynchronizer extends Autosynchronizer {
     report(error, { functionName: 'Autosynchronizer.syncCallbackAsync error', ...about });
   }
 
-  /** Accounts do not wait for one another: a silent server holds up nobody else's contacts. */
+  /** Accounts do not wait for one another: a silent server holds up nobody else's contacts, nor the news of them. */
   syncAllCardDavAddresBooks(): Promise<CardDavSyncResult[]> {
     return Promise.all(
       dataBase
         .getCardDavAccounts()
         .filter(isDue)
-        .map((account) => this.download(account)),
+        .map(async (account) => {
+          const result = await this.download(account);
+          sendMessageToRenderer('autoSyncCardDav', [result]);
+          return result;
+        }),
     );
   }
 

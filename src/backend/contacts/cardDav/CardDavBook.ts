@@ -97,7 +97,7 @@ export class CardDavBook {
     throw this.server.refusal(response);
   }
 
-  newUrl = (): string => `${this.url}${crypto.randomUUID()}.vcf`;
+  newUrl = (id: string = crypto.randomUUID()): string => `${this.url}${id}.vcf`;
 
   private async send(
     { url, vCard }: Pick<ServerCard, 'url' | 'vCard'>,

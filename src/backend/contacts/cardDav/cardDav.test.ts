@@ -133,6 +133,28 @@ it('keeps both sides alike, and each side what only it knows', async () => {
   expect(stored()).toEqual(before);
 });
 
+it('stores a new contact once, though the answer of the server was lost, and keeps its landline', async () => {
+  const contact = { UID: 'form-1', name: 'Анна', cityNumber: '+7 (495) 100-00-01', extension: '987' };
+  const order = { addrBookId: account, editMode: false, isOwnId: true };
+  await contactFunctions.saveCardDavContact({ contact, ...order });
+  // This computer has heard nothing of it.
+  dataBase.run('DELETE FROM CardDavContact');
+  await contactFunctions.saveCardDavContact({ contact: { ...contact, title: 'Инженер' }, ...order });
+  const [card, ...others] = await cardsOnServer();
+  expect(others).toEqual([]);
+  expect(card!.vCard).toContain('TITLE:Инженер');
+
+  const mobile = 'TEL:+7 916 000-00-02\r\nTEL';
+  await phone.replace({ ...card!, vCard: card!.vCard.replace('TEL', mobile) });
+  await download();
+  const { cityNumber, extension } = contact;
+  expect(stored()).toMatchObject([{ cityNumber, extension, mobileNumber: [{ value: '+7 916 000-00-02' }] }]);
+  const [changed] = await cardsOnServer();
+  await phone.replace({ ...changed!, vCard: changed!.vCard.replace(/TEL:\+7 \(495.*\r\n/, '') });
+  await download();
+  expect(stored()[0]).not.toHaveProperty('extension');
+});
+
 it('lets nobody overwrite or delete what was changed elsewhere meanwhile', async () => {
   const card = await onPhone('Анна');
   await onPhone('Ольга');
@@ -205,7 +227,8 @@ it('sends nothing from an account that only downloads, and never deletes an addr
   await expect(save({ name: 'Новая' })).rejects.toMatchObject({
     title: 'Ошибка изменения контактов cardDav',
   });
-  await remove(id!);
+  expect(await remove(id!)).toHaveProperty('errorMsgs');
+  expect(names(), 'the next download would bring her back').toEqual(['Анна']);
   dataBase.modifyCardDavAccount({ id: account, syncOrder: SyncOrder.bothWays });
   const local = { cdAccountId: account, url: '', eTag: '', vCard: vCard('FN:Здесь'), name: 'Здесь' } as never;
   dataBase.saveCardDavContacInfo(local);

@@ -17,18 +17,33 @@ import { mergeUnsupportedFieldsFromOldCardToNewCard } from '../cards/mergeCards'
 import type { CardDavBook, ServerCard } from './CardDavBook';
 import { openAccount, storeCards } from './synchronizeFromCardDav';
 
-/** Gives the number of the new contact's row. */
+/**
+ * Gives the number of the new contact's row. `isOwnId` tells that its identifier was made for the form that saves it: when the
+ * server's answer was lost, the card is there already, and saving once more changes that one.
+ */
 export async function saveNewContactToCardDav(
   account: CardDavAccount,
   contact: LocalContact,
+  isOwnId = false,
 ): Promise<number> {
   expectWritable(account);
   const person = { ...contact, UID: contact.UID || uuidv4() };
-  const card = await create(await openAccount(account), cardOf(person));
-  const info = { ...card, cdAccountId: account.id };
-  const id = dataBase.saveCardDavContacInfo(LdapContactToAddCardDavContactInfo(info, person));
+  const book = await openAccount(account);
+  const card = await (isOwnId ? createOwn(book, person) : create(book, cardOf(person)));
+  const info = LdapContactToAddCardDavContactInfo({ ...card, cdAccountId: account.id }, person);
+  const id = dataBase.saveCardDavContacInfo(info);
   // A download at the same moment may have stored it already.
   return id || dataBase.getCardDavMarks(account.id).find(({ url }) => url === card.url)!.id;
+}
+
+async function createOwn(book: CardDavBook, person: LocalContact): Promise<ServerCard> {
+  const [url, vCard] = [book.newUrl(person.UID!), textFor(cardOf(person))];
+  const sent = await book.create(url, vCard);
+  if (sent.state === 'stored') return sent.card;
+  const [there] = await book.read([url]);
+  const again = there && (await book.replace({ ...there, vCard }));
+  if (again?.state === 'stored') return again.card;
+  throw new Error('Ошибка сохранения контакта на сервер');
 }
 
 /** What the record does not name stays as it is. Gives the number of the row, 0 when it has gone meanwhile. */
@@ -72,7 +87,9 @@ export async function deleteCardDavContact(
 ): Promise<void> {
   const { url, eTag, cdAccountId } = dataBase.getCardDavContact(id);
   const account = dataBase.getCardDavAccount(cdAccountId!);
-  if (url && account.syncOrder !== SyncOrder.downLoad) {
+  if (url) {
+    // The next download would bring the contact back, with whatever certificates the server still has.
+    expectWritable(account);
     const book = await open(account);
     if (!(await book.remove({ url, eTag: eTag ?? '' }))) throw await giveWay(url, { account, book });
   }

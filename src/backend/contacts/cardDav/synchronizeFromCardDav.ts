@@ -2,7 +2,8 @@ import { readVCards } from '../../../../platform/vcard/readVCards';
 import type { VCard } from '../../../../platform/vcard/VCard';
 import { CARDDAV_FILE_LISTING_MARKER } from '../../../constants/build';
 import { addCertificates } from '../../../shared/certificateLists';
-import type { CardDavAccount, CardDavSyncResult, LocalContact } from '../../../types/contacts';
+import { phoneDigits } from '../../../shared/phoneDigits';
+import type { CardDavAccount, CardDavSyncResult, ContactValue, LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
 import { report } from '../../report';
 import { dataBase } from '../../singletons';
@@ -73,7 +74,8 @@ export async function storeCards(cards: readonly ServerCard[], account: CardDavA
     const stored = new Map(dataBase.getCardDavMarks(account.id).map(({ url, id }) => [url, id]));
     const rows = people.map(({ info }, index) => {
       const { unread } = contacts[index]!;
-      const contact = withUnit(contacts[index]!.contact, stored.get(info.url));
+      const id = stored.get(info.url);
+      const contact = withLandline(withUnit(contacts[index]!.contact, id), id);
       if (unread.length === 0)
         return dataBase.saveCardDavContacInfo(LdapContactToAddCardDavContactInfo(info, contact));
       const before = certificatesBefore(stored.get(info.url), unread);
@@ -91,6 +93,18 @@ function withUnit(contact: LocalContact, id: number | undefined): LocalContact {
   const { vCard } = dataBase.getCardDavContact(id);
   const [before = []] = vCard ? readVCards(vCard) : [];
   return organizationOf(before).organizationUnit ? { ...contact, organizationUnit: '' } : contact;
+}
+
+/** Cards tell all phones alike, and no extension: the number that was the landline stays it, and one that has gone takes both. */
+function withLandline(contact: LocalContact, id: number | undefined): LocalContact {
+  const { cityNumber } = (id && dataBase.getCardDavContactAsLdapContact(id)) || {};
+  const digits = phoneDigits(cityNumber ?? '');
+  if (digits.length < 3) return contact;
+  const isLandline = ({ value }: ContactValue): boolean => phoneDigits(value) === digits;
+  const phones = contact.mobileNumber ?? [];
+  return phones.some(isLandline)
+    ? { ...contact, mobileNumber: phones.filter((one) => !isLandline(one)), cityNumber }
+    : { ...contact, cityNumber: '', extension: '' };
 }
 
 /** Those that came from addresses which do not answer now. */

@@ -50,8 +50,10 @@ async function download(profile: Asked, tellCut?: (record: ErrorMsg) => void): P
   try {
     const searchBase = profile.searchBase?.trim() || (await lookUpSearchBase(directory, id));
     const rootPath = pathFromDn(searchBase, false);
-    const mark = dataBase.ldapGetModifyDate(rootPath, id);
     const began = dateToLdapFormat(new Date());
+    const stored = dataBase.ldapGetModifyDate(rootPath, id);
+    // One entry with a date in the future would hide all later changes: everything is copied once more then.
+    const mark = stored > began ? '' : stored;
     const copyAll = (since: string) => copy(directory, { ...profile, searchBase }, since);
     const { count, newest, isCut } = await copyAll(mark).catch((error: Error) => {
       if (mark && isRefusedFilter(error)) return copyAll('');
@@ -62,7 +64,11 @@ async function download(profile: Asked, tellCut?: (record: ErrorMsg) => void): P
       const record = cutRecord(profile, count);
       logger.info(record);
       tellCut?.(record);
-    } else dataBase.ldapSetModifyDate(rootPath, newest || began, id);
+    } else {
+      // Nothing has come: this computer's clock, which may be ahead, says nothing about the directory's.
+      const next = newest || mark || began;
+      dataBase.ldapSetModifyDate(rootPath, next > began ? began : next, id);
+    }
     return count;
   } finally {
     await directory.close();

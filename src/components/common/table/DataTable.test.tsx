@@ -155,19 +155,29 @@ it('leaves a range of ticks to the owner where rows of it are missing', () => {
   expect(onTickRange.mock.calls).toEqual([[{ index: 3, id: '3' }, { index: 89, id: '89' }, true]]);
 });
 
-it.each([
-  ['its selection', { selectedId: undefined }],
-  ['its details still shown', {}],
-])('goes on by keys from where a row was that has gone with %s', (_, selection) => {
+it('goes on by keys from where a row was that has gone with its details still shown', () => {
   const onOpen = vi.fn();
   const { rerender } = render(<List rows={files(9)} />);
   press('End', 'ArrowUp', 'ArrowUp');
   expect(chosen()).toBe('6');
-  rerender(<List rows={files(9).toSpliced(6, 1)} {...{ onOpen, ...selection }} />);
+  rerender(<List rows={files(9).toSpliced(6, 1)} onOpen={onOpen} />);
   press(' ', 'Enter');
   expect([chosen(), onOpen.mock.calls]).toEqual(['6', []]);
   press('ArrowDown');
   expect(chosen()).toBe('7');
+});
+
+it.each([
+  ['the next one', 6, '7'],
+  ['the last one before it', 8, '7'],
+])('leaves the keys on %s when a row has gone with its selection, and selects nothing', (_, gone, next) => {
+  const onOpen = vi.fn();
+  const { rerender } = render(<List rows={files(9)} />);
+  press('End', ...Array.from({ length: 8 - gone }, () => 'ArrowUp'));
+  rerender(<List rows={files(9).toSpliced(gone, 1)} selectedId={undefined} onOpen={onOpen} />);
+  expect(chosen()).toBe(`${gone}`);
+  press('Enter');
+  expect(onOpen.mock.calls).toEqual([[{ id: next }]]);
 });
 
 it('keeps what is in view when rows come in above it or all become lower, but shows them at the top', () => {

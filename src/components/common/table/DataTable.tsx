@@ -124,8 +124,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const [cursor, setCursor] = useState<Cursor>();
   const isCursorValid = cursor !== undefined && cursor.besideId === selectedId;
   const activeId = isCursorValid ? cursor.id : selectedId;
-  /** Where the active row stood when it was last in view: once it has gone, the keys go on from there. */
-  const leftAt = useRef(-1);
+  /** Where the active row stood when it was last in view, and between which others: once it has gone, the keys go on there. */
+  const left = useRef<{ readonly at: number; readonly before?: string; readonly next?: string }>({ at: -1 });
   /** Where a range of ticks begins. */
   const anchorId = useRef<string>(undefined);
   /** What the first half of a double click has hit. */
@@ -294,7 +294,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     const active = isGone ? -1 : standing;
     const row = rowAt(active);
     const page = Math.max(1, Math.floor((scroller.current!.clientHeight - HEAD) / rowHeight) - 1);
-    const gap = event.key === 'ArrowDown' ? leftAt.current - 1 : leftAt.current;
+    const gap = event.key === 'ArrowDown' ? left.current.at - 1 : left.current.at;
     const move = moveByKey(event.key, active === -1 ? gap : active, page, read);
     if (move) {
       if ('to' in move) go(move.to, event.shiftKey && hasTicks);
@@ -314,8 +314,18 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     activeId === undefined ? isCursorValid && cursor.index === index : idAt(index) === activeId;
   const active = shown.find(isActive);
   useLayoutEffect(() => {
-    if (active !== undefined) leftAt.current = active;
-  }, [active]);
+    if (active !== undefined) left.current = { at: active, before: idAt(active - 1), next: idAt(active + 1) };
+  });
+  // After a row was deleted the keys stand on the one that took its place. It is not selected: nothing acts on it yet.
+  const standIn = useEffectEvent(() => {
+    const { at, before, next } = left.current;
+    if (at === -1 || indexOf(activeId) !== -1 || isCursorValid) return;
+    const hasMovedUp = next !== undefined && idAt(at) === next;
+    const wasLast = before !== undefined && idAt(at - 1) === before;
+    const index = Math.min(at, rows.length - 1);
+    if (hasMovedUp || wasLast) setCursor({ index, id: idAt(index), besideId: selectedId });
+  });
+  useLayoutEffect(() => standIn(), [props.rows, selectedId]);
 
   if (rows.length === 0) return <TableFrame className="empty">{props.empty}</TableFrame>;
   const template = columnTemplate(columns, widths);

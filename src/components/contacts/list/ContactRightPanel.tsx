@@ -12,11 +12,7 @@ export function ContactRightPanel() {
   const width = useAppSelector(({ contacts }) => contacts.widthRightPanel);
   return (
     <SidePanel label="Контакт" most={0.55} width={width} onWidth={(next) => dispatch(savePanelWidth(next))}>
-      {contact ? (
-        <ContactDetails key={contact.id} contact={contact} />
-      ) : (
-        <EmptyTabPlaceholder tab="contactInfo" />
-      )}
+      {contact ? <ContactDetails contact={contact} /> : <EmptyTabPlaceholder tab="contactInfo" />}
     </SidePanel>
   );
 }

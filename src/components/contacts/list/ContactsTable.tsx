@@ -26,9 +26,8 @@ export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boole
   const dispatch = useAppDispatch();
   const { contacts, ids } = useAppSelector(selectSortedContacts);
   const sort = useAppSelector(({ user }) => user.sortParams[CONTACTS_ROUTE] ?? BY_NAME);
-  const { columnsSettings, selectedContactId, checkedContactsIds, isContactsLoading, place } = useAppSelector(
-    (state) => state.contacts,
-  );
+  const { columnsSettings, selectedContactId, hasLetGo, checkedContactsIds, isContactsLoading, place } =
+    useAppSelector((state) => state.contacts);
   const [width, setWidth] = useState(0);
   const room = width - SCROLLBAR;
   const measure = useCallback((element: HTMLElement | null) => {
@@ -49,7 +48,7 @@ export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boole
   const isTooWide = (widths: ColumnWidths): boolean =>
     isBesidePanel && room > 0 && columnTemplate(columns, widths).minWidth > room;
   const select = (id: string): void => void dispatch(contactsActions.setSelectedContactId(id));
-  useSelectedRow(ids, selectedContactId, select);
+  useSelectedRow(hasLetGo && selectedContactId === '' ? undefined : ids, selectedContactId, select);
   return (
     <SideBySide ref={measure}>
       <DataTable

@@ -44,11 +44,12 @@ export function ContactsToolbar() {
   const state = useAppSelector(({ contacts }) => contacts);
   const { checkedContactsIds, place, showRightPanel: isPanelShown } = state;
   const isBasket = place.kind === 'basket';
-  const [isMoving, setIsMoving] = useState(false);
+  /** Those that were chosen when the panel opened. */
+  const [moved, setMoved] = useState<readonly string[]>();
   const [doomed, setDoomed] = useState<readonly ContactEntry[]>();
 
   const chosenIds = chosen.map(({ id }) => id);
-  const local = chosen.filter(({ type }) => type === AddressBookType.local).map(({ id }) => id);
+  const hasLocal = chosen.some(({ type }) => type === AddressBookType.local);
   const fromDirectory = chosen.some(({ type }) => type === AddressBookType.LDAP);
   const canEdit = chosen.length === 1 && isWritable(state, chosen[0]!);
   const canSend = chosen.length > 0 && !fromDirectory;
@@ -70,8 +71,8 @@ export function ContactsToolbar() {
     {
       text: 'В группу',
       icon: <FolderInput size={18} />,
-      disabled: local.length === 0,
-      action: () => setIsMoving(true),
+      disabled: !hasLocal,
+      action: () => setMoved(chosenIds),
     },
     {
       text: 'Редактировать',
@@ -135,11 +136,11 @@ export function ContactsToolbar() {
         clickAction={() => dispatch(contactsActions.setShowRightPanel(!isPanelShown))}
       />
       <MoveToGroupPanel
-        isOpen={isMoving}
-        close={() => setIsMoving(false)}
+        isOpen={moved !== undefined}
+        close={() => setMoved(undefined)}
         choose={(groupId) => {
-          setIsMoving(false);
-          void dispatch(moveContactsToGroup(local, groupId));
+          setMoved(undefined);
+          if (moved) void dispatch(moveContactsToGroup(route, moved, groupId));
         }}
       />
       <DeleteContactsDialog

@@ -20,7 +20,7 @@ export function EncryptionCertificatePicker({ searchString, isChosen, toggle }: 
     const areChosen = inside.every(isChosen);
     for (const contact of inside) if (isChosen(contact) === areChosen) toggle(contact);
   };
-  if (contacts.length === 0) return <EmptyTabPlaceholder tab="chooseContacts" rightPanel />;
+  if (contacts.length === 0) return <EmptyTabPlaceholder tab="chooseRecipients" rightPanel />;
   return (
     <>
       <ContactGroupTree

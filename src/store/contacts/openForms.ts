@@ -1,0 +1,39 @@
+import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
+import { isAlike } from '../../shared/isAlike';
+import type { LocalContact } from '../../types/contacts';
+import type { PkiItem } from '../../types/pkiItem';
+import type { AppThunk } from '../state';
+import { selectContact } from './contactLists';
+import { contactsActions } from './contactsSlice';
+
+/** What a tab has added and taken away, done to the certificates that the contact has by now. */
+export function changedCertificates(
+  now: readonly PkiItem[],
+  begun: readonly PkiItem[],
+  chosen: readonly PkiItem[],
+): readonly PkiItem[] {
+  const removed = withoutCertificates(begun, chosen);
+  return addCertificates(withoutCertificates(now, removed), withoutCertificates(chosen, begun));
+}
+
+/** Lists hold no photos: one that the form has read says nothing of a change. */
+const isSame = (begun: Partial<LocalContact>, now: Partial<LocalContact>): boolean =>
+  isAlike({ ...begun, photo: undefined }, { ...now, photo: undefined });
+
+/**
+ * Others change contacts too: another device, a colleague, a merge. Every open form shows what its contact is now, beside what
+ * was typed; saved from an old form, their changes would be undone.
+ */
+export const renewForms = (): AppThunk => (dispatch, getState) => {
+  for (const [index, { contact: begun, certificates }] of Object.entries(getState().contacts.drafts)) {
+    const now = begun.id && selectContact(getState(), String(begun.id));
+    if (!now || isSame(begun, now)) continue;
+    dispatch(
+      contactsActions.changeContactDraft({
+        index,
+        contact: { ...now, photo: now.photo ?? begun.photo },
+        certificates: changedCertificates(now.certificates ?? [], begun.certificates ?? [], certificates),
+      }),
+    );
+  }
+};
