@@ -32,8 +32,10 @@ describe('texts for the user', () => {
     [1024 ** 5, '1024.00 TB'],
   ])('shows %s bytes as %s', (bytes, text) => expect(bytesToSize(bytes)).toBe(text));
 
-  it('leaves no sign unseen that would show a false ending of a file name', () =>
-    expect(showDirectionMarks('договор\u202Efdp.exe')).toBe('договор\uFFFDfdp.exe'));
+  it('leaves no sign unseen that would show a false ending of a file name, or a false sum', () => {
+    expect(showDirectionMarks('договор\u202Efdp.exe')).toBe('договор\uFFFDfdp.exe');
+    expect(showDirectionMarks('\u200F000 10\u200E')).toBe('\uFFFD000 10\uFFFD');
+  });
 
   it.each([
     [1, 'день'],

@@ -137,11 +137,15 @@ export function attributeOf(name: Uint8Array, oid: string): string | undefined {
 
 const FRIENDLY_ORDER = ['2.5.4.3', '2.5.4.11', '2.5.4.10', '1.2.840.113549.1.9.1'];
 
+/** The full names of authorities and institutes have fewer letters; longer ones would hide the sentence around them. */
+const MOST_LETTERS = 300;
+
 /** The short name for display: the common name, else unit, organisation, e-mail address, else whatever there is. */
 export function friendlyName(name: Uint8Array): string {
   const attributes = readName(name).filter(({ value }) => value.trim() !== '');
   const found = FRIENDLY_ORDER.map((oid) => attributes.find(({ type }) => type === oid)).find(Boolean);
-  return oneLine((found ?? attributes[0])?.value ?? '');
+  const text = oneLine((found ?? attributes[0])?.value ?? '');
+  return text.length > MOST_LETTERS ? `${text.slice(0, MOST_LETTERS)}…` : text;
 }
 
 const keys = new WeakMap<Uint8Array, string>();

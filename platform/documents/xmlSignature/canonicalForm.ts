@@ -1,6 +1,6 @@
 import type { XmlDocument, XmlElement } from 'libxml2-wasm';
 import { CANONICAL_FORMS, NAMESPACES, type CanonicalForm } from './algorithms';
-import { XmlSignatureError } from './XmlSignatureError';
+import { quoted, XmlSignatureError } from './XmlSignatureError';
 
 export interface Canonicalization extends CanonicalForm {
   readonly inclusiveNamespacePrefixes?: string[];
@@ -13,7 +13,7 @@ export const DEFAULT_FORM: Canonicalization = { mode: 0, withComments: false };
 export function readCanonicalization(method: XmlElement): Canonicalization {
   const uri = method.attr('Algorithm')?.value ?? '';
   const form = CANONICAL_FORMS.get(uri);
-  if (!form) throw new XmlSignatureError(`Преобразование ${uri} не поддерживается`);
+  if (!form) throw new XmlSignatureError(`Преобразование ${quoted(uri)} не поддерживается`);
   const prefixes = method.get('exc:InclusiveNamespaces/@PrefixList', NAMESPACES)?.content.trim();
   return { ...form, ...(prefixes && { inclusiveNamespacePrefixes: prefixes.split(/\s+/) }) };
 }

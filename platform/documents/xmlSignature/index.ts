@@ -12,7 +12,7 @@ import {
   signaturePath,
   SIGNATURES_OF_DOCUMENT,
 } from './references';
-import { XmlSignatureError } from './XmlSignatureError';
+import { quoted, XmlSignatureError } from './XmlSignatureError';
 
 export type { IssuerAndSerial, XmlKeyInfo, XmlKeyParams } from './keyInfo';
 export { XmlSignatureError } from './XmlSignatureError';
@@ -63,7 +63,7 @@ function readSignature(
   if (!signedInfo || second) throw new XmlSignatureError('Подпись составлена с ошибками');
   const method = signedInfo.get('ds:SignatureMethod/@Algorithm', NAMESPACES)?.content ?? '';
   const algorithm = SIGNATURES.get(method);
-  if (!algorithm) throw new XmlSignatureError(`Алгоритм подписи ${method} не поддерживается`);
+  if (!algorithm) throw new XmlSignatureError(`Алгоритм подписи ${quoted(method)} не поддерживается`);
   const [canonicalization] = elementsOf(signedInfo, 'ds:CanonicalizationMethod');
   if (!canonicalization) throw new XmlSignatureError('В подписи не указано преобразование');
   const references = readReferences(signature);

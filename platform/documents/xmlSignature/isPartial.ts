@@ -1,22 +1,9 @@
 import { XmlCData, XmlComment, XmlElement, XmlText, type XmlDocument, type XmlNode } from 'libxml2-wasm';
 import { NAMESPACES } from './algorithms';
 import { elementById, elementsOf, type Reference } from './references';
+import { isOfSignatures } from './vocabulary';
 
 const SCHEMA_HINTS = 'http://www.w3.org/2001/XMLSchema-instance';
-
-/** What belongs to signatures themselves: keys, times, certificates, stamps. */
-const VOCABULARY = [
-  NAMESPACES.ds,
-  NAMESPACES.exc,
-  'http://www.w3.org/2009/xmldsig11#',
-  'http://www.w3.org/2001/04/xmldsig-more#',
-  'http://www.w3.org/2007/05/xmldsig-more#',
-  'http://uri.etsi.org/01903/',
-  'http://docs.oasis-open.org/wss/',
-  'urn:ietf:params:xml:ns:cpxmlsec',
-];
-const isOfSignatures = ({ namespaceUri }: XmlElement): boolean =>
-  VOCABULARY.some((uri) => namespaceUri.startsWith(uri));
 
 const CONTAINERS = 'Signature KeyInfo KeyValue X509Data Object Manifest SignatureProperties SignatureProperty'
   .split(' ')

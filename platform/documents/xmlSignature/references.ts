@@ -3,7 +3,7 @@ import { values } from '../../crypto';
 import { loadXml } from '../xmlText';
 import { DIGESTS, ENVELOPED, NAMESPACES, XPATH_FILTER } from './algorithms';
 import { canonicalBytes, DEFAULT_FORM, readCanonicalization, type Canonicalization } from './canonicalForm';
-import { XmlSignatureError } from './XmlSignatureError';
+import { quoted, XmlSignatureError } from './XmlSignatureError';
 
 /** ETSI TS 101 903, 7.2.4. Other documents may call the frame of the second party so. */
 const COUNTERSIGNATURE =
@@ -47,10 +47,12 @@ function readReference(reference: XmlElement): Reference {
   // Anything else lies outside of the document, or is chosen by an expression that can leave out what matters.
   const id = uri === '' ? '' : /^#([^()'"]+)$/.exec(uri ?? '')?.[1];
   if (id === undefined)
-    throw new XmlSignatureError(`Ссылка подписи не поддерживается: ${uri ?? 'без адреса'}`);
+    throw new XmlSignatureError(
+      `Ссылка подписи не поддерживается: ${uri === undefined ? 'без адреса' : quoted(uri)}`,
+    );
   const method = reference.get('ds:DigestMethod/@Algorithm', NAMESPACES)?.content ?? '';
   const hashOid = DIGESTS.get(method);
-  if (!hashOid) throw new XmlSignatureError(`Алгоритм хэша ${method} не поддерживается`);
+  if (!hashOid) throw new XmlSignatureError(`Алгоритм хэша ${quoted(method)} не поддерживается`);
   const digest = Buffer.from(reference.get('ds:DigestValue', NAMESPACES)?.content ?? '', 'base64');
   return { id, hashOid, digest, ...readTransforms(elementsOf(reference, 'ds:Transforms/ds:Transform')) };
 }
@@ -118,6 +120,6 @@ function isUnchanged({ id, form, hashOid, digest }: Reference, document: XmlDocu
 export function elementById(document: XmlDocument, id: string): XmlElement | null {
   const isId = 'local-name()="Id" or local-name()="ID" or local-name()="id"';
   const [found, second] = document.find(`//@*[(${isId}) and .="${id}"]`);
-  if (second) throw new XmlSignatureError(`В документе несколько элементов с именем ${id}`);
+  if (second) throw new XmlSignatureError(`В документе несколько элементов с именем ${quoted(id)}`);
   return found?.parent ?? null;
 }

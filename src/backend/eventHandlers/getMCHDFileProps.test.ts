@@ -37,6 +37,23 @@ it.each([
   expect(treeOf(data![0]!.xsdObject)['xs:schema']?.$?.targetNamespace).toBe(namespace);
 });
 
+it('reads nothing that stands in the signatures of a power of attorney: anybody can add to them', async () => {
+  const added = '<ds:Added НаимПолн="Продажа" ДатаКонДовер="2099-12-31">Продажа</ds:Added>';
+  const signature = (more = '') =>
+    `<ds:Signature xmlns:ds="http://www.w3.org/2000/09/xmldsig#" ДатаКонДовер="2099-12-31">${added}${more}</ds:Signature>`;
+  const security = `<w:Security xmlns:w="http://docs.oasis-open.org/wss/a">${signature()}<w:a НаимПолн="Продажа"/></w:Security>`;
+  const hint = 'xmlns:i="http://www.w3.org/2001/XMLSchema-instance" i:НаимПолн="Продажа"';
+  const signed = aPower()
+    .replace('<Срок', `<Срок ${hint}`)
+    .replace('</Д', `${signature(signature())}${security}</Д`);
+  const enveloped = `<ds:Object>${signed}</ds:Object><ds:Object>${added}</ds:Object>`;
+  for (const document of [signed, signature(enveloped)]) {
+    const [power] = (await read(document)).data!;
+    expect(power!.xmlObject).toContain('"ДатаКонДовер":"2027-01-31"');
+    expect(power!.xmlObject).not.toMatch(/Продажа|2099/);
+  }
+});
+
 it('tells where a power of attorney breaks its schema', async () => {
   const { data, errorMsgs } = await read(aPower('31.01.2027'), 'windows-1251');
   expect(data![0]).not.toHaveProperty('xsdObject');

@@ -1,5 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
+import type { XmlDocument } from 'libxml2-wasm';
 import { XSD_DIR } from '../../constants/paths';
 import { FileEncodingError } from '../../shared/FileEncodingError';
 import type { ErrorMsg, ServiceResult } from '../../types/errors';
@@ -46,6 +47,35 @@ const readSchemas = async (): Promise<(Schema | { readonly name: string; readonl
   );
 };
 
+/** The schema that a document satisfies, or why there is none. */
+function findSchema(
+  document: XmlDocument,
+  schemas: Awaited<ReturnType<typeof readSchemas>>,
+  { checkSchema }: typeof import('../../../platform/documents/checkSchema'),
+): { readonly text?: string; readonly errorMsgs: ErrorMsg[] } {
+  // Schemas that cannot be used; told only when no other one knows the document.
+  const errorMsgs: ErrorMsg[] = [];
+  const faults: string[] = [];
+  for (const schema of schemas) {
+    try {
+      if ('error' in schema) throw schema.error;
+      const verdict = checkSchema(document, schema.text);
+      if (verdict.state === 'valid') return { text: schema.text, errorMsgs: [] };
+      if (verdict.state === 'broken')
+        faults.push(
+          ...verdict.faults.map(({ line, message }) => `${schema.name}, строка ${line}: ${message}`),
+        );
+    } catch (error) {
+      errorMsgs.push(schemaFailure(error, schema.name));
+    }
+  }
+  const reason = faults.slice(0, MAX_FAULTS).join('\n') || 'Документов этого вида нет ни в одной из схем';
+  if (schemas.length === 0)
+    errorMsgs.push(failure({ title: `Не удалось найти схемы доверенностей в папке ${XSD_DIR}` }));
+  const unknown = failure({ title: 'Файл не соответствует схемам доверенности', text: reason });
+  return { errorMsgs: [unknown, ...errorMsgs] };
+}
+
 /** Reads a power of attorney and finds the schema that it satisfies. */
 export async function getMCHDFileProps(path: string): Promise<ServiceResult<MCHDFileProps[]>> {
   let fileInfo;
@@ -57,37 +87,20 @@ export async function getMCHDFileProps(path: string): Promise<ServiceResult<MCHD
   if (fileInfo.size > MAX_BYTES) throw new Error('Файл слишком велик для доверенности');
   const [schemas, text] = await Promise.all([readSchemas(), readXml(path, fileInfo.name)]);
   // The parser takes a while to load and is seldom needed.
-  const [{ checkSchema }, { xmlLists }, { loadXml }] = await Promise.all([
+  const [checking, { removeSignatures }, { xmlLists }, { loadXml }] = await Promise.all([
     import('../../../platform/documents/checkSchema'),
+    import('../../../platform/documents/xmlSignature/removeSignatures'),
     import('../../../platform/documents/xmlTree'),
     import('../../../platform/documents/xmlText'),
   ]);
   return loadXml(text, (document) => {
-    const props = { fileInfo, xmlObject: JSON.stringify(xmlLists(document)) };
-    // Schemas that cannot be used; told only when no other one knows the document.
-    const errorMsgs: ErrorMsg[] = [];
-    const faults: string[] = [];
-    for (const schema of schemas) {
-      try {
-        if ('error' in schema) throw schema.error;
-        const verdict = checkSchema(document, schema.text);
-        if (verdict.state === 'valid')
-          return {
-            data: [{ ...props, xsdObject: JSON.stringify(loadXml(schema.text, xmlLists)) }],
-            errorMsgs: [],
-          };
-        if (verdict.state === 'broken')
-          faults.push(
-            ...verdict.faults.map(({ line, message }) => `${schema.name}, строка ${line}: ${message}`),
-          );
-      } catch (error) {
-        errorMsgs.push(schemaFailure(error, schema.name));
-      }
-    }
-    const reason = faults.slice(0, MAX_FAULTS).join('\n') || 'Документов этого вида нет ни в одной из схем';
-    if (schemas.length === 0)
-      errorMsgs.push(failure({ title: `Не удалось найти схемы доверенностей в папке ${XSD_DIR}` }));
-    const unknown = failure({ title: 'Файл не соответствует схемам доверенности', text: reason });
-    return { data: [props], errorMsgs: [unknown, ...errorMsgs] };
+    const schema = findSchema(document, schemas, checking);
+    const xsdObject = schema.text && JSON.stringify(loadXml(schema.text, xmlLists));
+    removeSignatures(document);
+    const xmlObject = JSON.stringify(xmlLists(document));
+    return {
+      data: [{ fileInfo, xmlObject, ...(xsdObject && { xsdObject }) }],
+      errorMsgs: schema.errorMsgs,
+    };
   });
 }

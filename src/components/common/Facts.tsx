@@ -1,5 +1,6 @@
 import { styled } from '@mui/material/styles';
 import type { ReactNode } from 'react';
+import { showDirectionMarks } from '../../shared/showDirectionMarks';
 
 const List = styled('dl')(({ theme: { palette, typography } }) => ({
   ...typography.body2,
@@ -21,8 +22,8 @@ export const Facts = ({ rows, labelWidth = 180 }: FactsProps) => (
     {/* Several rows may have the same label. */}
     {rows.map(([label, value], place) => (
       <div key={place} style={{ display: 'contents' }}>
-        <dt>{label}</dt>
-        <dd>{value}</dd>
+        <dt>{showDirectionMarks(label)}</dt>
+        <dd>{typeof value === 'string' ? showDirectionMarks(value) : value}</dd>
       </div>
     ))}
   </List>

@@ -140,6 +140,7 @@ it('gives a sign tab all of a chosen profile, and nobody else', async () => {
 
 it.each([
   ['2026-12-30', true],
+  ['2026-12-30+03:00', true],
   ['2026-12-31', false],
 ])('counts a power of attorney that ends on %s as expired on the 31st: %s', (end, hasExpired) => {
   const xmlObject = { Доверенность: { Срок: [{ $: { ДатаКонДовер: end } }] } };

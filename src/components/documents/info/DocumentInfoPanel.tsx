@@ -15,7 +15,7 @@ import { PageTabs } from '../../common/PageTabs';
 import { PanelHead } from '../../common/PanelHead';
 import { RefreshIconButton } from '../../common/RefreshIconButton';
 import { TabPanel } from '../../common/TabPanel';
-import { printReport, printSignatureReport } from '../../printing/printReport';
+import { printFileReport } from '../../printing/printFileReport';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
 import { FileIcon } from '../FileIcon';
@@ -79,11 +79,7 @@ function DocumentInfo({ file, isOnFile, setIsOnFile }: DocumentInfoProps) {
             title="Распечатать отчет"
             icon={<Printer />}
             disabled={!isCspAvailable || !(mchd ?? isKnown)}
-            clickAction={() =>
-              void dispatch(
-                mchd ? printReport(route, { MCHDParams: { MCHD: mchd } }) : printSignatureReport(route, file),
-              )
-            }
+            clickAction={() => void dispatch(printFileReport(route, file))}
           />
         )}
         <RefreshIconButton isBusy={isBusy} clickAction={refresh} />

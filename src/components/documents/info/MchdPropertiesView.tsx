@@ -1,4 +1,5 @@
 import { styled } from '@mui/material/styles';
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import type { PowerOfAttorney } from '../../../types/documents';
 import { Facts } from '../../common/Facts';
 import { mchdBlocks } from '../../printing/report/mchdBlocks';
@@ -14,7 +15,7 @@ const Block = styled('section')(({ theme: { typography } }) => ({
 export const MchdPropertiesView = ({ mchd }: { readonly mchd: PowerOfAttorney }) =>
   mchdBlocks(mchd).map(({ title, rows }, index) => (
     <Block key={index}>
-      {title && <h3>{title}</h3>}
+      {title && <h3>{showDirectionMarks(title)}</h3>}
       <VerdictBox>
         <Facts labelWidth={rows.some(([label]) => label) ? 160 : 0} rows={rows} />
       </VerdictBox>

@@ -10,7 +10,7 @@ import { CutFileName } from '../../common/CutFileName';
 import { InfoHint } from '../../common/InfoHint';
 import { LightTooltip } from '../../common/LightTooltip';
 import { LinkButton } from '../../common/LinkButton';
-import { printReport } from '../../printing/printReport';
+import { printAttorney } from '../../printing/printFileReport';
 import { useTabRoute } from '../../shell/tabPlace';
 import { AttorneySign } from '../../signProfiles/powerOfAttorney/AttorneySign';
 
@@ -57,7 +57,7 @@ export function MchdSignBlock() {
             <Button
               variant="text"
               startIcon={<Printer size={18} />}
-              onClick={() => void dispatch(printReport(fullRoute, { MCHDParams: { MCHD } }))}
+              onClick={() => void dispatch(printAttorney(fullRoute, MCHD, MCHDSigns))}
             >
               Распечатать
             </Button>

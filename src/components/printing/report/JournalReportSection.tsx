@@ -20,6 +20,8 @@ export const JournalReportSection = ({ entries }: { readonly entries: readonly J
       <Line label="Приложение ">{entry.service}</Line>
       <Line label="Операция ">{entry.operation}</Line>
       <Line label="Событие ">{entry.title}</Line>
-      <Line label="Описание ">{entry.text}</Line>
+      <Line label="Описание " isOwnText>
+        {entry.text}
+      </Line>
     </View>
   ));

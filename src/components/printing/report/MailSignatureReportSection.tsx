@@ -2,7 +2,16 @@ import { Text } from '@react-pdf/renderer';
 import { getDeclination } from '../../../shared/format';
 import { doubtedSigner, otherAddress, otherDay, signersOf } from '../../../shared/letterVerdict';
 import { signingTimeInWords } from '../../../shared/signingTimeInWords';
-import { Line, NO_DATA, SignerCertificate, StatusLine, Subtitle, timeOf, verdict } from './reportLines';
+import {
+  inOneLine,
+  Line,
+  NO_DATA,
+  SignerCertificate,
+  StatusLine,
+  Subtitle,
+  timeOf,
+  verdict,
+} from './reportLines';
 import type { ReportedLetter } from './reportContents';
 
 export function MailSignatureReportSection({ letter }: { readonly letter: ReportedLetter }) {
@@ -27,7 +36,7 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
       {doubted && !isUnproven && <Text>Сертификат недействителен</Text>}
       {isChecked && !certificate && <Text>Сертификат не указан</Text>}
       {doubted?.reason && <Line label="">{doubted.reason}</Line>}
-      {warning && <Text>{warning}</Text>}
+      {warning && <Text>{inOneLine(warning)}</Text>}
       <Subtitle>Письмо</Subtitle>
       <Line label="Тема ">{letter.Subject}</Line>
       <Line label="От ">{letter.From}</Line>

@@ -145,6 +145,37 @@ it('says of a letter when it was signed in the name of another address', async (
   expect(await linesOf({ selectedMessage })).toContain('Сертификат выдан на другой адрес: anna@b.ru');
 });
 
+it('tells what a power of attorney says together with what its signatures are worth', async () => {
+  const MCHD = { xmlObject: { Доверенность: { $: { Сумма: '900' } } } };
+  const signed = {
+    name: 'а.xml',
+    extname: '.xml',
+    signProps: [aSigner({ isValid: false, isValidSign: false })],
+  };
+  for (const contents of [
+    { selectedFile: signed, MCHDParams: { MCHD } },
+    { MCHDParams: { MCHD, signs: [signed] } },
+  ]) {
+    const lines = await linesOf(contents);
+    expect(lines).toContain('Электронная подпись документа недействительна');
+    expect(lines.at(-1)).toBe('Сумма: 900');
+  }
+});
+
+it('lets nobody write lines of his own into a report', async () => {
+  const claim = 'Электронные подписи документа действительны';
+  const signProps = [aSigner({ isValid: false, reason: `Алгоритм \n${claim}` })];
+  const entry: JournalEntry = { id: '', level: 'error', title: `Сбой\r${claim}`, text: 'Первое\nВторое' };
+  const lines = [
+    ...(await linesOf({ selectedFile: { name: `а\n${claim}\n.sig`, extname: '.sig', signProps } })),
+    ...(await linesOf({ selectedMessage: { Subject: `Счёт\u2028${claim}` } })),
+    ...(await linesOf({ sortedEntries: [entry] })),
+  ];
+  expect(lines.filter((line) => line.includes(claim))).toHaveLength(4);
+  expect(lines).not.toContain(claim);
+  expect(lines).toContain('Второе');
+});
+
 it('counts the pages when there are several, and the entries of a journal', async () => {
   const entry: JournalEntry = { id: '', level: 'error', timestamp: '2026-05-01 10:00:00', title: 'Сбой' };
   const sortedEntries = [{ ...entry, text: 'слово '.repeat(2000) }, entry, entry];
@@ -160,11 +191,11 @@ it('counts the pages when there are several, and the entries of a journal', asyn
   ]);
 });
 
-it('names the parts of a power of attorney as its schema does, and shows those of nothing but text', async () => {
+it('names the parts of a power of attorney as its schema does, and leaves out nothing that it says', async () => {
   const xmlObject = {
-    Доверенность: {
-      $: { ИдФайл: '7' },
-      Полн: [{ $: { КодПолн: '01' }, _: 'скрыто' }, 'Подписывать договоры'],
+    'n:Доверенность': {
+      $: { 'xmlns:n': 'urn:n', ИдФайл: '7' },
+      'n:Полн': [{ $: { КодПолн: '01' }, _: 'и продажа имущества' }, 'Подписывать договоры'],
     },
   };
   const told = (name: string, text: string) => ({
@@ -180,9 +211,24 @@ it('names the parts of a power of attorney as its schema does, and shows those o
     },
   };
   const title = 'Сведения о машиночитаемой доверенности';
-  const plain = ['Доверенность', 'ИдФайл: 7', 'Полн', 'КодПолн: 01', 'Полн', 'Подписывать договоры'];
+  const plain = [
+    'Доверенность',
+    'ИдФайл: 7',
+    'Полн',
+    'КодПолн: 01',
+    'и продажа имущества',
+    'Полн',
+    'Подписывать договоры',
+  ];
   expect(await linesOf({ MCHDParams: { MCHD: { xmlObject } } })).toEqual(['Кворвекс ГОСТ', title, ...plain]);
-  const described = ['Файл: 7', 'Полномочие', '01', 'Полномочие', 'Подписывать договоры'];
+  const described = [
+    'Файл: 7',
+    'Полномочие',
+    '01',
+    'и продажа имущества',
+    'Полномочие',
+    'Подписывать договоры',
+  ];
   expect(await linesOf({ MCHDParams: { MCHD: { xmlObject, xsdObject } } })).toEqual([
     'Кворвекс ГОСТ',
     title,

@@ -38,7 +38,7 @@ export function ReportDocument(props: ReportDocumentProps) {
           {selectedMessage && <MailSignatureReportSection letter={selectedMessage} />}
           {selectedCert && <CertificateReportSection certificate={selectedCert} />}
           {sortedEntries && <JournalReportSection entries={sortedEntries} />}
-          {MCHDParams && <MchdReportSection {...MCHDParams.MCHD} />}
+          {MCHDParams && <MchdReportSection {...MCHDParams} />}
         </View>
       </Page>
     </Document>

@@ -1,23 +1,18 @@
-import { StyleSheet, Text } from '@react-pdf/renderer';
+import { Text } from '@react-pdf/renderer';
 import { longTime } from '../../../shared/dates';
 import { isAnySignExtension } from '../../../shared/extensions';
 import { Line } from './reportLines';
 import type { ReportDocumentProps } from './reportContents';
 
-const styles = StyleSheet.create({ title: { fontSize: 18, lineHeight: 1.5 } });
+export const titleStyle = { fontSize: 18, lineHeight: 1.5 };
 
-export function ReportTitle({
-  selectedFile,
-  selectedMessage,
-  sortedEntries,
-  MCHDParams,
-}: ReportDocumentProps) {
+export function ReportTitle({ selectedFile, selectedMessage, sortedEntries }: ReportDocumentProps) {
   const now = longTime(new Date());
   if (selectedFile || selectedMessage) {
     const isOfSignature = selectedMessage !== undefined || isAnySignExtension(selectedFile?.extname);
     return (
       <>
-        <Text style={styles.title}>
+        <Text style={titleStyle}>
           {`Отчёт о проверке${isOfSignature ? ' электронной подписи' : ' сертификата'}`}
         </Text>
         <Line label="Отчет сформирован ">{now}</Line>
@@ -27,10 +22,10 @@ export function ReportTitle({
   if (sortedEntries?.length) {
     return (
       <>
-        <Text style={styles.title}>Журнал событий</Text>
+        <Text style={titleStyle}>Журнал событий</Text>
         <Line label="События сформированы на печать ">{now}</Line>
       </>
     );
   }
-  return MCHDParams ? <Text style={styles.title}>Сведения о машиночитаемой доверенности</Text> : null;
+  return null;
 }

@@ -4,7 +4,17 @@ import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { stampVerdict } from '../../../shared/stampVerdict';
 import { isSignatureWrong, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { SignerProps, TSPProps } from '../../../types/signatures';
-import { BAD, GOOD, Line, NO_DATA, SignerCertificate, StatusLine, timeOf, verdict } from './reportLines';
+import {
+  BAD,
+  GOOD,
+  Line,
+  NO_DATA,
+  quoted,
+  SignerCertificate,
+  StatusLine,
+  timeOf,
+  verdict,
+} from './reportLines';
 
 /** What a time stamp covers, as its type says it. */
 const OF_SIGNATURE = 2;
@@ -37,7 +47,7 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
       {/* An answer that the signature holds against is forged, or of a later day. */}
       {isCades && (wasGood || (wasGood === false && !isCertChainValid)) && (
         <Line label="Сертификат ">
-          {`${verdict(wasGood, 'действовал')} на момент подписания ${responder ? `, проверено на "${responder}"` : ''}`}
+          {`${verdict(wasGood, 'действовал')} на момент подписания ${responder ? `, проверено на ${quoted(responder)}` : ''}`}
         </Line>
       )}
       <Line label="Математическая корректность ">
@@ -62,7 +72,7 @@ function TimeStamp({ stamp }: { readonly stamp: TSPProps }) {
     <>
       <Line label={`Штамп времени на ${Type === OF_SIGNATURE ? 'подпись' : 'данные'} `}>
         {timeOf(Time)}
-        {TsaName && `, получено из Службы штампов времени "${TsaName}"`}. Штамп времени
+        {TsaName && `, получено из Службы штампов времени ${quoted(TsaName)}`}. Штамп времени
         <Text style={{ color: isValid ? GOOD : BAD }}>
           {isValid ? ' действителен' : isUnproven ? ' не проверен' : ' недействителен'}
         </Text>

@@ -4,7 +4,7 @@ import type { ReportedMchd } from './reportContents';
 /** An element of a power of attorney, as people read it. */
 export interface MchdBlock {
   readonly title?: string;
-  /** Its attributes, or the text of an element that has nothing else. */
+  /** Its attributes and its text, which has no label. */
   readonly rows: readonly (readonly [label: string, value: string])[];
 }
 
@@ -18,9 +18,13 @@ function elementsOf(name: string, element: unknown): Element[] {
     return text ? [[name, [['', text]]]] : [];
   }
   const { $: attributes = {}, _: text, ...children } = element as Readonly<Record<string, unknown>>;
-  const pairs = Object.entries(attributes as Readonly<Record<string, string>>);
+  const pairs = Object.entries(attributes as Readonly<Record<string, string>>).filter(
+    ([key]) => !/^xmlns(:|$)/.test(key),
+  );
+  const [[, texts] = [name, []]] = elementsOf(name, text);
+  const rows = [...pairs, ...texts];
   return [
-    ...(pairs.length > 0 ? [[name, pairs] as const] : elementsOf(name, text)),
+    ...(rows.length > 0 ? [[name, rows] as const] : []),
     ...Object.entries(children).flatMap(([childName, child]) => elementsOf(childName, child)),
   ];
 }
@@ -29,7 +33,11 @@ function elementsOf(name: string, element: unknown): Element[] {
 export function mchdBlocks({ xmlObject = {}, xsdObject }: ReportedMchd): MchdBlock[] {
   const [root] = Object.entries(xmlObject);
   if (!root) return [];
-  const describe = (name: string) => (xsdObject && name ? findKeyDescription(name, xsdObject) : name);
+  const describe = (fullName: string) => {
+    // The prefix is the document's own abbreviation.
+    const name = fullName.slice(fullName.indexOf(':') + 1);
+    return xsdObject && name ? findKeyDescription(name, xsdObject) : name;
+  };
   return elementsOf(...root).map(([name, rows]) => ({
     title: describe(name),
     rows: rows.map(([key, value]) => [describe(key) ?? '', value]),

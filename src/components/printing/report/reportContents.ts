@@ -36,5 +36,9 @@ export interface ReportDocumentProps {
   readonly selectedCert?: ReportedCertificate;
   /** In the order of printing. */
   readonly sortedEntries?: readonly JournalEntry[];
-  readonly MCHDParams?: { readonly MCHD: ReportedMchd };
+  readonly MCHDParams?: {
+    readonly MCHD: ReportedMchd;
+    /** Its signatures, when they stand in files of their own. */
+    readonly signs?: readonly ReportedFile[];
+  };
 }

@@ -1,5 +1,5 @@
 import { StyleSheet, Text, View } from '@react-pdf/renderer';
-import type { ReactNode } from 'react';
+import { Children, type ReactNode } from 'react';
 import theme from '../../../constants/theme.json';
 import { longTime } from '../../../shared/dates';
 import type { Moment } from '../../../types/fileInfo';
@@ -23,13 +23,34 @@ export const verdict = (isValid: boolean | undefined, word: string): string => (
 export const NO_DATA = 'нет данных';
 export const timeOf = (moment: Moment | undefined): string => longTime(moment) || NO_DATA;
 
+/** File names, subjects and the like are strangers' words: with lines of their own they would speak for the program. */
+export const inOneLine = (text: string): string =>
+  text.replace(/[\p{Cc}\u2028\u2029]+/gu, ' ').replace(/\s{2,}/g, ' ');
+
+const MOST_LETTERS = 100;
+
+/** Something that a signature names, in a sentence. */
+export const quoted = (name: string): string =>
+  `"${name.length > MOST_LETTERS ? `${name.slice(0, MOST_LETTERS)}…` : name}"`;
+
 /** Distinguished names come with the most general part last. */
 const nameOf = (lines = ''): string => lines.split(/\r?\n/).filter(Boolean).reverse().join(', ');
 
-export const Line = ({ label, children }: { readonly label: string; readonly children?: ReactNode }) => (
+interface LineProps {
+  readonly label: string;
+  readonly children?: ReactNode;
+  /** The program's own text, which may have several lines. */
+  readonly isOwnText?: boolean;
+}
+
+export const Line = ({ label, children, isOwnText }: LineProps) => (
   <Text style={styles.line}>
-    {label}
-    <Text style={styles.value}>{children}</Text>
+    {inOneLine(label)}
+    <Text style={styles.value}>
+      {isOwnText
+        ? children
+        : Children.map(children, (part) => (typeof part === 'string' ? inOneLine(part) : part))}
+    </Text>
   </Text>
 );
 
@@ -52,7 +73,7 @@ export const StatusLine = ({ isValid, reason, children }: StatusLineProps) => (
       <ReportStatusMark isValid={isValid} />
       <Text style={{ flex: 1 }}>{children}</Text>
     </View>
-    {!isValid && reason && <Text style={styles.value}>{reason}</Text>}
+    {!isValid && reason && <Text style={styles.value}>{inOneLine(reason)}</Text>}
   </>
 );
 

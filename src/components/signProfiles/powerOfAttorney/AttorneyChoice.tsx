@@ -34,7 +34,7 @@ import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FieldError } from '../../common/FieldError';
 import { FileTypeIcon } from '../../common/FileTypeIcon';
 import { PanelBody } from '../../common/layout';
-import { printReport } from '../../printing/printReport';
+import { printAttorney } from '../../printing/printFileReport';
 import { useTabRoute } from '../../shell/tabPlace';
 import { ItemLine } from '../ItemLine';
 import { AttorneySign } from './AttorneySign';
@@ -117,7 +117,7 @@ export function AttorneyChoice({ close }: { readonly close: () => void }) {
                         justifyContent: 'flex-start',
                         gap: 1.5,
                       }}
-                      onClick={() => void dispatch(printReport(route, { MCHDParams: { MCHD: attorney } }))}
+                      onClick={() => void dispatch(printAttorney(route, attorney, signs))}
                     >
                       <FileTypeIcon isMCHD />
                       <CutFileName name={attorney.fileInfo.name} />

@@ -1,0 +1,49 @@
+import { checkSignatures } from '../../store/documents/checkSignatures';
+import type { DocumentList } from '../../store/documents/documentsState';
+import { parseAttorney, settleAttorneySign } from '../../store/documents/powerOfAttorney';
+import { isSigned } from '../../store/documents/signatureVerdict';
+import { requestMain } from '../../store/requests/requestMain';
+import type { AppThunk } from '../../store/state';
+import { tellFailure } from '../../store/user/tellFailure';
+import { telling } from '../../store/user/telling';
+import type { DocumentFileEntry, PowerOfAttorney } from '../../types/documents';
+import { printReport } from './printReport';
+
+/**
+ * Reports speak of documents as they are now. Since the last look another program may have changed them, or a certificate has
+ * expired or was revoked.
+ */
+
+/** Nothing, and a message, when it cannot be read. */
+const readAnew =
+  (route: string, { fileInfo: { path } }: PowerOfAttorney): AppThunk<Promise<PowerOfAttorney | undefined>> =>
+  async (dispatch) => {
+    const { data = [], errorMsgs } = await requestMain('getMCHDFileProps', { pathToMCHD: path });
+    if (data.length === 0) dispatch(tellFailure(route, errorMsgs));
+    return data.map(parseAttorney)[0];
+  };
+
+/** What is known of a listed file: whether its signatures hold, and what it says if it is a power of attorney. */
+export const printFileReport = (route: string, file: DocumentFileEntry): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch) => {
+    const MCHD = file.xmlProps ? await dispatch(readAnew(route, file.xmlProps)) : undefined;
+    if (file.xmlProps && !MCHD) return;
+    const options = { isRepeated: true, isLastWord: true };
+    const [checked = file] = isSigned(file) ? await dispatch(checkSignatures(route, [file], options)) : [];
+    const selectedFile = isSigned(file) ? checked : undefined;
+    await dispatch(printReport(route, { selectedFile, MCHDParams: MCHD && { MCHD } }));
+  });
+
+/** A power of attorney whose principal has signed it in files of their own. */
+export const printAttorney = (
+  route: string,
+  attorney: PowerOfAttorney,
+  chosenSigns: DocumentList,
+): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch) => {
+    const MCHD = await dispatch(readAnew(route, attorney));
+    if (!MCHD) return;
+    const { path } = MCHD.fileInfo;
+    const signs = await Promise.all(chosenSigns.map((sign) => settleAttorneySign(path, sign)));
+    await dispatch(printReport(route, { MCHDParams: { MCHD, signs } }));
+  });
