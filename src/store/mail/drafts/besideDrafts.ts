@@ -1,44 +1,98 @@
+import type { MailMessage } from '../../../types/mailMessage';
+import { queryDatabase } from '../../requests/database';
 import { loadUserParam, saveUserParam } from '../../requests/userParams';
 import type { ChosenSign, MessageDraft } from '../messagesState';
 
 /** What belongs to a draft and is no part of it, neither here nor on its server: both are added when it is sent. */
 export interface BesideDraft extends Pick<MessageDraft, 'quotedIds'> {
   readonly sign?: ChosenSign;
-  /** Where the letter shall go out otherwise than its account has it. */
-  readonly protection?: Pick<MessageDraft, 'sign' | 'encrypt'>;
+  /** How the letter shall go out, whatever its account does by then. */
+  readonly protection?: Partial<Pick<MessageDraft, 'sign' | 'encrypt'>>;
+}
+
+/** The stored draft. Others can have its Message-ID, too. */
+type Row = Pick<MailMessage, 'id' | 'Message_ID'>;
+
+interface Note extends BesideDraft {
+  readonly messageId: string;
+  /** 0 while it is being stored for the first time. */
+  readonly row: number;
 }
 
 const PARAM = 'besideDrafts';
-/** Drafts may vanish without a word, as when another program deletes them. */
-const MOST = 200;
+/** Drafts may vanish without a word, as when another program deletes them: with more notes than this, theirs go. */
+const MANY = 200;
 
-type ByMessageId = Readonly<Record<string, BesideDraft>>;
+async function load(): Promise<readonly Note[]> {
+  const stored = JSON.parse((await loadUserParam(PARAM)) || '[]') as
+    readonly Note[] | Readonly<Record<string, BesideDraft>>;
+  // Earlier versions knew drafts by their Message-IDs alone.
+  if (!Array.isArray(stored))
+    return Object.entries(stored).map(([messageId, note]) => ({ ...note, messageId, row: 0 }));
+  return stored as readonly Note[];
+}
 
-const load = async (): Promise<ByMessageId> =>
-  JSON.parse((await loadUserParam(PARAM)) || '{}') as ByMessageId;
+const storedLetters = (notes: readonly Note[]): Promise<{ id: number; messageId: string }[]> =>
+  queryDatabase(
+    `SELECT id, messageId FROM Preview
+     WHERE id IN (SELECT value FROM json_each(?)) OR messageId IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(notes.map(({ row }) => row)), JSON.stringify(notes.map(({ messageId }) => messageId))],
+    { service: 'Почта', operation: 'Сохранение черновика' },
+  );
+
+async function withoutVanished(notes: readonly Note[]): Promise<readonly Note[]> {
+  if (notes.length <= MANY) return notes;
+  const there = new Set((await storedLetters(notes)).flatMap(({ id, messageId }) => [id, messageId]));
+  return notes.filter(({ row, messageId }) => there.has(row) || there.has(messageId));
+}
 
 let last: Promise<unknown> = Promise.resolve();
 
-/** Notes it for the next time that the draft is opened. Without anything to note, the last note goes. */
-export function noteBesideDraft(
-  messageId: string,
-  { quotedIds, sign, protection }: BesideDraft,
-): Promise<void> {
-  const noted = last.then(async () => {
-    const { [messageId]: before, ...others } = await load();
-    const isEmpty = !quotedIds && !sign && !protection;
-    const note = { quotedIds, sign, protection };
-    if (isEmpty ? !before : JSON.stringify(before) === JSON.stringify(note)) return;
-    const entries = [...Object.entries(others), ...(isEmpty ? [] : [[messageId, note] as const])];
-    await saveUserParam(PARAM, JSON.stringify(Object.fromEntries(entries.slice(-MOST))));
+function change(write: (notes: readonly Note[]) => readonly Note[]): Promise<void> {
+  const changed = last.then(async () => {
+    const before = await load();
+    const notes = write(before);
+    if (JSON.stringify(notes) !== JSON.stringify(before))
+      await saveUserParam(PARAM, JSON.stringify(await withoutVanished(notes)));
   });
   // The draft itself is safe without it.
-  const told = noted.catch((error: unknown) => console.error(error));
+  const told = changed.catch((error: unknown) => console.error(error));
   last = told;
   return told;
 }
 
-export async function findBesideDraft(messageId: string | null): Promise<BesideDraft> {
+const isOf =
+  ({ id, Message_ID }: Row) =>
+  ({ row, messageId }: Note): boolean =>
+    row === id && messageId === (Message_ID ?? '');
+
+/** Notes it for the next time that the draft is opened. `replaced` is the row of the version before. */
+export const noteBesideDraft = (
+  draft: Row,
+  { quotedIds, sign, protection }: BesideDraft,
+  replaced: Row = draft,
+): Promise<void> =>
+  change((notes) => {
+    const note = { messageId: draft.Message_ID ?? '', row: draft.id, quotedIds, sign, protection };
+    const place = notes.findIndex(isOf(draft));
+    if (place >= 0 && draft.id === replaced.id) return notes.with(place, note);
+    return [...notes.filter((one) => !isOf(draft)(one) && !isOf(replaced)(one)), note];
+  });
+
+export const forgetBesideDraft = (draft: Row): Promise<void> =>
+  change((notes) => notes.filter((one) => !isOf(draft)(one)));
+
+export async function findBesideDraft(draft: Row): Promise<BesideDraft> {
   await last;
-  return (await load())[messageId ?? ''] ?? {};
+  const notes = await load();
+  const own = notes.find(isOf(draft));
+  if (own) return own;
+  const alike = notes.filter(({ messageId }) => messageId && messageId === draft.Message_ID);
+  if (alike.length === 0) return {};
+  // A server that has numbered its letters anew has given it another row. What another program has copied has none of its own.
+  const there = new Set((await storedLetters(alike)).map(({ id }) => id));
+  const [moved, ...others] = alike.filter(({ row }) => !there.has(row));
+  const encrypt = alike.some(({ protection }) => protection?.encrypt);
+  const known: BesideDraft = moved && others.length === 0 ? moved : {};
+  return encrypt ? { ...known, protection: { ...known.protection, encrypt } } : known;
 }

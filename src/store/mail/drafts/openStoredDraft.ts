@@ -50,9 +50,10 @@ const loadDraft =
       const title = 'Черновик не открыт: не удалось прочитать его вложения';
       throw own.failures.map((failure) => ({ ...failure, title }));
     }
-    const { quotedIds, sign: signature, protection } = await findBesideDraft(row.messageId);
+    const { quotedIds, sign: signature, protection } = await findBesideDraft(letter!);
     const quote = await quoteAgain(quotedIds);
-    const { sign, encrypt } = protection ?? habitsOf(selectAccount(getState(), letter!.profileId));
+    const habits = habitsOf(selectAccount(getState(), letter!.profileId));
+    const { sign, encrypt } = { ...habits, ...protection };
     // Where nobody was named, the stored letter has one recipient without an address.
     const To = letter!.To?.filter(Boolean);
     const message = { ...letter!, To, preview: row.plainText ?? '', content: withOwnPictures(content) };

@@ -20,7 +20,7 @@ import { noteBesideDraft } from './besideDrafts';
 import { attachmentsFor } from './inlineImages';
 import { flushLetter, releaseLetter } from './letterEditors';
 import { withCarriedPictures } from './letterPictures';
-import { habitsOf, newMessageId } from './openNewLetter';
+import { newMessageId } from './openNewLetter';
 import { forgetUnfinished, noteUnfinished, readUnfinished, type Written } from './unfinishedLetters';
 
 /** What the store has of each letter being written, or what the letter began with. */
@@ -32,6 +32,7 @@ interface Kept {
   readonly row?: Row;
 }
 type Row = Pick<MailMessage, 'id' | 'Folder_ID' | 'Message_ID'>;
+type NotedRow = Pick<Row, 'id' | 'Message_ID'>;
 const kept = new Map<string, Kept>();
 /** The last save of each. They go one after another: a later one has to know the row of the one before. */
 const saving = new Map<string, Promise<unknown>>();
@@ -152,6 +153,8 @@ const keep =
     const message = { ...now.draft.message, id, Folder_ID, Message_ID };
     const content = message.content ?? '';
     const attaches = await attachmentsFor(now.files, { content, msgId: id || undefined });
+    // After a sudden end the stored draft would not know it.
+    if (encrypt) await noteBeside(message, now);
     const { data, errorMsgs } = await storeDraft({
       message: { ...message, content: withCarriedPictures(content) },
       attaches,
@@ -172,21 +175,15 @@ const keep =
     dispatch(applySyncChanges([data]));
     dispatch(messagesActions.setNeedToRefreshFolders(true));
     if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));
-    if (messageId) await dispatch(noteBeside(messageId, now));
+    if (row.id) await noteBeside(row, now, message);
   };
 
-const noteBeside =
-  (messageId: string, { draft, sign: signature }: Written): AppThunk<Promise<void>> =>
-  (_dispatch, getState) => {
-    const { message, quotedIds, sign, encrypt } = draft;
-    const habits = habitsOf(selectAccount(getState(), message.profileId));
-    const isUsual = sign === habits.sign && encrypt === habits.encrypt;
-    return noteBesideDraft(messageId, {
-      quotedIds,
-      sign: signature,
-      protection: isUsual ? undefined : { sign, encrypt },
-    });
-  };
+const noteBeside = (
+  row: NotedRow,
+  { draft: { quotedIds, sign, encrypt }, sign: signature }: Written,
+  replaced?: NotedRow,
+): Promise<void> =>
+  noteBesideDraft(row, { quotedIds, sign: signature, protection: { sign, encrypt } }, replaced);
 
 const saveChanged =
   (index: string, now: Written | undefined, isBeingSent = false): AppThunk<Promise<void>> =>
@@ -196,9 +193,9 @@ const saveChanged =
     const isSafe = () => isKept(index, now) && (!isBeingSent || isStored());
     if (isSafe()) {
       forgetUnfinished(index);
-      const { id, Message_ID } = now.draft.message;
+      const row = dispatch(lastVersion(index, now));
       // Its signature alone may have changed.
-      if (id && Message_ID) await dispatch(noteBeside(Message_ID, now));
+      if (row.id) await noteBeside(row, now);
       return;
     }
     const turn = savesOf(index).then(async () => {

@@ -9,7 +9,7 @@ import { applySyncChanges } from '../folders/synchronise';
 import { replaceShown } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
-import { noteBesideDraft } from './besideDrafts';
+import { forgetBesideDraft } from './besideDrafts';
 import { lackingCertificates, noticeOfLacking } from './checkBeforeSending';
 import type { EncryptedFor } from './encryptedFor';
 import { attachmentsFor } from './inlineImages';
@@ -95,7 +95,7 @@ const send =
       void dispatch(replaceShown(id));
       dispatch(applySyncChanges([data]));
       dispatch(messagesActions.setNeedToRefreshFolders(true));
-      if (id) void noteBesideDraft(Message_ID ?? '', {});
+      if (id) void forgetBesideDraft({ id, Message_ID });
       return true;
     } catch (error) {
       dispatch(tellFailure(route, error));
