@@ -102,9 +102,43 @@ it.each([
   expect(header.date?.toISOString()).toBe(`2026-12-31T${time}:00.000Z`);
 });
 
+it('takes no day for another one', async () => {
+  expect((await read('Date: 05.01.2026 09:07\n\n')).header.date).toBeUndefined();
+  expect((await read('Date: 2026-01-05T09:07:00Z\n\n')).header.date?.getUTCMonth()).toBe(0);
+});
+
 const part = (type: string, content = 'x', more = '') => `--b\nContent-Type: ${type}\n${more}\n${content}\n`;
 const mixed = (parts: string) =>
   `Subject: Важно\nContent-Type: multipart/mixed; boundary=b\n\n${parts}--b--\n`;
+
+it.each([
+  ['<a href="cid:1">Договор</a>', 'application/pdf; name=1.pdf', true],
+  ['<img src="cid:1">', 'application/pdf; name=1.pdf', true],
+  ['<a href="cid:1">Схема</a>', 'image/png; name=1.png', true],
+  ['<img src="cid:1">', 'image/tiff; name=1.tif', true],
+  ['<img src="cid:1">', 'image/png', false],
+  ['<img src="cid:1">', 'application/octet-stream; name=1.png', false],
+])('lists beside a letter that says %s a part of type %s: %s', async (html, type, isListed) => {
+  const message = await read(mixed(part('text/html', html) + part(type, 'x', 'Content-ID: <1>\n')));
+  expect([message.attachments.length, message.htmlInlineAttachments.length]).toEqual(
+    isListed ? [1, 0] : [0, 1],
+  );
+});
+
+it.each([
+  ['<html><body><br>&nbsp;</body></html>', 'Текст'],
+  ['<p></p><img src="https://x.ru/seen" width="1" height="1">', 'Текст'],
+  ['<img src="cid:1">', '<img'],
+  [`${'<table><tr><td>'.repeat(50_000)}Итог`, 'Итог'],
+  [`${'<b><div></b>'.repeat(100_000)}Итог`, 'Итог'],
+  [`${'<p><font size=2>а<li>'.repeat(5000)}Итог`, '<font'],
+])('shows in place of a page like %.40s what can be read: %s', async (html, shown) => {
+  const alternatives = part('text/plain; charset=utf-8', 'Текст') + part('text/html; charset=utf-8', html);
+  const message = await read(mixed(alternatives).replace('mixed', 'alternative'));
+  expect(message.HtmlRendering).toContain(shown);
+  expect(message.HtmlRendering.length).toBeLessThan(200_000);
+});
+
 const nested = (depth: number): string =>
   Array.from({ length: depth }, (_, n) => `Content-Type: multipart/mixed; boundary=b${n}\n\n--b${n}\n`).join(
     '',
@@ -162,4 +196,29 @@ it.each([
   const file = `--b\r\nContent-Disposition: attachment; filename="${name}"\r\n\r\nx\r\n--b--`;
   const withFile = encode(`${header}Content-Type: multipart/mixed; boundary=b\r\n\r\n${file}`, charset);
   expect(names(await parseMessage({ content: withFile }, folder))).toEqual([name]);
+});
+
+const LONG = 'Договор поставки и приложения к нему';
+const CODINGS = {
+  base64: (bytes: Buffer) => bytes.toString('base64'),
+  'quoted-printable': (bytes: Buffer) =>
+    [...bytes].map((byte) => `=${byte.toString(16).toUpperCase().padStart(2, '0')}`).join(''),
+  '8bit': (bytes: Buffer) => bytes.toString('latin1'),
+};
+
+it.each([
+  ['windows-1251', 'text/plain', 'base64'],
+  ['koi8-r', 'text/plain', 'quoted-printable'],
+  ['windows-1251', 'text/plain; charset=us-ascii', '8bit'],
+  ['windows-1251', 'text/plain; charset=utf-8', 'base64'],
+  ['utf-8', 'text/html', 'base64'],
+  ['ibm866', 'text/html', 'quoted-printable'],
+] as const)('reads a text in %s that says "%s", in %s, beside a file', async (charset, type, coding) => {
+  const text = type === 'text/html' ? `<meta charset="${charset}"><p>${LONG}</p>` : LONG;
+  const body = CODINGS[coding](Buffer.from(encode(text, charset)));
+  const letter = mixed(
+    part(type, body, `Content-Transfer-Encoding: ${coding}\n`) + part('application/pdf; name=a.pdf'),
+  ).replace('Важно', 'x');
+  const message = await parseMessage({ content: Buffer.from(letter, 'latin1') }, folder);
+  expect(message).toMatchObject({ PlainTextRendering: LONG, attachments: [{ filename: 'a.pdf' }] });
 });

@@ -7,7 +7,9 @@ const CYRILLIC = ['windows-1251', 'KOI8-R', 'ISO-8859-5'];
 const NO_CONFIDENCE = 10;
 const SAMPLE_BYTES = 4000;
 
-const isUtf = (charset: string): boolean => /^utf-?8$/i.test(charset);
+/** Names of charsets that many programs write beside any text. */
+export const saysNothing = (charset = ''): boolean =>
+  /^(utf-?8|(us-?)?ascii|(x-)?unknown(-8bit)?)?$/i.test(charset);
 
 /** Turns the bytes of values into text, in files that mix charsets, name wrong ones or none. */
 export class Charsets {
@@ -17,7 +19,7 @@ export class Charsets {
   constructor(private readonly sample: () => Iterable<Buffer>) {}
 
   decode(bytes: Buffer, named?: string): string {
-    if (named && !isUtf(named) && encodingExists(named)) return decode(bytes, named);
+    if (named && !saysNothing(named) && encodingExists(named)) return decode(bytes, named);
     return decode(bytes, this.charsetOf(bytes));
   }
 

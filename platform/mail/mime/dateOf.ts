@@ -16,8 +16,12 @@ const ZONES: Readonly<Record<string, string>> = {
   MSD: '+0400',
 };
 
+/** "05.01.2026" is a day in January or in May, whoever reads it. */
+const MONTH = /jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec|^\s*\d{4}-\d/i;
+
 /** When a letter was written, as its field says it; nothing when that cannot be read. */
 export function dateOf(value: string): Date | undefined {
+  if (!MONTH.test(value)) return undefined;
   // RFC 5322: a word that nobody knows says nothing, and the time counts as universal.
   const text = value.replace(/(\d:\d\d)\s+([a-z]+)\s*(\(.*)?$/i, (all, time: string, word: string) =>
     /^[ap]m$/i.test(word) ? all : `${time} ${ZONES[word.toUpperCase()] ?? '+0000'}`,

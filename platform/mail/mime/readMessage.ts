@@ -1,3 +1,4 @@
+import type { Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import {
   MailParser,
@@ -7,9 +8,12 @@ import {
   type MessageText,
 } from 'mailparser';
 import { detectExtension } from 'nodemailer/lib/mime-funcs';
+import { saysNothing } from '../../text/Charsets';
+import { isShortage } from '../isShortage';
 import { addressTexts } from './addresses';
 import { dateOf } from './dateOf';
 import { fieldValue, headerOf, type Field } from './fields';
+import { isNestedTooDeep } from './isNestedTooDeep';
 import {
   gather,
   joined,
@@ -23,6 +27,7 @@ import { bareMessageId } from './messageId';
 import { readableFields, readableName } from './readableFields';
 import { textOfHtml } from './textOfHtml';
 import { textToHtml } from './textToHtml';
+import { UnlabelledText } from './UnlabelledText';
 
 export interface MessageHeader {
   /** Nothing when the letter has none that can be read. */
@@ -77,7 +82,8 @@ export async function readMessage(
 ): Promise<ReadMessage> {
   try {
     return await parse(fields, body, folder);
-  } catch {
+  } catch (error) {
+    if (isShortage(error)) throw error;
     const sane = fields.filter(({ text }) => text.length < MAX_FIELD).slice(0, MAX_FIELDS);
     const empty = await parse(sane, { ...body, end: body.start }, folder);
     const source = await gather(joined(headerOf(fields), '\r\n', piecesOf(body)), folder);
@@ -91,16 +97,32 @@ export async function readMessage(
 
 interface Part {
   disposition: string | false;
+  charset: string | false;
+  readonly contentType: string | false;
   readonly filename: string | false;
   readonly parentNode: { readonly multipart: string | false } | false;
 }
 
-/** Its types do not tell of this. */
-const inner = MailParser.prototype as unknown as { createNode(part: Part): unknown };
+interface Decoder {
+  decodeStream(charset: string): Transform;
+}
+
+/** Its types do not tell of these. */
+const inner = MailParser.prototype as unknown as {
+  createNode(part: Part): unknown;
+  getDecoder(): Decoder;
+};
+
+/** In the place of a charset's name, where none tells. */
+const UNLABELLED = { text: 'unlabelled-text', page: 'unlabelled-page' } as const;
 
 class Parser extends MailParser {
   declare private readonly hasText: boolean;
   declare private readonly hasHtml: boolean;
+
+  constructor(private readonly fields: readonly Field[]) {
+    super({ keepDeliveryStatus: true, skipTextLinks: true, skipHtmlToText: true, checksumAlgo: false });
+  }
 
   /** Its own takes longer than all the rest of it: every Cyrillic letter would become a reference. */
   override textToHtml = textToHtml;
@@ -110,17 +132,29 @@ class Parser extends MailParser {
     const isAmongFiles = part.parentNode && part.parentNode.multipart === 'mixed';
     // The first text is the letter itself, whatever stands before it.
     if (part.filename && isAmongFiles && (this.hasText || this.hasHtml)) part.disposition = 'attachment';
+    if (saysNothing(part.charset || ''))
+      part.charset = part.contentType === 'text/html' ? UNLABELLED.page : UNLABELLED.text;
     return inner.createNode.call(this, part);
+  }
+
+  /** Its own takes a text without a charset for UTF-8, and one that is labelled so in any case. */
+  getDecoder(): Decoder {
+    const { decodeStream } = inner.getDecoder.call(this);
+    return {
+      decodeStream: (charset) => {
+        const isPage = charset === UNLABELLED.page;
+        if (!isPage && charset !== UNLABELLED.text) return decodeStream(charset);
+        return new UnlabelledText(
+          isPage,
+          this.fields.map(({ text }) => Buffer.from(text, 'latin1')),
+        );
+      },
+    };
   }
 }
 
 async function parse(fields: readonly Field[], body: Stretch, folder: string): Promise<ReadMessage> {
-  const parser = new Parser({
-    keepDeliveryStatus: true,
-    skipTextLinks: true,
-    skipHtmlToText: true,
-    checksumAlgo: false,
-  });
+  const parser = new Parser(fields);
   let headers: Headers = new Map();
   parser.once('headers', (all) => (headers = all));
   const attachments = new Attachments(folder);
@@ -133,14 +167,19 @@ async function parse(fields: readonly Field[], body: Stretch, folder: string): P
   };
   await Promise.all([pipeline(withoutEndlessText(letter, attachments), parser), takeParts()]);
   const { html = '', text: plain = '' } = text;
-  const shown = idsShownIn(html);
-  const isShown = ({ contentID }: Attachment) => contentID !== undefined && shown.has(contentID);
+  const seen = readableText(html);
+  const isPage = Boolean(seen || !plain || PICTURE.test(html)) && !isNestedTooDeep(html);
+  const shown = idsShownIn(isPage ? html : '');
+  const isShown = ({ contentID, mimeType, filename }: Attachment) =>
+    contentID !== undefined &&
+    shown.has(contentID) &&
+    (SHOWN_TYPE.test(mimeType) || SHOWN_NAME.test(filename));
   return {
     header: toHeader(fields, headers),
     attachments: attachments.list.filter((part) => !isShown(part)),
     htmlInlineAttachments: attachments.list.filter(isShown),
-    HtmlRendering: html || (plain && textToHtml(plain)),
-    PlainTextRendering: readableText(html) || plain,
+    HtmlRendering: isPage ? html : textToHtml(seen || plain),
+    PlainTextRendering: seen || plain,
   };
 }
 
@@ -202,9 +241,18 @@ function describe({ filename, contentType, cid }: AttachmentStream) {
   return { filename: isUsable ? given : usual, mimeType: contentType, contentID: cid };
 }
 
-/** The parts that the text asks for: "cid:logo@office". */
+/** What a page shows by itself, but for dots that tell the sender that his letter was opened. */
+const PICTURE = /<img\b(?![^>]{0,500}?\b(?:width|height)\s*=\s*["']?[01](?:px)?\b)/i;
+
+/** What browsers show within a text. Scanned papers and drawings of engineers are files to be opened. */
+const SHOWN_TYPE = /^image\/(?!tiff|vnd\.(dwg|dxf|djvu|adobe))/i;
+const SHOWN_NAME = /\.(png|jpe?g|gif|bmp|webp|svg|ico)$/i;
+
+/** The pictures that the text asks for: "cid:logo@office". What a link leads to is not seen. */
 const idsShownIn = (html: string): Set<string> =>
-  new Set(Array.from(html.matchAll(/\bcid:([^"'\s<>)]+)/gi), ([, id]) => decoded(id!)));
+  new Set(
+    Array.from(html.matchAll(/(?<!\b(?:href|data)=["']?)\bcid:([^"'\s<>)]+)/gi), ([, id]) => decoded(id!)),
+  );
 
 function decoded(id: string): string {
   try {

@@ -6,27 +6,19 @@ import { beginningOf } from './LetterSource';
 const SAMPLE = 4000;
 
 /**
- * The fields of a letter as its parser can read them. Many programs write names, subjects and texts as they are, in the
- * charset of their computer, and often do not say in which.
+ * The fields of a letter as its parser can read them. Many programs write names and subjects as they are, in the charset of
+ * their computer, and often do not say in which.
  */
 export async function readableFields(letter: Entity): Promise<readonly Field[]> {
-  const { value: type, params } = structuredField(letter, 'content-type');
+  const { charset } = structuredField(letter, 'content-type').params;
   const beginning = await beginningOf(letter.body, SAMPLE);
   const raw = letter.fields.map(({ text }) => Buffer.from(text, 'latin1'));
   const charsets = new Charsets(() => [...raw, beginning]);
-  const fields = letter.fields.map((field, index) => {
+  return letter.fields.map((field, index) => {
     const bytes = raw[index]!;
     if (isUtf8(bytes)) return field;
-    return { ...field, text: Buffer.from(charsets.decode(bytes, params.charset)).toString('latin1') };
+    return { ...field, text: Buffer.from(charsets.decode(bytes, charset)).toString('latin1') };
   });
-  const charset = charsets.charsetOf(beginning);
-  if (params.charset || charset === 'UTF-8' || !/^(text\/|$)/i.test(type)) return fields;
-  const told = fields.find(({ name }) => name === 'content-type')?.text ?? 'Content-Type: text/plain';
-  const named = {
-    name: 'content-type',
-    text: `${told.replace(/(?<![;\s])[;\s]+$/, '')}; charset=${charset}`,
-  };
-  return [...fields.filter(({ name }) => name !== 'content-type'), named];
 }
 
 /** The name of a file, which the parser takes for Latin where its bytes are no UTF-8. */

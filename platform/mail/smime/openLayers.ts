@@ -1,10 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { cms, DataFormat, membersOf, pki } from '../../crypto';
+import { isShortage } from '../isShortage';
 import { crlfPieces } from '../mime/crlf';
 import { isContentField, splitEntity, structuredField, type Entity } from '../mime/fields';
 import { gather, piecesOf, wholeOf, type LetterSource, type Stretch } from '../mime/LetterSource';
-import { protectionOf } from './protectionOf';
+import { letterAmongLines } from './letterAmongLines';
+import { isNamedAsFile, protectionOf } from './protectionOf';
 import { settled, signedContent } from './settled';
 import { signedParts } from './signedParts';
 
@@ -46,8 +48,12 @@ export async function openLayers(
     decryptResult: false,
   };
   for (let count = 0; count < MAX_LAYERS; count++) {
-    const layer = await openLayer(inside, folder);
-    if (!layer) break;
+    // Whoever adds a line on the way cannot read what is inside: further in, all parts are the sender's own.
+    const amongLines = count === 0 ? await letterAmongLines(inside) : undefined;
+    const layer = await openLayer(amongLines ?? inside, folder);
+    // The lines may be a letter that brings an encrypted document.
+    if (!layer || (amongLines && !layer.inside && isNamedAsFile(amongLines))) break;
+    inside = amongLines ?? inside;
     // One wrong signature is enough: somebody has changed the letter on its way.
     const wasWrong = protection.isSigned && !protection.verifyResult;
     protection = { ...protection, ...layer.found };
@@ -74,7 +80,14 @@ async function openLayer(entity: Entity, folder: string): Promise<Layer | undefi
     return openSigned(entity, structuredField(entity, 'content-type').params.boundary ?? '', folder);
   }
   const data = await gather(piecesOf(entity.body), folder);
-  return kind === 'signed' ? openEnclosed(data, folder) : openEnvelope(data, folder);
+  const layer = await (kind === 'signed' ? openEnclosed(data, folder) : openEnvelope(data, folder));
+  return layer?.inside && isNamedAsFile(entity) && !(await isLetter(layer.inside)) ? undefined : layer;
+}
+
+/** Of what comes under the name of a file. A letter tells the type of its text, and nothing of its sender: that stands outside. */
+async function isLetter(content: Stretch): Promise<boolean> {
+  const { fields } = await splitEntity(content);
+  return fields.some(isContentField) && !fields.some(({ name }) => name === 'from');
 }
 
 async function openSigned({ body }: Entity, boundary: string, folder: string): Promise<Layer> {
@@ -164,15 +177,12 @@ const authoritiesIn = (certificates: pki.CertificateCollection): string[] =>
     .slice(0, MAX_AUTHORITIES)
     .map(pemOf);
 
-/** The machine lacks room or files that may be open. That says nothing about a letter, which is to be read again later. */
-const SHORTAGE = /\b(ENOSPC|EDQUOT|EMFILE|ENFILE)\b/;
-
 /** Nothing when it fails: the letter then shows that by itself. */
 async function tryTo<T>(work: () => Promise<T>): Promise<T | undefined> {
   try {
     return await work();
   } catch (error) {
-    if (SHORTAGE.test(String(error))) throw error;
+    if (isShortage(error)) throw error;
     return undefined;
   }
 }

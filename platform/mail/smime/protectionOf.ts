@@ -1,6 +1,15 @@
 import { structuredField, type Entity } from '../mime/fields';
 import { beginningOf, type Stretch } from '../mime/LetterSource';
 
+/** As it is written, which may be in a coded form; empty without one. */
+export const fileNameOf = (entity: Entity): string =>
+  structuredField(entity, 'content-type').params.name ??
+  structuredField(entity, 'content-disposition').params.filename ??
+  '';
+
+/** Signed and encrypted documents look like letters, but for their names: letters have this one or none. */
+export const isNamedAsFile = (entity: Entity): boolean => !/^(smime\.p7m)?$/i.test(fileNameOf(entity));
+
 /** How an entity is protected: "signed beside" has its signature in a part of its own. Nothing for one that stands open. */
 export async function protectionOf(
   entity: Entity,
@@ -8,8 +17,7 @@ export async function protectionOf(
   const { value, params } = structuredField(entity, 'content-type');
   const type = value.toLowerCase().replace('/x-', '/');
   if (type === 'multipart/signed' && /pkcs7-signature/i.test(params.protocol ?? '')) return 'signed beside';
-  const fileName = params.name ?? structuredField(entity, 'content-disposition').params.filename ?? '';
-  const isNamedSo = type === 'application/octet-stream' && /\.p7m$/i.test(fileName);
+  const isNamedSo = type === 'application/octet-stream' && /\.p7m$/i.test(fileNameOf(entity));
   return type === 'application/pkcs7-mime' || isNamedSo ? kindOf(entity.body) : undefined;
 }
 

@@ -4,12 +4,14 @@ import { piecesOf, type Stretch } from '../mime/LetterSource';
 interface Delimiter {
   readonly start: number;
   readonly end: number;
+  /** No part follows. */
+  readonly isLast: boolean;
 }
 
 /** Enough for a boundary (RFC 2046: 70 characters at most) and the blanks behind it. */
 const MAX_LINE = 200;
 
-async function* delimitersIn(body: Stretch, boundary: string): AsyncGenerator<Delimiter> {
+export async function* delimitersIn(body: Stretch, boundary: string): AsyncGenerator<Delimiter> {
   const mark = Buffer.from(`\n--${boundary}`, 'latin1');
   // As if a line had ended just before the body.
   let data = Buffer.from('\n');
@@ -27,7 +29,11 @@ async function* delimitersIn(body: Stretch, boundary: string): AsyncGenerator<De
       const end = /^(?:--)?[ \t]*(?:\r?\n|$)/.exec(behind);
       if (!end) continue;
       const start = data[at - 1] === 0x0d ? at - 1 : at;
-      yield { start: origin + start, end: origin + at + mark.length + end[0].length };
+      yield {
+        start: origin + start,
+        end: origin + at + mark.length + end[0].length,
+        isLast: end[0].startsWith('--'),
+      };
     }
     const passed = Math.max(0, whole - 2);
     data = data.subarray(passed);

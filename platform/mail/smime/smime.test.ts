@@ -110,6 +110,10 @@ it('does not call a letter changed that cannot be read for want of room', async 
   const signed = await signMessage(large, pem(world.ivan), folder);
   vi.mocked(writeNewFile).mockRejectedValueOnce(new Error('ENOSPC: no space left on device, write'));
   await expect(parseMessage(signed, folder)).rejects.toThrow('ENOSPC');
+  const head = 'Subject: x\r\nContent-Type: application/pdf\r\n\r\n';
+  const withFile = { content: Buffer.from(head.padEnd(2_000_000, 'a\r\n')) };
+  vi.mocked(writeNewFile).mockRejectedValueOnce(new Error('EMFILE: too many open files, open'));
+  await expect(parseMessage(withFile, folder)).rejects.toThrow('EMFILE');
   expect(await parseMessage(signed, folder)).toMatchObject({ verifyResult: true });
 });
 
@@ -118,17 +122,63 @@ it('shows of an encrypted letter nothing but what was inside, and without a key 
   const opened = await parseMessage({ content: Buffer.from(OUTER + envelope) }, folder);
   expect(opened).toMatchObject({ HtmlRendering: '<p>Тайна</p>', attachments: [], decryptResult: true });
 
-  // Plain text around a part that was encrypted could send its content away.
+  // Plain text around a part that was encrypted could send its content away, so it is not shown with it.
   const around = `--b\r\nContent-Type: text/html\r\n\r\n<img src="http://x.ru/\r\n--b\r\n${envelope}\r\n--b--`;
   const trap = `${OUTER}Content-Type: multipart/mixed; boundary=b\r\n\r\n${around}`;
   const trapped = await parseMessage({ content: Buffer.from(trap) }, folder);
-  expect(trapped.HtmlRendering).not.toContain('Тайна');
-  expect(trapped).toMatchObject({ isEncrypted: false, attachments: [{ filename: 'smime.p7m' }] });
+  expect(trapped).toMatchObject({ HtmlRendering: '<p>Тайна</p>', attachments: [], decryptResult: true });
 
   configureProvider(aProviderFolder());
   const closed = await parseMessage({ content: Buffer.from(OUTER + envelope) }, folder);
   const found = { isEncrypted: true, decryptResult: false, HtmlRendering: '' };
   expect(closed).toMatchObject({ ...found, attachments: [{ filename: 'smime.p7m' }] });
+});
+
+/** As mail programs attach a file. */
+const attach = (name: string, der: Buffer) =>
+  `Content-Type: application/pkcs7-mime; name="${name}"\r\nContent-Transfer-Encoding: base64\r\n\r\n${der.toString('base64')}\r\n`;
+const LINE = 'Content-Type: text/plain; charset=utf-8\r\n\r\nПисьмо от внешнего отправителя\r\n';
+const amongParts = (...parts: readonly string[]) =>
+  `Content-Type: multipart/mixed; boundary=m\r\n\r\n${parts.map((part) => `--m\r\n${part}\r\n`).join('')}--m--\r\n`;
+const signedAs = (name: string, content: string) =>
+  attach(name, sign(['-nodetach', '-binary', '-outform', 'DER'], content));
+
+it.each<[string, () => string, { text: string; files: string[]; isSigned: boolean }]>([
+  [
+    'a signed document alone',
+    () => signedAs('a.pdf.p7m', '%PDF-1.4 x'),
+    { text: '', files: ['a.pdf.p7m'], isSigned: false },
+  ],
+  [
+    'a signed document with a line of its sender',
+    () => amongParts(LINE, signedAs('a.eml.p7m', `From: a@x.ru\r\n${CONTENT}`)),
+    { text: 'Письмо от внешнего отправителя', files: ['a.eml.p7m'], isSigned: false },
+  ],
+  [
+    'a letter under a name of its own',
+    () => signedAs('signed.p7m', CONTENT),
+    { text: 'Договор', files: ['a.pdf'], isSigned: true },
+  ],
+  [
+    'a letter to which a gateway has added a line',
+    () => amongParts(LINE, signedAs('smime.p7m', CONTENT)),
+    { text: 'Договор', files: ['a.pdf'], isSigned: true },
+  ],
+  [
+    'a letter with its signature beside it, and a line of a list',
+    () => amongParts(sign([]).toString(), LINE),
+    { text: 'Договор', files: ['a.pdf'], isSigned: true },
+  ],
+  [
+    'a signed letter whose sender attaches another one',
+    () => sign([], amongParts(LINE, signedAs('smime.p7m', CONTENT))).toString(),
+    { text: 'Письмо от внешнего отправителя', files: ['smime.p7m'], isSigned: true },
+  ],
+])('tells what is the letter: %s', async (_, make, { text, files, isSigned }) => {
+  const message = await parseMessage({ content: Buffer.from(OUTER + make()) }, folder);
+  expect(message.attachments.map(({ filename }) => filename)).toEqual(files);
+  expect(message.PlainTextRendering.split('\n')[0]).toBe(text);
+  expect(message).toMatchObject({ isSigned, verifyResult: isSigned });
 });
 
 it('calls a letter with a broken signature signed, never right', async () => {

@@ -1,3 +1,4 @@
+import { isShortage } from '../../../../platform/mail/isShortage';
 import {
   beginningOf,
   wholeOf,
@@ -58,6 +59,11 @@ export function notStored(error: unknown): FetchAndSaveResult {
   return { ...NOT_STORED, suberrors: [{ ...about, ...asErrorMsg(error, '', about), text }] };
 }
 
+const notRead = (error: unknown): FetchAndSaveResult => ({
+  ...notStored(error),
+  ...(isShortage(error) && { putOff: 'letter' }),
+});
+
 interface ReadLetter {
   readonly letter: ParsedMessage;
   readonly confirmations?: readonly Confirmation[];
@@ -91,7 +97,7 @@ export async function saveLetters(
   const { account } = target;
   const read = await Promise.all(
     letters.map((letter) =>
-      readLetter(target, letter, folder, parse).catch((error) => ({ result: notStored(error) })),
+      readLetter(target, letter, folder, parse).catch((error) => ({ result: notRead(error) })),
     ),
   );
   const toStore = read.filter((each) => each !== undefined && 'preview' in each);
