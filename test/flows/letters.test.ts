@@ -35,6 +35,8 @@ const open = (...args: Parameters<Mail['open']>) =>
 const heard = () => mail.evaluate((module) => module.heard);
 const letter = () => page.frameLocator('main:visible iframe[title=Письмо]');
 
+const text = () => page.getByRole('textbox', { name: 'Текст' });
+
 let letters = 0;
 async function read(html: string): Promise<void> {
   await open('read', `letter${++letters}`, `<p>Письмо № ${letters}</p>${html}`);
@@ -178,6 +180,50 @@ it('is as high as its letter, and shows pictures that came with it', async () =>
   await page.getByText('Конец', { exact: true }).last().waitFor();
 });
 
+const within = (count: number, wrap: (inner: string) => string, inner: string): string =>
+  Array.from({ length: count }).reduce<string>(wrap, inner);
+
+it.each([
+  ['columns within columns', within(25, (inner) => `<div style="columns: 2">${inner}</div>`, 'а')],
+  ['columns of a sheet', `<style>div { \\63 olumn-width: 9px }</style>${'<div>'.repeat(25)}а`],
+  [
+    '`:has()`',
+    `<style>${'p:has(~ p ~ b) { color: red }\n'.repeat(1000)}</style>${'<p>а<b></b></p>'.repeat(2000)}`,
+  ],
+  [
+    'choices within choices',
+    `<style>@media screen { ${within(9, (inner) => `:is(${inner} div)`, 'a')} { color: red } }</style>${'<div>'.repeat(60)}а`,
+  ],
+  [
+    'rules within rules',
+    `<style>${within(12, (inner) => `div { ${inner} }`, 'a { color: red }')}</style>${'<div>'.repeat(60)}а`,
+  ],
+])('shows, quotes and edits a letter at once whose looks take long: %s', async (name, html) => {
+  const start = Date.now();
+  await read(html);
+  await mail.evaluate((module, given) => module.seenQuote(given), html);
+  await open('write', name, html);
+  await text().click();
+  expect(Date.now() - start).toBeLessThan(10_000);
+});
+
+it('shows text that keeps its place in the window, and headings of several lines', async () => {
+  await read(
+    `<style>.cover { position: fixed; inset: 0; overflow: auto }</style><div class="cover">
+    <h1 style="width: 100px">Договор поставки</h1><p style="position: fixed; top: 0">Итог</p></div>`,
+  );
+  const areas = await letter()
+    .locator('h1')
+    .evaluate((heading) => {
+      const range = heading.ownerDocument.createRange();
+      range.selectNodeContents(heading);
+      const [first, second] = range.getClientRects();
+      return { first, second, height: heading.ownerDocument.defaultView!.innerHeight };
+    });
+  expect(areas.second!.top).toBeGreaterThanOrEqual(areas.first!.bottom - 2);
+  expect(areas.height).toBeGreaterThan(areas.second!.bottom);
+});
+
 it('lets keys, clicks and dropped files in a letter reach the window', async () => {
   await read('<p>Договор</p>');
   const opened = page.getByRole('tab', { name: `letter${letters}` });
@@ -192,7 +238,6 @@ it('lets keys, clicks and dropped files in a letter reach the window', async () 
   await opened.waitFor({ state: 'detached' });
 });
 
-const text = () => page.getByRole('textbox', { name: 'Текст' });
 const written = async (key: string) => (await heard()).written[key];
 /** As a program of the system puts it into the clipboard. */
 const paste = (html: string) =>

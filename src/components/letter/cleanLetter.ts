@@ -1,5 +1,6 @@
 import createPurifier, { type Config } from 'dompurify';
 import { parseCidAddress, withLetter } from '../../shared/cidAddress';
+import { dropSlowStyles } from './dropSlowStyles';
 
 /** Put before the names that a letter gives its parts, so that they stand for nothing else in the document. */
 const OWN_NAMES = 'user-content-';
@@ -37,8 +38,11 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
   if (!PICTURE.test(element.getAttribute('src') ?? 'cid:')) element.removeAttribute('src');
 });
 
-const clean = (html: string): HTMLElement =>
-  purifier.sanitize(html, { ...RULES, RETURN_DOM: true }) as HTMLElement;
+function clean(html: string): HTMLElement {
+  const root = purifier.sanitize(html, { ...RULES, RETURN_DOM: true }) as HTMLElement;
+  dropSlowStyles(root);
+  return root;
+}
 
 /** Gives the pictures of a text other addresses, or none. */
 function readdress(root: Element, change: (address: string) => string | undefined): void {

@@ -14,9 +14,13 @@ export const EMPTY_PAGE = `<!doctype html><meta http-equiv="Content-Security-Pol
 
 const { palette, typography, look } = theme;
 
+/** Without a unit: it grows with the letters of a heading. */
+const LINE_HEIGHT =
+  parseFloat(String(typography.body1.lineHeight)) / parseFloat(String(typography.body1.fontSize));
+
 /** How a letter looks that says nothing about it. */
 const OWN_STYLES = `
-  html { font: ${typography.body1.fontSize}/${String(typography.body1.lineHeight)} ${typography.fontFamily};
+  html { font: ${typography.body1.fontSize}/${LINE_HEIGHT} ${typography.fontFamily};
     color: ${palette.text.primary}; overflow-wrap: break-word;
     scrollbar-width: thin; scrollbar-color: ${look.line.field} transparent }
   body { margin: 0 }
@@ -53,11 +57,15 @@ function ownFonts(): string {
     .join('\n');
 }
 
-/** Parts as high as the window would be as high as the whole letter, which grows with them. */
-function dropWindowHeights(letter: Element): void {
-  const replace = (css: string): string => css.replace(/(?<![\d.])[\d.]+[sld]?vh\b/gi, 'auto');
+/**
+ * Parts as high as the window would be as high as the whole letter, which grows with them. Those that keep their place in it
+ * would add nothing to that height, and go unseen.
+ */
+function dropWindowPlaces(letter: Element): void {
+  const replace = (css: string): string =>
+    css.replace(/(?<![\d.])[\d.]+[sld]?vh\b/gi, 'auto').replace(/(\bposition\s*:\s*)fixed\b/gi, '$1static');
   for (const sheet of letter.querySelectorAll('style')) sheet.textContent = replace(sheet.textContent);
-  for (const part of letter.querySelectorAll('[style*="vh" i]')) {
+  for (const part of letter.querySelectorAll('[style*="vh" i], [style*="fixed" i]')) {
     part.setAttribute('style', replace(part.getAttribute('style')!));
   }
 }
@@ -66,7 +74,7 @@ const OF_WINDOW = ['position', 'overflow', 'overflow-x', 'overflow-y', 'height',
 
 /** Gives a cleaned letter the looks that it does not bring itself. */
 export function dressLetter(letter: HTMLElement, fonts = ''): HTMLElement {
-  dropWindowHeights(letter);
+  dropWindowPlaces(letter);
   // Marked as important they would come before all sheets.
   for (const part of [letter, letter.querySelector('body')])
     for (const name of OF_WINDOW) part?.style.removeProperty(name);
