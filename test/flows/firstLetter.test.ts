@@ -91,10 +91,10 @@ it('leads from an empty window to an answer that only the other side can open', 
     await press('Ответить');
     await page.getByRole('textbox', { name: 'Текст письма' }).pressSequentially('Signed');
     await press('Отправить');
-    await page.getByRole('tab', { name: 'Новое сообщение' }).waitFor({ state: 'detached' });
-
-    const [answer] = await lettersIn(BORIS, 'INBOX');
-    const source = await town.mailbox(BORIS).fetchMessageByUIDAsync('INBOX', answer!.uid);
+    // His certificate does not tell his address.
+    await press('Зашифровать');
+    const answer = await waitFor(async () => (await lettersIn(BORIS, 'INBOX'))[0], 'the answer');
+    const source = await town.mailbox(BORIS).fetchMessageByUIDAsync('INBOX', answer.uid);
     const { ivan, chainFile } = testWorld();
     const keys = ['-recip', ivan.certificateFile, '-inkey', ivan.keyFile];
     const signed = testFile(
