@@ -24,6 +24,7 @@ import type { ServiceResult } from '../../types/errors';
 import type { PkiItem } from '../../types/pkiItem';
 import type { ResultFileInfo } from '../../types/processing';
 import type { SignerProps } from '../../types/signatures';
+import { makeTempSubfolder } from '../files';
 import { openOperations } from '../crypto/signing.fixture';
 
 const encrypting = vi.hoisted(() => ({ failsFor: '' }));
@@ -34,6 +35,18 @@ vi.mock('../crypto/encryptFile', async (original) => {
       ? Promise.reject(new Error('EIO: i/o error, write'))
       : actual.encryptFile(order);
   return { ...actual, encryptFile };
+});
+
+/** What others do while a document is stamped. */
+const stamping = vi.hoisted((): { meanwhile?: () => void } => ({}));
+vi.mock('../crypto/stampToFile', async (original) => {
+  const actual = await original<typeof import('../crypto/stampToFile')>();
+  const stampToFile: typeof actual.stampToFile = async (order) => {
+    const copy = await actual.stampToFile(order);
+    stamping.meanwhile?.();
+    return copy;
+  };
+  return { ...actual, stampToFile };
 });
 
 type Functions = typeof import('./processFile') & typeof import('./reverseProcessFile');
@@ -302,6 +315,36 @@ it('lists an encrypted document although its stamped copy could not be encrypted
   expect(result.resultStatus).toBe('Операция выполнена с ошибками');
 });
 
+it('lays no copy of another text beside a signature', async () => {
+  const { paths, contents } = await aMixedLot();
+  const [path] = paths as [string];
+  const { size, mtime } = statSync(path);
+  stamping.meanwhile = () => writeFileSync(path, Buffer.concat([contents[0]!, Buffer.from(' ')]));
+  const settings = { signParams: DETACHED, pathCopy: aFolder('копии'), ...STAMP };
+  const { files } = await run([path], settings, { requests: [{ confirmed: { path, size, mtime } }] });
+  stamping.meanwhile = undefined;
+  // The document is signed: whoever heard of a failure would sign it once more.
+  expect(names(files[0]!.data)).toEqual(['договор.pdf.sig', 'договор.pdf']);
+  expect(files[0]!.errorMsgs).toHaveLength(1);
+  expect(readdirSync(folder)).not.toContain('договор_штамп.pdf');
+  expect(readdirSync(settings.pathCopy)).toEqual([]);
+});
+
+it.each([
+  [{ sign: true }, ['договор.pdf.sig', 'договор_штамп.pdf']],
+  [{ sign: true, encrypt: true }, ['договор.pdf.sig.enc', 'договор_штамп.pdf.enc']],
+])(
+  'keeps the stamped form of a document whose folder will vanish, for %o',
+  async (processOperations, kept) => {
+    const { paths } = await aMixedLot();
+    const ofLetter = join(await makeTempSubfolder(basename(folder)), 'договор.pdf');
+    renameSync(paths[0]!, ofLetter);
+    const pathCopy = aFolder('копии');
+    await run([ofLetter], { processOperations, pathCopy, ...STAMP });
+    expect(readdirSync(pathCopy)).toEqual(kept);
+  },
+);
+
 it('copies no readable archive when it could not be encrypted', async () => {
   encrypting.failsFor = 'a.zip';
   const settings = { processOperations: { archiving: true, encrypt: true }, pathCopy: aFolder('копии') };
@@ -435,6 +478,14 @@ it('works on what the user has agreed to, or on nothing: not on what others put 
     expect(causeInWords(files[1]!.errorMsgs![0]!)).toBe(CHANGED);
     expect(readdirSync(folder).filter((name) => name.startsWith('другой'))).toEqual(['другой.txt']);
   }
+});
+
+it('signs nothing with a power of attorney that has changed since its check', async () => {
+  const pathToMCHD = aFile('м.xml');
+  const checkedMCHD = [{ path: pathToMCHD, size: 1 }];
+  const { files } = await run([aFile('a.txt')], { pathToMCHD, checkedMCHD });
+  expect(causeInWords(files[0]!.errorMsgs![0]!)).toContain('Доверенность изменилась после проверки');
+  expect(readdirSync(folder)).toEqual(['a.txt', 'м.xml']);
 });
 
 it('adds a signature to those of others, as long as the document is the same', async () => {

@@ -120,7 +120,19 @@ it('warns of a power of attorney that has expired', async () => {
   const usesDespite = vi.fn(() => Promise.resolve(false));
   await attempt({ usesDespite });
   const MCHD = expect.arrayContaining(['Срок действия доверенности истёк.']) as string[];
-  expect(usesDespite).toHaveBeenCalledWith(expect.objectContaining({ MCHD }), expect.any(String));
+  const warnings = expect.objectContaining({ MCHD }) as object;
+  expect(usesDespite).toHaveBeenCalledWith(warnings, expect.any(String));
+
+  // Whoever was asked when he chose it is asked again only about other files in its place.
+  store.dispatch(documentsActions.setSelectedSignAndEncyptDocuments({ fullRoute: route, MCHD: true }));
+  worker.getCertStatus = () => ({ data: true });
+  await attempt({ usesDespite });
+  expect(usesDespite).toHaveBeenCalledTimes(1);
+  expect(started).toMatchObject([{ checkedMCHD: [{ path: '/m.xml' }] }]);
+  store.dispatch(userActions.createNewTab({ route, label: '' }));
+  worker.findChangedFiles = () => ['/m.xml'];
+  await attempt({ usesDespite });
+  expect(usesDespite).toHaveBeenCalledTimes(2);
 });
 
 it.each([
