@@ -97,6 +97,12 @@ export function personWithAddress(name: string, address: string): string {
 export const splitAddresses = (list: string): string[] =>
   (list.match(/(?:"[^"]*"|[^",])+/g) ?? []).map((entry) => entry.trim()).filter(Boolean);
 
+/** Those who have written a letter together; mostly one, whose name may hold a comma that nobody has put in quotes. */
+export function authorsOf(from: string | null): readonly string[] {
+  const entries = splitAddresses(from ?? '');
+  return entries.length > 0 && entries.every((entry) => entry.includes('@')) ? entries : [from ?? ''];
+}
+
 /** Labels in a row, each begun by a letter or digit, a dot, and two more signs; read in time linear to the length. */
 const WEB_ADDRESS = new RegExp(
   `^(?:(?:ftp|https?)://)?(?:[L][L-]*(?:\\.[L][L-]*)*\\.?)?\\.[L-]{2}`.replaceAll('L', 'A-Za-zА-Яа-я0-9'),

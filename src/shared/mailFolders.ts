@@ -29,8 +29,8 @@ const TRANSLATIONS = [
   ['Receipts', 'Чеки'],
 ] as const;
 
-/** Some services keep their special folders in one of their own, whose name stands in brackets. */
-const SERVICE_FOLDER = /^\[[^\]]+\]/;
+/** Some services keep their special folders in one of their own, whose name stands in brackets. "[2024] Договоры" is the user's own. */
+const SERVICE_FOLDER = /^\[[^\]\d]+\](?=$|[/.|])/;
 
 /** What only these are called. */
 const OF_SERVICES = new Map([

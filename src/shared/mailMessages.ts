@@ -117,4 +117,5 @@ const toMail = (row: PreviewWithChain): MailMessage => ({
   recipientsOfReadReport: row.recipientsOfReadReport,
   sendReadReceipt: Boolean(row.sendReadReceipt),
   localMessage: Boolean(row.localMessage),
+  ...(row.isUnfiled && { isUnfiled: true }),
 });

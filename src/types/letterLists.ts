@@ -67,6 +67,8 @@ export interface FilteredPreviewRequest extends RowsWanted {
   readonly hideReports?: boolean;
   /** Only letters that this list shows, in place of all that the account has. */
   readonly among?: FolderSubtype;
+  /** Besides all that the account has, what stands in the list of all mail. */
+  readonly isAllMail?: boolean;
   readonly orderField?: string;
   readonly orderAscending?: string;
   /** Places of the first and the last row wanted, both included. */

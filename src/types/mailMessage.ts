@@ -66,6 +66,8 @@ export interface MailMessage {
   readonly mailRead: boolean;
   /** Its only copy is on this device. */
   readonly localMessage: boolean;
+  /** Only until its server gets it: it was written here a moment ago. */
+  readonly isUnfiled?: boolean;
 }
 
 /** What is known of a letter that somebody begins to write. */

@@ -62,6 +62,8 @@ export interface PreviewRow {
 export interface StoredPreview extends PreviewRow, ParsedFlags {
   /** Message-IDs of the letters that this one refers to. */
   references: string[];
+  /** It was written here, and its server has still to get it. */
+  isUnfiled?: boolean;
 }
 
 /** The source of a letter: its bytes stand in a file, or in the row itself when no file could be written. */

@@ -2,8 +2,9 @@
  * The column behind a sort key of the interface. With "asc" or "desc" it names the index of a sorted list:
  * "preview_by_subject_desc".
  */
-export function orderFieldKeyToName(key?: string): 'subject' | 'from' | 'date' {
+export function orderFieldKeyToName(key?: string): 'subject' | 'from' | 'to' | 'date' {
   if (key === 'subjectDataKey') return 'subject';
+  if (key === 'recipientDataKey') return 'to';
   return key === 'contactNameDataKey' ? 'from' : 'date';
 }
 
@@ -22,3 +23,9 @@ export function letterOrder(request: {
     throw new Error(`No such sort direction: ${request.orderAscending}`);
   return { column: orderFieldKeyToName(request.orderField), direction };
 }
+
+/** What stands behind ORDER BY: of one sender or subject the newest letters come first. */
+export const inOrder = ({ column, direction }: LetterOrder, letter = ''): string =>
+  column === 'date'
+    ? `${letter}date ${direction}, ${letter}id`
+    : `${letter}"${column}" ${direction}, ${letter}date DESC, ${letter}id`;

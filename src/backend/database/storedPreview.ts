@@ -19,8 +19,21 @@ export function allAsStored(
         JSON.stringify([...references.keys()]),
       );
   for (const { previewId, refMessageId } of links) references.get(previewId)!.push(refMessageId);
+  const local = isBrief ? [] : rows.flatMap(({ id, localMessage }) => (localMessage ? id : []));
+  const unfiled = new Set(
+    store
+      .rows<{ previewId: number }>(
+        `SELECT previewId FROM UnfiledPreview WHERE previewId ${LISTED}`,
+        JSON.stringify(local),
+      )
+      .map(({ previewId }) => previewId),
+  );
   return rows.map((row) => {
-    const letter = { ...row, references: references.get(row.id)! };
+    const letter = {
+      ...row,
+      references: references.get(row.id)!,
+      ...(unfiled.has(row.id) && { isUnfiled: true }),
+    };
     parseFlags(letter);
     return letter;
   });

@@ -6,9 +6,14 @@ import { TOOLTIP_DELAY_MS } from './AppTooltip';
 const MOST_LETTERS = 300;
 
 /** On one line, or on the last one of several. */
-const isCut = (element: Element): boolean =>
-  (element.scrollWidth > element.clientWidth && getComputedStyle(element).textOverflow === 'ellipsis') ||
-  (element.scrollHeight > element.clientHeight && Number(getComputedStyle(element).webkitLineClamp) > 0);
+function isCut(element: Element): boolean {
+  const { overflowX, textOverflow, webkitLineClamp } = getComputedStyle(element);
+  if (overflowX === 'visible') return false;
+  return (
+    (element.scrollWidth > element.clientWidth && textOverflow === 'ellipsis') ||
+    (element.scrollHeight > element.clientHeight && Number(webkitLineClamp) > 0)
+  );
+}
 
 /**
  * Finds what has a tip under the pointer: a sign with a `data-tip`, or a cut text at most a few steps up. Of a text in parts whose

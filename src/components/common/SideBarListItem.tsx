@@ -25,6 +25,8 @@ interface SideBarListItemProps {
   readonly extraTitle?: string;
   readonly onCountClick?: (event: MouseEvent<HTMLElement>) => void;
   readonly tooltipDelay?: number;
+  /** In grey at the end of its line. */
+  readonly note?: ReactNode;
   /** How many entries it stands in. */
   readonly level?: number;
   /** Whether the entries inside it are shown; nothing when there are none. */
@@ -76,6 +78,16 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
   '& svg': { flexShrink: 0 },
   '&:not(.selected) .entry > svg': { color: look.icon.rest },
   '&.selected .title': { fontWeight: 500 },
+  '& .note': {
+    ...typography.caption,
+    display: 'flex',
+    alignItems: 'center',
+    gap: 6,
+    flexShrink: 0,
+    marginLeft: 'auto',
+    paddingRight: 12,
+    color: palette.text.secondary,
+  },
   '& .unread': {
     ...typography.caption,
     minWidth: 32,
@@ -121,6 +133,7 @@ export function SideBarListItem({
   extraTitle,
   onCountClick,
   tooltipDelay,
+  note,
   level = 0,
   isExpanded,
   onToggle,
@@ -155,6 +168,7 @@ export function SideBarListItem({
               {title}
             </CutText>
           )}
+          {open && note && <span className="note">{note}</span>}
         </ButtonBase>
       </AppTooltip>
       {open && isExpanded !== undefined && (

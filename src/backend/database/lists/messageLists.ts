@@ -1,6 +1,6 @@
 import type { PreviewPageRequest, RowsWanted } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
-import { letterOrder } from '../letterOrder';
+import { inOrder, letterOrder } from '../letterOrder';
 import type { Store } from '../Store';
 import { listLetters } from '../storedPreview';
 import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, SAVED } from './allMail';
@@ -13,14 +13,14 @@ const WITHOUT_REPORTS = `AND id NOT IN
 
 export const getMessages = (store: Store, request: PreviewPageRequest): StoredPreview[] => {
   const { accountId, folderId, offset, count, hideReports } = request;
-  const { column, direction } = letterOrder(request);
+  const { column } = letterOrder(request);
   const isFolder = isOneFolder(accountId, folderId);
   const index = `preview_by_${isFolder ? `folder_and_${column}` : `${column}_and_folder`}`;
   return listLetters(
     store,
     `SELECT id FROM Preview INDEXED BY ${index} WHERE folderId ${isFolder ? '= @folderId' : `IN ${ALL_MAIL} AND ${NOT_REPEATED}`}
        ${hideReports ? WITHOUT_REPORTS : ''}
-     ORDER BY "${column}" ${direction}, id ${PAGE}`,
+     ORDER BY ${inOrder(letterOrder(request))} ${PAGE}`,
     { folderId, ...pageOf(offset, count) },
     request,
   );

@@ -1,6 +1,6 @@
 import type { PreviewPageRequest, RowsWanted, ThreadPreview } from '../../../types/letterLists';
 import type { PreviewRow } from '../../../types/messagePreview';
-import { letterOrder, type LetterOrder } from '../letterOrder';
+import { inOrder, letterOrder, type LetterOrder } from '../letterOrder';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
 import { allAsStored, BRIEF_COLUMNS, BRIEF_LETTERS, shownText } from '../storedPreview';
@@ -90,11 +90,11 @@ const byDate = (isFolder: boolean, { direction }: LetterOrder): string =>
    ${isFolder ? `WHERE id IN ${IN_FOLDER}` : BY_FOLDER}
    ORDER BY latestUpdate ${direction}, Thread.id`;
 
-const byLastLetter = (isFolder: boolean, { column, direction }: LetterOrder): string =>
-  `SELECT Thread.id FROM Preview AS letter INDEXED BY preview_by_${column}_${direction.toLowerCase()}
+const byLastLetter = (isFolder: boolean, order: LetterOrder): string =>
+  `SELECT Thread.id FROM Preview AS letter INDEXED BY preview_by_${order.column}_${order.direction.toLowerCase()}
      CROSS JOIN Thread INDEXED BY thread_by_endid ON Thread.endId = letter.id
    ${isFolder ? `WHERE letter.id IN (SELECT endId FROM Thread WHERE id IN ${IN_FOLDER})` : BY_FOLDER}
-   ORDER BY letter."${column}" ${direction}, letter.id`;
+   ORDER BY ${inOrder(order, 'letter.')}`;
 
 export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPreview[] => {
   const { accountId, folderId, offset, count, orderField = 'dateDataKey' } = request;

@@ -2,7 +2,7 @@ import { FolderSubtype, MessageFlag } from '../../../constants/mailFlags';
 import { foldText, nameFinder } from '../../../shared/foldText';
 import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
-import { letterOrder } from '../letterOrder';
+import { inOrder, letterOrder } from '../letterOrder';
 import { ALL_MAIL, LISTED_FOLDERS, SAVED } from '../lists/allMail';
 import { PAGE } from '../lists/page';
 import { NOT_REPEATED } from '../lists/repeated';
@@ -17,14 +17,15 @@ export const getFilteredPreviewQuery = (
   request: FilteredPreviewRequest,
 ): Promise<StoredPreview[]> =>
   dbQuery(store, READING, async () => {
-    const { column, direction } = letterOrder(request);
+    const order = letterOrder(request);
+    const { column } = order;
     const { found, values } = await collectConditions(store, request);
     const { startIndex = 0, stopIndex } = request;
     const isPaged = !request.searhParams && stopIndex !== undefined;
     return listLetters(
       store,
       `${column === 'date' ? found : `SELECT id FROM Preview INDEXED BY preview_by_${column}_and_folder WHERE id IN (${found})`}
-       ORDER BY "${column}" ${direction}, id ${PAGE}`,
+       ORDER BY ${inOrder(order)} ${PAGE}`,
       {
         ...values,
         limit: isPaged ? stopIndex - startIndex + 1 : -1,
@@ -102,7 +103,7 @@ const choose = (from: Readonly<Record<string, string>>, key: string): string | u
   Object.hasOwn(from, key) ? from[key] : undefined;
 
 function collectMsgFilterParamsToQuery(
-  { contacts = [], among }: FilteredPreviewRequest,
+  { contacts = [], among, isAllMail }: FilteredPreviewRequest,
   filter: Partial<MailFilter> = {},
 ): Asked {
   const { From = '', To = '', Subject = '', containWords = '', folder = 0, fromDate, toDate } = filter;
@@ -111,7 +112,12 @@ function collectMsgFilterParamsToQuery(
   const peopleNamed = (name: string) => addressesOf(contacts, name);
   return {
     conditions: [
-      choose(AMONG, String(among)) ?? (filter.localMessage ? `(${SAVED})` : 'accountId = @accountId'),
+      choose(AMONG, String(among)) ??
+        (filter.localMessage
+          ? `(${SAVED})`
+          : isAllMail
+            ? `(accountId = @accountId OR folderId IN ${ALL_MAIL})`
+            : 'accountId = @accountId'),
       folder && 'folderId = @folder',
       fromDate && 'date >= @fromDate',
       toDate && 'date < @toDate',
@@ -131,7 +137,7 @@ function collectMsgFilterParamsToQuery(
       { text: Subject, columns: ['subject'] },
       {
         text: containWords,
-        columns: ['subject', 'text'],
+        columns: EVERYWHERE,
         people: { column: 'from', addresses: peopleNamed(containWords) },
       },
     ],

@@ -8,7 +8,7 @@ import { LinkButton } from '../../common/LinkButton';
 import { ListAvatar } from '../../common/ListAvatar';
 import { personName, selectKnownPeople } from '../../mail/list/rowPeople';
 import { MarkPopover } from './MarkPopover';
-import { recipientCount, type ReportEntry, reportSections, reportState } from './reports';
+import { isFromRecipient, recipientCount, type ReportEntry, reportSections, reportState } from './reports';
 
 const FIRST_ENTRIES = 2;
 
@@ -64,30 +64,33 @@ export function ReportStatusPopover({ letter }: { readonly letter: MailMessage }
     >
       {() => (
         <Sections>
-          {reportSections(letter).map(({ title: name, entries }) => (
-            <section key={name}>
-              <h3>
-                {name}
-                {count === 1 ? (
-                  <Time {...entries[0]!} />
-                ) : (
-                  <span className="count">{`${entries.length}/${count}`}</span>
+          {reportSections(letter).map(({ title: name, entries }) => {
+            const isAlone = count === 1 && entries.length === 1 && isFromRecipient(letter, entries[0]!);
+            return (
+              <section key={name}>
+                <h3>
+                  {name}
+                  {isAlone ? (
+                    <Time {...entries[0]!} />
+                  ) : (
+                    <span className="count">{`${entries.length}/${count}`}</span>
+                  )}
+                </h3>
+                {!isAlone && (
+                  <ul>
+                    {entries.slice(0, showsAll ? undefined : FIRST_ENTRIES).map((entry, place) => (
+                      <Entry key={place} {...entry} />
+                    ))}
+                  </ul>
                 )}
-              </h3>
-              {count !== 1 && (
-                <ul>
-                  {entries.slice(0, showsAll ? undefined : FIRST_ENTRIES).map((entry, place) => (
-                    <Entry key={place} {...entry} />
-                  ))}
-                </ul>
-              )}
-              {count !== 1 && !showsAll && entries.length > FIRST_ENTRIES && (
-                <LinkButton
-                  onClick={() => setShowsAll(true)}
-                >{`Ещё ${entries.length - FIRST_ENTRIES}`}</LinkButton>
-              )}
-            </section>
-          ))}
+                {!isAlone && !showsAll && entries.length > FIRST_ENTRIES && (
+                  <LinkButton
+                    onClick={() => setShowsAll(true)}
+                  >{`Ещё ${entries.length - FIRST_ENTRIES}`}</LinkButton>
+                )}
+              </section>
+            );
+          })}
         </Sections>
       )}
     </Mark>

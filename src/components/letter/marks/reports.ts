@@ -33,14 +33,22 @@ const entriesOf = (reports?: string | null): readonly ReportEntry[] =>
 const addressesIn = (list: readonly string[] = []): string[] =>
   splitAddresses(list.join(', ')).map((entry) => getEmail(entry).toLowerCase());
 
-export const recipientCount = ({ To = [], Cc, Bcc }: Reported): number =>
-  [To, Cc, Bcc].flatMap(addressesIn).length;
+const recipientsOf = ({ To = [], Cc, Bcc }: Reported): readonly string[] =>
+  [To, Cc, Bcc].flatMap(addressesIn);
+
+export const recipientCount = (letter: Reported): number => recipientsOf(letter).length;
+
+/** The only recipient has reported himself: then nobody has to be named. */
+export const isFromRecipient = (letter: Reported, { email }: ReportEntry): boolean =>
+  recipientsOf(letter).includes(email.toLowerCase());
 
 /** Whether all have answered the report that the letter asks for; that it was read says more than that it has arrived. */
 export function reportState(letter: Reported): { readonly isRead: boolean; readonly isComplete: boolean } {
   const isRead = letter.enableReadReport;
   const reports = entriesOf(isRead ? letter.recipientsOfReadReport : letter.recipientsOfDeliveryReport);
-  return { isRead, isComplete: reports.length === recipientCount(letter) };
+  // Somebody else may have read it: he answers for nobody.
+  const reported = new Set(reports.map(({ email }) => email.toLowerCase()));
+  return { isRead, isComplete: recipientsOf(letter).every((email) => reported.has(email)) };
 }
 
 /** Each recipient stands in one section: the letter has not reached him, he has not read it, or he has. */

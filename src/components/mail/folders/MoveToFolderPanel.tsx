@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { Check } from 'lucide-react';
+import { Check, HardDrive } from 'lucide-react';
 import { useState } from 'react';
 import { textFinder } from '../../../shared/foldText';
 import { isLeftOut } from '../../../shared/mailAccounts';
@@ -94,6 +94,15 @@ export function MoveToFolderPanel({
                       icon={<Icon />}
                       selected={chosen === folder.id}
                       disabled={isOut}
+                      // Letters that are moved there leave their server.
+                      note={
+                        Boolean(folder.local) && (
+                          <>
+                            <HardDrive size={16} aria-hidden />
+                            Только на этом устройстве
+                          </>
+                        )
+                      }
                       clickAction={() => setTarget({ targetAccountId: id, targetFolderId: folder.id })}
                     />
                   );

@@ -17,14 +17,18 @@ export const LetterRows = styled('div')(({ theme: { palette, typography } }) => 
   '& time': { fontVariantNumeric: 'tabular-nums', letterSpacing: 0, color: palette.text.secondary },
   '& time.unread': { color: palette.text.primary },
 
+  '& .heard': { position: 'absolute', width: 1, height: 1, overflow: 'hidden', clipPath: 'inset(50%)' },
+
   // Three lines: the box and the picture stand beside the first.
   '& .row:has(.tall) .tick': { alignSelf: 'start', marginTop: 20 },
   '& .cell:has(.tall)': { overflow: 'visible' },
   '& .tall': {
     display: 'flex',
     gap: 12,
-    '& > :first-of-type': { marginTop: -4 },
+    '& > :not(.heard, .lines)': { marginTop: -4 },
     '& .lines': { flex: 1, minWidth: 0 },
+    // Up to the signs below the date.
+    '& .subject': { marginRight: 'calc(-122px + var(--signs) * 26px)' },
     '& .beginning': { minHeight: 20, marginRight: -DATE_WIDTH },
   },
   '& .aboveBeginning': { display: 'block', paddingBottom: 20 },

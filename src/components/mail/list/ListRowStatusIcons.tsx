@@ -42,9 +42,22 @@ const useIsFoundInTrash = ({ profileId, Folder_ID }: MailMessage): boolean =>
       Boolean(folders[profileId]?.find(({ id }) => id === Folder_ID)?.parsedFlags.Trash),
   );
 
+/** How many signs stand below the date of a tall row: its subject ends before them. */
+export function useSignCount(letter: MailMessage, isSent: boolean): number {
+  const isInTrash = useIsFoundInTrash(letter);
+  return [
+    (letter.chainLength ?? 0) > 1,
+    isInTrash || (letter.localMessage && !letter.isUnfiled),
+    letter.containFiles > 0,
+    isSent && (letter.enableDeliveryReport || letter.enableReadReport),
+    letter.isSigned || letter.isDecrypted,
+  ].filter(Boolean).length;
+}
+
 /** Small signs at the end of a row; all say by themselves what they mean. */
 export function ListRowStatusIcons({ letter, isSent, isInColumns = false }: ListRowStatusIconsProps) {
-  const { chainLength, localMessage, containFiles, enableDeliveryReport, enableReadReport } = letter;
+  const { chainLength, localMessage, isUnfiled, containFiles, enableDeliveryReport, enableReadReport } =
+    letter;
   const isInTrash = useIsFoundInTrash(letter);
   const signs = [
     (chainLength ?? 0) > 1 && (
@@ -57,7 +70,7 @@ export function ListRowStatusIcons({ letter, isSent, isInColumns = false }: List
         <Trash2 size={18} aria-hidden />
       </span>
     ) : (
-      localMessage && <LocalOnlyNote />
+      localMessage && !isUnfiled && <LocalOnlyNote />
     ),
     containFiles > 0 && <Paperclip size={18} aria-label="С вложением" />,
     isSent && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />,

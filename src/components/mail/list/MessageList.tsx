@@ -1,13 +1,18 @@
 import { useCallback, useEffect, useMemo } from 'react';
 import { openMessage } from '../../../store/mail/letters/openMessage';
 import { selectIsLetterBesideList } from '../../../store/mail/letters/signDetails';
-import { selectLetterOrder, selectListQuestion } from '../../../store/mail/list/listQuestion';
+import {
+  BY_DATE,
+  selectLetterOrder,
+  selectListQuestion,
+  selectShowsRecipients,
+} from '../../../store/mail/list/listQuestion';
 import { loadFirstPages, loadRowsInView } from '../../../store/mail/list/loadRows';
 import { selectLetter, showLetter } from '../../../store/mail/list/showLetter';
 import { tickAll } from '../../../store/mail/list/tickAll';
 import { tickRange } from '../../../store/mail/list/tickRange';
 import { messagesActions, selectShownList } from '../../../store/mail/messagesSlice';
-import { MAIL_ROUTE, shownListKey } from '../../../store/mail/messagesState';
+import { MAIL_ROUTE, REPORTS, SAVED, shownListKey } from '../../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -37,12 +42,8 @@ export function MessageList() {
   const folders = useAppSelector(({ messages }) => messages.folders[question.accountId]);
   const flagsOf = (folderId: number) => folders?.find(({ id }) => id === folderId)?.parsedFlags;
   const isSent = useAppSelector(({ messages }) => Boolean(flagsOf(messages.selectedFolderId)?.SentMail));
-  // What was found in all folders may have come from anybody.
-  const showsRecipients = useAppSelector(({ messages }) => {
-    const { isFilterActive, filter, selectedFolderId } = messages;
-    const flags = flagsOf(isFilterActive ? filter.folder : selectedFolderId);
-    return Boolean(flags?.SentMail || flags?.Drafts);
-  });
+  const showsRecipients = useAppSelector((state) => selectShowsRecipients(state, key));
+  const canSort = key !== SAVED && key !== REPORTS;
 
   const { isGrouped, hideReports } = question;
   useEffect(() => {
@@ -75,8 +76,10 @@ export function MessageList() {
         rowHeight={isPanelShown ? TALL_ROW : ROW}
         rows={rows}
         idOf={idOf}
-        sort={order}
-        onSort={(data) => dispatch(userActions.changeSortParams({ index: MAIL_ROUTE, data }))}
+        sort={canSort ? order : BY_DATE}
+        onSort={
+          canSort ? (data) => dispatch(userActions.changeSortParams({ index: MAIL_ROUTE, data })) : undefined
+        }
         selectedId={selectedMessageId ? `${selectedMessageId}` : undefined}
         staysInPlace
         onSelect={(letter) => dispatch(selectLetter(letter))}

@@ -1,8 +1,10 @@
+import type { CSSProperties } from 'react';
+import { getEmail } from '../../../shared/addresses';
 import { letterDate } from '../../../shared/dates';
 import { foldText } from '../../../shared/foldText';
 import { letterVerdict, signerInWords } from '../../../shared/letterVerdict';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
-import { useAppSelector } from '../../../store/state';
+import { type RootState, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
 import { ListAvatar } from '../../common/ListAvatar';
@@ -10,7 +12,7 @@ import type { Column } from '../../common/table/column';
 import { RowName } from '../../common/table/RowName';
 import { useToday } from '../../common/useToday';
 import { DATE_WIDTH } from './LetterRows';
-import { ListRowStatusIcons } from './ListRowStatusIcons';
+import { ListRowStatusIcons, useSignCount } from './ListRowStatusIcons';
 import { personName, rowPeople, selectKnownPeople } from './rowPeople';
 
 /** What newsletters fill the beginning of a text with, so that nothing else is seen there; older letters are stored with its name. */
@@ -35,7 +37,23 @@ const subjectOf = ({ Subject }: MailMessage): string => showDirectionMarks(Subje
 const beginningOf = ({ preview }: MailMessage): string =>
   showDirectionMarks(preview.replace(FILLING, ' ').trim());
 
-function PeopleCell({ letter, showsRecipients, isTall }: CellProps & Kind & { readonly isTall?: boolean }) {
+interface PeopleCellProps extends CellProps, Kind {
+  readonly isTall?: boolean;
+}
+
+/** A conversation stands in the folder of sent letters with its newest one, which may be an answer to the user. */
+const selectIsOwn = ({ messages, mailAccounts }: RootState, { From, Folder_ID, profileId }: MailMessage) => {
+  const flags = messages.folders[profileId]?.find(({ id }) => id === Folder_ID)?.parsedFlags;
+  const email = getEmail(From ?? '').toLowerCase();
+  return (
+    Boolean(flags?.SentMail || flags?.Drafts) ||
+    mailAccounts.mailAccounts.some((one) => one.mailAccountConnectionParams.mail.toLowerCase() === email)
+  );
+};
+
+function PeopleCell({ letter, showsRecipients: isOfOwn, isSent, isTall }: PeopleCellProps) {
+  const showsRecipients = useAppSelector((state) => isOfOwn && selectIsOwn(state, letter));
+  const signs = useSignCount(letter, isSent);
   const known = useAppSelector(selectKnownPeople);
   const people = rowPeople(letter, showsRecipients, known);
   const avatar = <ListAvatar contact={people[0]!} />;
@@ -46,16 +64,20 @@ function PeopleCell({ letter, showsRecipients, isTall }: CellProps & Kind & { re
   const names = (
     <span className="line people">{showDirectionMarks(signer ? `${shown} (${signer})` : shown)}</span>
   );
+  // Bold letters are not heard.
+  const unread = !letter.isViewed && <span className="heard">Не прочитано</span>;
   if (!isTall)
     return (
       <span className={classOf(letter)}>
+        {unread}
         <RowName icon={avatar}>{names}</RowName>
       </span>
     );
   return (
     <span className={classOf(letter, 'tall')}>
+      {unread}
       {avatar}
-      <span className="lines">
+      <span className="lines" style={{ '--signs': signs } as CSSProperties}>
         {names}
         <span className="line subject">{subjectOf(letter)}</span>
         <span className="line beginning">{beginningOf(letter)}</span>

@@ -35,8 +35,11 @@ it('names people as the letter does, and first of all those in the address books
   expect(to('"Белова, Анна" <anna@b.ru>, vera@b.ru, "П" <petr@c.ru>')).toEqual([
     'Пётр Орлов',
     'Белова, Анна',
+    'vera@b.ru',
   ]);
-  expect(to('Анна <anna@b.ru>, Вера <vera@b.ru>')).toEqual(['anna@b.ru']);
+  expect(names({ From: null, Cc: ['copy@b.ru'], Bcc: ['hidden@b.ru'] }, true)).toEqual(['copy@b.ru']);
+  expect(from('"Анна" <anna@b.ru>, "Борис" <boris@b.ru>')).toEqual(['Анна', 'Борис']);
+  expect(to('Анна <anna@b.ru>, Вера <vera@b.ru>')).toEqual(['Анна', 'Вера']);
   expect(to('anna@b.ru, vera@b.ru')).toEqual(['anna@b.ru', 'vera@b.ru']);
   expect([to(''), to()]).toEqual([['Получатель не указан'], ['Получатель не указан']]);
 });

@@ -1,5 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { getEmail, personIn, splitAddresses } from '../../../shared/addresses';
+import { authorsOf, personIn, splitAddresses } from '../../../shared/addresses';
 import { selectKeptContacts } from '../../../store/contacts/contactLists';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -33,25 +33,22 @@ const personOf = (entry: string): RowPerson => {
   return { name, email };
 };
 
-/** Those with a name; when nobody has one, the first address speaks for all. */
-function recipientsOf(to: readonly string[]): readonly RowPerson[] {
-  const entries = splitAddresses(to.join(', '));
-  const named = entries.filter((entry) => /"[^"]+"/.test(entry)).map(personOf);
-  if (named.length > 0) return named;
-  const bracketed = entries.find((entry) => entry.includes('<'));
-  const shown = (bracketed ? [bracketed] : entries).map(getEmail);
-  return shown.length > 0
-    ? shown.map((email) => ({ name: email, email }))
-    : [{ name: 'Получатель не указан' }];
+/** Those to whom it went openly, or else whoever got it. */
+function recipientsOf({ To = [], Cc = [], Bcc = [] }: Partial<Addressed>): readonly RowPerson[] {
+  const lists = [To, Cc, Bcc].map((list) => splitAddresses(list.join(', ')));
+  const people = (lists.find(({ length }) => length > 0) ?? []).map(personOf);
+  return people.length > 0 ? people : [{ name: 'Получатель не указан' }];
 }
+
+type Addressed = Pick<MailMessage, 'From' | 'To' | 'Cc' | 'Bcc'>;
 
 /** Whom a row names, those from the address books first. */
 export function rowPeople(
-  { From, To = [] }: Pick<MailMessage, 'From' | 'To'>,
+  letter: Pick<Addressed, 'From'> & Partial<Addressed>,
   showsRecipients: boolean,
   known: KnownPeople,
 ): readonly RowPerson[] {
-  const people = showsRecipients ? recipientsOf(To) : [personOf(From ?? '')];
+  const people = showsRecipients ? recipientsOf(letter) : authorsOf(letter.From).map(personOf);
   const knownOf = ({ email }: RowPerson) => known.get(email?.toLowerCase() ?? '');
   const found = new Set(people.flatMap((person) => knownOf(person) ?? []));
   return [

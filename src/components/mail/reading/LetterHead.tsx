@@ -2,7 +2,7 @@ import { styled } from '@mui/material/styles';
 import { ChevronDown, ChevronUp, Paperclip } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { FolderFlag } from '../../../constants/mailFlags';
-import { getEmail } from '../../../shared/addresses';
+import { authorsOf, getEmail } from '../../../shared/addresses';
 import { letterTime } from '../../../shared/dates';
 import { letterVerdict, signerInWords } from '../../../shared/letterVerdict';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
@@ -71,7 +71,9 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   const [isWhole, setIsWhole] = useState(false);
   const [isCardShown, setIsCardShown] = useState(false);
   const name = senderName(From);
-  const email = getEmail(From ?? '');
+  // The card is that of the first author.
+  const [author = ''] = authorsOf(From);
+  const email = getEmail(author);
   const verdict = letterVerdict(letter, useAppSelector(selectIsProviderMissing));
   const signer = letter.isSigned && signerInWords(verdict);
   // The sign of an encrypted letter tells how it was opened alone.
@@ -82,13 +84,13 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
       <PersonAvatar name={name} email={email} size={40} />
       <div className="texts">
         <div className="line">
-          <AddressPopover name={name} email={email} isShown={isCardShown} show={setIsCardShown}>
+          <AddressPopover name={senderName(author)} email={email} isShown={isCardShown} show={setIsCardShown}>
             <button className="sender" type="button" data-tip="" onClick={() => setIsCardShown(true)}>
               <CutText>{name}</CutText>
             </button>
           </AddressPopover>
           <time>{letterTime(Date)}</time>
-          {letter.localMessage && <LocalOnlyNote />}
+          {letter.localMessage && !letter.isUnfiled && <LocalOnlyNote />}
           <MessageSecurityBadge letter={letter} />
           {isOwn && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />}
         </div>

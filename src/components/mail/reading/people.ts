@@ -1,8 +1,13 @@
-import { getEmail, personIn } from '../../../shared/addresses';
+import { authorsOf, getEmail, personIn } from '../../../shared/addresses';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import type { MailMessage } from '../../../types/mailMessage';
 
-export const senderName = (from: string | null): string => showDirectionMarks(personIn(from ?? '').shown);
+export const senderName = (from: string | null): string =>
+  showDirectionMarks(
+    authorsOf(from)
+      .map((author) => personIn(author).shown)
+      .join(', '),
+  );
 
 interface Recipients {
   readonly To: readonly string[];

@@ -50,7 +50,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
   const { isViewed, localMessage, isSigned, isDecrypted, decryptStatus, profileId } = letter;
   const folder = folders?.find(({ id }) => id === letter.Folder_ID);
   const trash = groupFoldersForDisplay(folders).trash[0];
-  const isForEver = localMessage || !trash || Boolean(folder?.parsedFlags.Trash);
+  const isForEver = (localMessage && !letter.isUnfiled) || !trash || Boolean(folder?.parsedFlags.Trash);
 
   /** The tab of a letter that was dealt with has nothing more to show. */
   async function finish(work: AppThunk<Promise<boolean>>): Promise<void> {

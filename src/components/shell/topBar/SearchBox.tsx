@@ -144,8 +144,8 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
   const toggleFilter = (): void => {
     setIsHistoryOpen(false);
     setIsFilterOpen(!isFilterOpen);
-    // Put away by its own button, the filter goes together with what it had found.
-    if (isFilterOpen && applied) dispatch(applySearch({ route, text: '' }));
+    // Put away by its own button, the filter goes together with what it had found. Others have a place for words of their own.
+    if (isFilterOpen && applied && !search.text) dispatch(applySearch({ route, text: '' }));
   };
 
   const { getRootProps, getInputProps, getListboxProps, getOptionProps, groupedOptions, popupOpen } =

@@ -58,7 +58,11 @@ const renewReports =
 const takeResults =
   (results: readonly SyncResult[]): AppThunk =>
   (dispatch, getState) => {
-    if (results.some(hasChanged)) dispatch(messagesActions.setNeedToRefreshFolders(true));
+    if (results.some(hasChanged)) {
+      dispatch(messagesActions.setNeedToRefreshFolders(true));
+      // Marks and conversations change in lists of several folders, too.
+      dispatch(messagesActions.markListsStale(undefined));
+    }
     dispatch(applySyncChanges(results));
     // The next change of the folder asks again.
     dispatch(renewReports(changesOf(results))).catch(console.error);

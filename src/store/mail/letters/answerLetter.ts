@@ -1,4 +1,4 @@
-import { getEmail } from '../../../shared/addresses';
+import { authorsOf, getEmail } from '../../../shared/addresses';
 import { timeWithOffset } from '../../../shared/dates';
 import { initNewMessage } from '../../../shared/mailMessages';
 import { escaped } from '../../../shared/quoteLetter';
@@ -35,7 +35,7 @@ export const replyToMessage =
     const answer: NewLetter = {
       askedIn,
       profileId,
-      To: [letter.From ?? '', ...(replyToOne ? [] : others)].filter(Boolean),
+      To: [...authorsOf(letter.From), ...(replyToOne ? [] : others)].filter(Boolean),
       Cc: replyToOne ? [] : letter.Cc,
       Bcc: replyToOne ? [] : letter.Bcc,
       Subject: withPrefix('Re:', letter.Subject),

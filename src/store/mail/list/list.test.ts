@@ -113,7 +113,11 @@ it('searches for names in the address books too, and hides reports in a folder a
     contacts: { ...store.getState().contacts, contacts: { ...state, 1: local } },
   });
   for (const [filter, contacts, hideReports] of [
-    [{ From: 'анна белова' }, [{ email: 'anna@b.ru', searchByFullName: 'АннаБелова' }], false],
+    [
+      { From: 'анна белова' },
+      [{ email: 'anna@b.ru', searchByFullName: 'АннаБелова|АннаБелова|БеловаАнна' }],
+      false,
+    ],
     [{ withAttachment: true, folder: 3 }, [], true],
   ] as const) {
     store.dispatch(messagesActions.saveFilterParams(filter));

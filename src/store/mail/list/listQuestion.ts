@@ -1,6 +1,7 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { FolderSubtype } from '../../../constants/mailFlags';
 import { nameFinder } from '../../../shared/foldText';
+import { getFolderById } from '../../../shared/mailFolders';
 import type { FilteredPreviewRequest, MailFilter, PreviewPageRequest } from '../../../types/letterLists';
 import { selectKeptContacts } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
@@ -9,7 +10,7 @@ import type { SortParams } from '../../user/userState';
 import { selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { type ListKey, MAIL_ROUTE, REPORTS, SAVED } from '../messagesState';
 
-const BY_DATE: SortParams = { sortBy: 'dateDataKey', sortDirection: 'DESC' };
+export const BY_DATE: SortParams = { sortBy: 'dateDataKey', sortDirection: 'DESC' };
 
 /** The order of all lists of letters. */
 export const selectLetterOrder = ({ user }: RootState): SortParams => user.sortParams[MAIL_ROUTE] ?? BY_DATE;
@@ -35,7 +36,14 @@ const peopleFor = ({ From, To, containWords }: MailFilter, contacts: readonly Co
   const finders = [From, To, containWords].filter(Boolean).map(nameFinder);
   if (finders.length === 0) return [];
   return contacts.flatMap(({ email, name, middleName, surname }) => {
-    const searchByFullName = [name, middleName, surname].join('');
+    // As people write it: with the patronymic and without, the surname first or last.
+    const searchByFullName = [
+      [name, middleName, surname],
+      [name, surname],
+      [surname, name, middleName],
+    ]
+      .map((parts) => parts.join(''))
+      .join('|');
     return email && finders.some((isMeant) => isMeant(searchByFullName)) ? { email, searchByFullName } : [];
   });
 };
@@ -45,6 +53,14 @@ const whenSearched =
   (state: RootState, list: ListKey): T | undefined =>
     list === 'filtered' ? select(state) : undefined;
 
+/** Of letters that the user has written the recipients are named: a folder of sent letters, or of drafts. */
+export const selectShowsRecipients = ({ messages }: RootState, list: ListKey): boolean => {
+  // What was found in all folders may have come from anybody.
+  const id = list === 'filtered' ? messages.filter.folder : Number(/^folder\.(\d+)$/.exec(list)?.[1] ?? 0);
+  const flags = id ? getFolderById(messages.folders, id)?.parsedFlags : undefined;
+  return Boolean(flags?.SentMail || flags?.Drafts);
+};
+
 /** The same object as long as the same answer is to be expected. */
 export const selectListQuestion = createSelector(
   [
@@ -52,24 +68,44 @@ export const selectListQuestion = createSelector(
     ({ mailAccounts }: RootState) => mailAccounts.choosedMailAccountId,
     (state: RootState) => selectChosenAccount(state)?.mailAccountCommonParams,
     selectLetterOrder,
+    selectShowsRecipients,
     whenSearched(({ messages }) => messages.filter),
     whenSearched(({ messages }) => messages.filteredAmong),
+    whenSearched(
+      ({ messages: { selectedFolderId, selectedFolderSubtype } }) =>
+        !selectedFolderId && selectedFolderSubtype === FolderSubtype.allMail,
+    ),
     whenSearched(selectKeptContacts),
   ],
-  (list, accountId, habits, { sortBy, sortDirection }, filter, among, contacts): ListQuestion => {
+  (
+    list,
+    accountId,
+    habits,
+    { sortBy, sortDirection },
+    showsRecipients,
+    filter,
+    among,
+    isAllMail,
+    contacts,
+  ): ListQuestion => {
     const hideReports = Boolean(habits?.hideReports);
     return {
       list,
       accountId,
       isGrouped: Boolean(habits?.lettersGrouping),
       hideReports,
-      order: { orderField: sortBy, orderAscending: sortDirection },
+      order: {
+        orderField: showsRecipients && sortBy === 'contactNameDataKey' ? 'recipientDataKey' : sortBy,
+        orderAscending: sortDirection,
+      },
       search: filter && {
         choosedMailAccountId: accountId,
         // Without an account there are only the letters that removed ones have left.
         filter: accountId ? filter : { ...filter, localMessage: true },
         contacts: peopleFor(filter, contacts ?? []),
         among,
+        // What stands in that list is found from there, whosever it is.
+        isAllMail,
         // A search through all folders finds reports, too.
         hideReports: hideReports && (filter.folder !== 0 || among === FolderSubtype.allMail),
       },
