@@ -33,6 +33,9 @@ export interface DocumentFileEntry extends Partial<Omit<FileInfo, 'path' | 'name
   readonly isOriginalFile?: boolean;
   readonly isMCHD?: boolean;
 
+  /** It has come out of an encrypted file or letter, and must not go out in the clear. */
+  readonly wasEncrypted?: boolean;
+
   /** Of an attachment: its body as the store holds it, empty when it has a file of its own. */
   readonly content?: string | null;
   readonly contentId?: string | null;

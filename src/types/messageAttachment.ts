@@ -55,6 +55,8 @@ export interface MailAttachmentEntry {
   readonly contentType: string | null;
   readonly isOriginalFile: true;
   readonly fromTmpDir: true;
+  /** Its letter came encrypted. */
+  readonly wasEncrypted?: boolean;
   readonly sourceMessageInfo: {
     readonly from: string | null;
     readonly accountName: string | null;

@@ -2,9 +2,10 @@ import { beforeEach, expect, it } from 'vitest';
 import { FolderFlag, FolderSubtype } from '../../constants/mailFlags';
 import { groupFoldersForDisplay } from '../../shared/mailFolderGroups';
 import { initNewMessage } from '../../shared/mailMessages';
+import type { MailAccountRecord } from '../../types/mailAccount';
 import type { StoredPreview } from '../../types/messagePreview';
 import { type AppStore, createAppStore } from '../createAppStore';
-import { mailAccountsSlice } from './accounts/mailAccountsSlice';
+import { mailAccountsActions, mailAccountsSlice } from './accounts/mailAccountsSlice';
 import { replyToMessage } from './letters/answerLetter';
 import { messagesActions, messagesSlice } from './messagesSlice';
 
@@ -121,10 +122,14 @@ it('changes recipients and files of a letter being written', () => {
 });
 
 it.each([
-  ['everybody, with the copies', false, ['anna@a', 'vera@a'], ['gleb@a'], ['eva@a']],
-  ['the sender alone', true, ['anna@a'], [], []],
-])('answers %s', async (_, replyToOne, ...recipients) => {
-  const people = { From: 'anna@a', To: ['vera@a'], Cc: ['gleb@a'], Bcc: ['eva@a'] };
+  ['everybody, with the copies', 'anna@a', false, ['anna@a', 'vera@a'], ['gleb@a'], ['eva@a']],
+  ['the sender alone', 'anna@a', true, ['anna@a'], [], []],
+  ['whom the user has written to himself', '"Я" <Own@a>', true, ['vera@a'], [], []],
+  ['everybody of his own letter', 'own@a', false, ['vera@a'], ['gleb@a'], ['eva@a']],
+])('answers %s', async (_, From, replyToOne, ...recipients) => {
+  const account = { id: 1, mailAccountConnectionParams: { mail: 'own@A' }, mailAccountSafetyParams: {} };
+  store.dispatch(mailAccountsActions.saveMailAccount([account as MailAccountRecord]));
+  const people = { From, To: ['vera@a', 'OWN@a'], Cc: ['gleb@a'], Bcc: ['eva@a'] };
   const letter = { ...initNewMessage({ Message_ID: 'question@a', profileId: 1 }), ...people };
   await store.dispatch(replyToMessage('/mail', letter, replyToOne));
   const [draft] = Object.values(messages().messageDrafts);

@@ -14,13 +14,15 @@ interface ListedRow {
   readonly from: string | null;
   readonly subject: string | null;
   readonly accountName: string | null;
+  readonly wasEncrypted: number | null;
 }
 
 /** The stored files of all letters' attachments, each once, for the documents archive. */
 export async function getMailAttachmentsList(store: Store): Promise<MailAttachmentEntry[]> {
   const rows = store.rows<ListedRow>(
     `SELECT min(file.id), file.contentPath, file.filename AS name, file.size, file.content, file.contentId,
-       file.contentType, letter.date, letter."from", letter.subject, account.name AS accountName
+       file.contentType, letter.date, letter."from", letter.subject, account.name AS accountName,
+       max(letter.isEncrypted) AS wasEncrypted
      FROM Attachment AS file
        JOIN Preview AS letter ON letter.id = file.previewId
        JOIN Folder AS folder ON folder.id = letter.folderId
@@ -41,6 +43,7 @@ export async function getMailAttachmentsList(store: Store): Promise<MailAttachme
     contentType,
     isOriginalFile: true,
     fromTmpDir: true,
+    ...(letter.wasEncrypted === 1 && { wasEncrypted: true }),
     sourceMessageInfo: { from: letter.from, accountName: letter.accountName, subject: letter.subject },
   }));
 }

@@ -49,15 +49,16 @@ export function MessageAttachmentsPanel({ letter }: { readonly letter: MailMessa
   const others = files.length - FIRST;
   if (files.length === 0) return null;
 
+  const ofLetter = { files, wasEncrypted: letter.isDecrypted };
   const chosen = menu?.file ? [menu.file] : files;
   const into: readonly MenuAction[] = [
     {
       text: 'Подпись и шифрование',
-      action: () => void dispatch(openAttachments(route, chosen, 'sign', files)),
+      action: () => void dispatch(openAttachments(route, chosen, 'sign', ofLetter)),
     },
     {
       text: 'Проверка и расшифрование',
-      action: () => void dispatch(openAttachments(route, chosen, 'verify', files)),
+      action: () => void dispatch(openAttachments(route, chosen, 'verify', ofLetter)),
     },
   ];
   const ofFile: readonly MenuAction[] = [
@@ -93,7 +94,7 @@ export function MessageAttachmentsPanel({ letter }: { readonly letter: MailMessa
             className="name"
             type="button"
             aria-label={showDirectionMarks(file.filename ?? '')}
-            onClick={() => void dispatch(openAttachments(route, [file], 'system', files))}
+            onClick={() => void dispatch(openAttachments(route, [file], 'system', ofLetter))}
           >
             <CutFileName name={file.filename ?? ''} />
           </button>

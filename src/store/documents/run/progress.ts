@@ -112,6 +112,12 @@ const leavesOnlyArchive = ({ operations, settings }: RunOrder): boolean =>
 
 const undrafted = <T>(value: T): T => (isDraft(value) ? (original(value as object) as T) : value);
 
+/** What was made of a secret document is none any more only when it is encrypted. */
+const marked =
+  ({ operations }: RunOrder, source: DocumentFileEntry | undefined) =>
+  <File extends object>(file: File): File =>
+    source?.wasEncrypted && !operations.encrypt ? { ...file, wasEncrypted: true } : file;
+
 /** Takes in what became of many files at once. A file whose outcome is known already counts no second time. */
 export function saveOutcomes(
   state: DocumentsState,
@@ -141,7 +147,12 @@ export function saveOutcomes(
     );
   }
   // Results take the place of their document: a list that is nearly in order is sorted in no time.
-  const made = new Map(fresh.map((outcome) => [outcome.id, leavesOnlyArchive(order) ? [] : outcome.files]));
+  const made = new Map(
+    fresh.map(({ id, files: results }) => [
+      id,
+      leavesOnlyArchive(order) ? [] : results.map(marked(order, sources.get(id))),
+    ]),
+  );
   state.processedFiles[fullRoute] = (files ?? []).flatMap((file) => {
     const results = made.get(file.id);
     made.delete(file.id);
@@ -160,9 +171,12 @@ export interface RunEnd extends OfRoute {
 export function setFileProcessResult(state: DocumentsState, end: RunEnd): void {
   const { fullRoute, operations } = end;
   const isArchiveOnly = operations?.archiving && !operations.sign;
+  const order = state.runs[fullRoute]?.order;
+  const secret = order?.files.find(({ wasEncrypted }) => wasEncrypted);
+  const archives = end.archives.map((archive) => ({ ...archive, id: archive.path }));
   state.processedFiles[fullRoute] = [
     ...(isArchiveOnly ? [] : (state.processedFiles[fullRoute] ?? [])),
-    ...end.archives.map((archive) => ({ ...archive, id: archive.path })),
+    ...(order ? archives.map(marked(order, secret)) : archives),
   ];
   state.processResultStatus[fullRoute] = end.resultStatus;
   const line = state.processingLine[fullRoute];

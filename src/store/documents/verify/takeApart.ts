@@ -97,7 +97,10 @@ const runSteps =
         `reverseProcessFile::${requests[place]!.callbackChannel}`,
         ({ data, errorMsgs = [] }: ServiceResult<ResultFileInfo[]>) => {
           waiting.delete(file);
-          const inside = listed(data).filter(({ path }) => path !== file.path);
+          const wasEncrypted = file.wasEncrypted || isFileEncrypted(file.extname);
+          const inside = listed(data)
+            .filter(({ path }) => path !== file.path)
+            .map((one) => (wasEncrypted ? { ...one, wasEncrypted } : one));
           ended.add({ end: end(file, inside, errorMsgs), errorMsgs });
         },
       ),

@@ -132,6 +132,20 @@ it('puts what comes out of a file below it, once, and says which files a killed 
   expect(documents().idsOfCheckedDocuments[R]).toEqual([other.id]);
 });
 
+it('remembers of what comes out of an encrypted file, and out of that, that it is secret', async () => {
+  const { calls, tell } = aWorker();
+  const openAll = async (file: DocumentFileEntry, inside: DocumentFileEntry) => {
+    const work = store.dispatch(takeApart(R, [file]));
+    tell(calls.length - 1, [inside]);
+    calls.at(-1)!.end();
+    await work;
+    return documents().uploadedForProcessFiles[R]!.at(-1)!;
+  };
+  const inner = await openAll(other, aFile('/tmp/b.zip'));
+  expect(await openAll(inner, aFile('/tmp/b.txt'))).toMatchObject({ name: 'tmp/b.txt', wasEncrypted: true });
+  expect(await openAll(zip, aFile('/tmp/a.txt'))).not.toHaveProperty('wasEncrypted');
+});
+
 it('ticks with a file all that is shown below it, and nothing that is folded away', () => {
   const branch = (expanded: boolean) => aNode('a', { state: { expanded }, children: [aNode('b')] });
   const tick = (expanded: boolean, ids: readonly string[]) => {

@@ -8,7 +8,7 @@ import { tellFailure } from '../../user/tellFailure';
 import { telling } from '../../user/telling';
 import { selectChosenAccount } from '../accounts/mailAccountsSlice';
 import type { AttachedFile } from '../messagesState';
-import { type NewLetter, openNewLetter } from './openNewLetter';
+import { type NewLetter, openNewLetter, protectionOf } from './openNewLetter';
 
 /**
  * Letters that begin outside the mail screen. While there is no account to send them from, the tab of `route` says so under
@@ -34,8 +34,15 @@ export const followMailLink =
   };
 
 export const sendFiles = (route: string, files: readonly AttachedFile[], service?: string): AppThunk =>
-  // What was a picture in the text of another letter is a file here.
-  beginLetter(route, { files: files.map((file) => ({ ...file, contentId: undefined })) }, service);
+  beginLetter(
+    route,
+    {
+      // What was a picture in the text of another letter is a file here.
+      files: files.map((file) => ({ ...file, contentId: undefined })),
+      ...protectionOf(files),
+    },
+    service,
+  );
 
 /** A file that was written for the letter. */
 export const sendFile = (route: string, path: string, service?: string): AppThunk<Promise<void>> =>

@@ -38,6 +38,12 @@ export const habitsOf = (account?: MailAccountRecord) => ({
   enableReadReport: Boolean(account?.mailAccountCommonParams?.noticeRead),
 });
 
+/** What came encrypted must not go out in the clear, quoted or attached, whatever the account's habit. */
+export const protectionOf = (
+  taken: readonly { readonly isDecrypted?: boolean; readonly wasEncrypted?: boolean }[],
+): Pick<NewLetter, 'encrypt'> =>
+  taken.some(({ isDecrypted, wasEncrypted }) => isDecrypted || wasEncrypted) ? { encrypt: true } : {};
+
 /** Opens the composer in a tab of its own. */
 export const openNewLetter =
   (

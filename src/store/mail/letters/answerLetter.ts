@@ -8,7 +8,7 @@ import type { AppThunk } from '../../state';
 import { selectCurrentRoute } from '../../user/selectors';
 import { tellFailure } from '../../user/tellFailure';
 import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
-import { type NewLetter, newMessageId, openNewLetter } from '../drafts/openNewLetter';
+import { type NewLetter, newMessageId, openNewLetter, protectionOf } from '../drafts/openNewLetter';
 import { quoteLetters } from '../drafts/quoteLetters';
 import { messagesActions } from '../messagesSlice';
 
@@ -20,22 +20,21 @@ const inTheNameOf =
   (_dispatch, getState) =>
     (selectAccount(getState(), letter.profileId) ?? selectChosenAccount(getState()))?.id;
 
-/** What came encrypted must not go out in the clear as a quotation, whatever the account's habit. */
-const protectionOf = (quoted: readonly MailMessage[]): Pick<NewLetter, 'encrypt'> =>
-  quoted.some(({ isDecrypted }) => isDecrypted) ? { encrypt: true } : {};
-
-/** Answers the sender, or everybody who got the letter. */
+/** Answers the sender, or everybody who got the letter. Whoever answers a letter of his own goes on writing to its recipients. */
 export const replyToMessage =
   (route: string, letter: MailMessage, replyToOne: boolean): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());
     const profileId = dispatch(inTheNameOf(letter));
-    const own = selectAccount(getState(), profileId ?? 0)?.mailAccountConnectionParams.mail;
-    const others = (letter.To ?? []).filter((entry) => getEmail(entry) !== own);
+    const own = selectAccount(getState(), profileId ?? 0)?.mailAccountConnectionParams.mail.toLowerCase();
+    const isOwn = (entry: string): boolean => getEmail(entry).toLowerCase() === own;
+    const others = (letter.To ?? []).filter((entry) => entry && !isOwn(entry));
+    const authors = authorsOf(letter.From);
+    const goesOn = authors.every(isOwn) && others.length > 0;
     const answer: NewLetter = {
       askedIn,
       profileId,
-      To: [...authorsOf(letter.From), ...(replyToOne ? [] : others)].filter(Boolean),
+      To: [...(goesOn ? [] : authors), ...(replyToOne && !goesOn ? [] : others)].filter(Boolean),
       Cc: replyToOne ? [] : letter.Cc,
       Bcc: replyToOne ? [] : letter.Bcc,
       Subject: withPrefix('Re:', letter.Subject),

@@ -27,7 +27,7 @@ it.each([
       Promise.resolve(attachedFiles.map(({ filename }) => ({ path: `/tmp/${filename}`, name: filename }))),
     );
   const store = createAppStore([documentsSlice, signProfilesSlice]);
-  await store.dispatch(openAttachments('/mail', [files[0]!] as never, 'verify', files as never));
+  await store.dispatch(openAttachments('/mail', [files[0]!] as never, 'verify', { files: files as never }));
   const [, { attachedFiles }] = ask.mock.calls[0]!;
   expect(attachedFiles.map(({ filename }) => filename)).toEqual([signature, ...(document ? [document] : [])]);
   const listed = Object.values(store.getState().documents.uploadedForProcessFiles).flat();

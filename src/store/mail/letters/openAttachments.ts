@@ -55,24 +55,29 @@ const extensionOf = (name: string | null | undefined) => /\.[^.]*$/.exec(name ??
 const isForVerifying = (name: string | null | undefined): boolean =>
   isSignatureExtension(extensionOf(name)) || isFileEncrypted(extensionOf(name));
 
-/**
- * Opens copies: with the system's program where that can read them, or in a new tab that signs or verifies them. Of the other files of the `letter`,
- * the documents of detached signatures lie beside these then.
- */
+interface FromLetter {
+  /** All of its files: the documents of detached signatures lie beside these then. */
+  readonly files?: readonly Attachment[];
+  readonly wasEncrypted?: boolean;
+}
+
+/** Opens copies: with the system's program where that can read them, or in a new tab that signs or verifies them. */
 export const openAttachments = (
   route: string,
   chosen: readonly Attachment[],
   how: 'system' | 'sign' | 'verify',
-  letter: readonly Attachment[] = chosen,
+  { files: all = chosen, wasEncrypted }: FromLetter = {},
 ): AppThunk<Promise<void>> =>
   telling(route, async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());
     const justOpen = how === 'system' && !chosen.some(({ filename }) => isForVerifying(filename));
-    const documents = justOpen ? [] : chosen.flatMap((file) => documentOf(file, letter) ?? []);
+    const documents = justOpen ? [] : chosen.flatMap((file) => documentOf(file, all) ?? []);
     const attachedFiles = [...new Set([...chosen, ...documents])];
     const written = await requestMain('saveFileInTmp', { attachedFiles, justOpen });
     if (!written) return;
-    const files = listed(written.slice(0, chosen.length));
+    const files = listed(written.slice(0, chosen.length)).map((file) =>
+      wasEncrypted ? { ...file, wasEncrypted } : file,
+    );
     dispatch(
       how === 'sign'
         ? openSignTab({ files, parentRoute: route, askedIn })
@@ -91,7 +96,7 @@ export const openAttachedFile = (
       // What came with another letter is no file of this computer yet.
       const others = attached.filter((one) => !one.path && one.name !== filename);
       const files = others.map((one) => ({ filename: one.name, content: one.content, size: one.size }));
-      await dispatch(openAttachments(route, [{ filename, content, size }], 'system', files));
+      await dispatch(openAttachments(route, [{ filename, content, size }], 'system', { files }));
       return;
     }
     if (!isForVerifying(filename)) {
