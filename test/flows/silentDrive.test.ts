@@ -123,6 +123,9 @@ it('a silent network drive holds up nothing but its own files, and not the end o
     await page.evaluate(() => window.dispatchEvent(new Event('focus')));
     await page.waitForTimeout(100);
   }
+  // Whoever signs files of both places does not wait for the drive.
+  const [there, here] = [join(signed, '0.txt'), join(local, '0.txt')];
+  expect(await callWorker(page, 'readFilesAnew', [there, here])).toMatchObject([{ path: here }]);
   void signOnDrive().catch(() => {});
   for (let i = 0; i < 20; i++) void check(signed).catch(() => {});
   await town.put('anna@office.ru', letter('anna@office.ru', 'held'));

@@ -30,7 +30,7 @@ const batchSettings = ({
 /** What the user has agreed to. Of a signature that gets a further one that is its document. */
 function confirmedOf(file: DocumentFileEntry, { sign }: ProcessOperations): FileFacts | undefined {
   const { path, size, mtime, signProps } = file;
-  if (!sign || !isSignatureFile(file)) return { path, size, mtime };
+  if (!sign || !isSignatureFile(file)) return mtime ? { path, size, mtime } : undefined;
   const [signer] = signProps ?? [];
   return signer?.checkedFiles?.find((checked) => checked.path === signer.originalFile);
 }

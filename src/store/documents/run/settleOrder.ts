@@ -90,9 +90,9 @@ const lookAgain =
     ]);
     dispatch(documentsActions.updateFileFacts({ fullRoute, now }));
     const found = new Map(now.map((file) => [file.path, file]));
-    return files.filter((file) => {
-      const current = found.get(file.path);
-      // Others may have added theirs to a signature: its document counts, and is compared when it is signed.
-      return current && !signatures.includes(file) && factsDiffer(file, current, ['size', 'mtime']);
-    });
+    // Others may have added theirs to a signature: its document counts, and is compared when it is signed. Of attachments the list
+    // knows only what their letters say.
+    const compared = new Set(files.filter(({ mtime }) => mtime));
+    for (const signature of signatures) compared.delete(signature);
+    return [...compared].filter((file) => factsDiffer(file, found.get(file.path) ?? file, ['size', 'mtime']));
   };
