@@ -6,13 +6,22 @@ import { IS_MIRROR } from './unsettledMessages';
 /** A draft that has gone from this device, for another letter stands for it by now, and that its server still has. */
 export interface ReplacedDraft {
   readonly folderId: number;
+  /** 0 for one that the server may have got without saying so. */
   readonly UID: number;
   /** Of the folder, when the number was its. */
   readonly uidValidity: number;
+  /** All versions of a letter share it. */
   readonly messageId: string;
+  /** Tells them apart where the number does not; earlier programs have not noted it. */
+  readonly date: string | null;
 }
 
-const IS_ALONE_HERE = 'localMessage = 1 AND UID = 0';
+const MAY_HAVE_ARRIVED = `EXISTS (
+  SELECT 1 FROM UnsettledPreview WHERE previewId = Preview.id AND movingTo = Preview.folderId)`;
+const IS_ALONE_HERE = `localMessage = 1 AND UID = 0
+  AND NOT EXISTS (SELECT 1 FROM UnsettledPreview WHERE previewId = Preview.id)`;
+const IS_THERE = `messageId <> ''
+  AND ((${IS_MIRROR} AND UID > 0) OR (localMessage = 1 AND UID = 0 AND ${MAY_HAVE_ARRIVED}))`;
 
 /**
  * Removes a draft at once: nobody may go on with an old version because its server is slow or away. False when an action on it
@@ -23,10 +32,10 @@ export async function replaceDraft(store: Store, previewId: number): Promise<boo
     const isLetter = (condition: string) =>
       hasRow(store, `SELECT 1 FROM Preview WHERE id = ? AND ${condition}`, previewId);
     if (isLetter(IS_ALONE_HERE)) return true;
-    if (!isLetter(`${IS_MIRROR} AND UID > 0 AND messageId <> ''`)) return false;
+    if (!isLetter(IS_THERE)) return false;
     const { changes } = store.run(
-      `INSERT INTO ReplacedDraft (folderId, UID, uidValidity, messageId)
-       SELECT letter.folderId, letter.UID, sync.uidValidity, letter.messageId
+      `INSERT INTO ReplacedDraft (folderId, UID, uidValidity, messageId, date)
+       SELECT letter.folderId, letter.UID, sync.uidValidity, letter.messageId, letter.date
        FROM Preview AS letter JOIN SyncMessage AS sync ON sync.folderId = letter.folderId
        WHERE letter.id = ?`,
       previewId,
@@ -40,5 +49,18 @@ export async function replaceDraft(store: Store, previewId: number): Promise<boo
 export const getReplacedDrafts = (store: Store, folderId: number): ReplacedDraft[] =>
   store.rows('SELECT * FROM ReplacedDraft WHERE folderId = ?', folderId);
 
-export const forgetReplacedDraft = (store: Store, { folderId, UID }: ReplacedDraft): void =>
-  void store.run('DELETE FROM ReplacedDraft WHERE folderId = ? AND UID = ?', folderId, UID);
+export const forgetReplacedDraft = (store: Store, draft: ReplacedDraft): void =>
+  void store.run(
+    `DELETE FROM ReplacedDraft
+     WHERE folderId = @folderId AND UID = @UID AND messageId = @messageId AND date IS @date`,
+    draft,
+  );
+
+/** Whether the letter stands anywhere else as it was written then or later, be it that it has gone out. */
+export const isKeptElsewhere = (store: Store, draft: ReplacedDraft): boolean =>
+  hasRow(
+    store,
+    `SELECT 1 FROM Preview WHERE messageId = @messageId AND (folderId <> @folderId OR UID = 0)
+       AND substr(date, 1, 19) >= substr(@date, 1, 19)`,
+    draft,
+  );

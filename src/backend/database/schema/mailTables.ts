@@ -195,6 +195,7 @@ export const MAIL_TABLES = {
       UID: 'INTEGER NOT NULL',
       uidValidity: 'INTEGER NOT NULL',
       messageId: 'TEXT NOT NULL',
+      date: 'TEXT',
     },
   },
   /** Drafts whose letters are being sent: see `messages/handedOverDrafts.ts`. */

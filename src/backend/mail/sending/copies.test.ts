@@ -7,6 +7,7 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import { bundled } from '../../../../test/bundled';
+import type { MailMessage } from '../../../types/mailMessage';
 import type { CommonPushes } from '../../../types/messages';
 import { pageFunctions } from '../../backendDriver/functions/page';
 import { sendingFunctions } from '../../backendDriver/functions/sending';
@@ -223,6 +224,27 @@ it('keeps a draft without a connection, in one version, and gives it to the serv
   });
 });
 
+it.each([
+  ['saved again', (letter: MailMessage) => saveDraft(letter), [{ htmlBody: 'Новое' }]],
+  ['sent', (letter: MailMessage) => send(order(letter)), []],
+])(
+  'takes old versions from a server that has numbered them anew since, once they are %s',
+  async (what, replace, stored) => {
+    const anna = await aSender(`anew-${what.length}@x`);
+    const message = aLetter(anna);
+    const { data } = await saveDraft(message);
+    const { imapPort } = dataBase.getMailAccount(anna.accountId);
+    changeAccount(anna.accountId, { imapPort: 1 });
+    await replace({ ...message, id: data!.msgId!, content: 'Новое' });
+    expect(dataBase.getReplacedDrafts(anna.folders.Drafts)).toMatchObject([{ UID: 1 }]);
+    for (const table of ['SyncMessage', 'ReplacedDraft'])
+      dataBase.run(`UPDATE ${table} SET uidValidity = 1 WHERE folderId = ?`, anna.folders.Drafts);
+    changeAccount(anna.accountId, { imapPort });
+    for (const fastSync of [true, false]) await synchronizeAllMailAccounts(fastSync);
+    expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: stored.map(() => ({})), stored });
+  },
+);
+
 it('keeps a letter here before it goes out, and no draft that is stored when it has gone', async () => {
   const anna = await aSender('ends@x');
   const message = aLetter(anna);
@@ -296,7 +318,8 @@ describe('a process that is killed', () => {
     });
     expect(await once(child, 'exit')).toEqual([null, 'SIGKILL']);
     dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
-    expect(await settleAccount(server.sessions, anna.accountId)).toEqual([]);
+    // A draft is saved again before any synchronisation.
+    if (!isDraft) expect(await settleAccount(server.sessions, anna.accountId)).toEqual([]);
     return { anna, changed };
   }
 

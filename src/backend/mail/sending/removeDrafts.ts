@@ -8,6 +8,7 @@ import { deleteMessage } from '../letters/deleteMessage';
 import { inTurn } from '../server/onLetter';
 import { expectNumbers, serverFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
+import { findReplacedDraft } from './findReplacedDraft';
 
 const notDeleted = (error: unknown): ErrorMsg =>
   asErrorMsg(error, 'deleteMessage', { title: 'Не удалось удалить прежний черновик' });
@@ -70,19 +71,18 @@ export async function removeReplaced(
 }
 
 async function removeThere(sessions: ServerSessions, draft: ReplacedDraft): Promise<void> {
-  const { folderId, UID, uidValidity, messageId } = draft;
-  const folder = serverFolder(folderId);
-  if (folder) {
-    const session = await sessions.of(folder.accountId);
-    await expectNumbers(session, folder);
-    const areNumbersSame = dataBase.messageGetUidValidity(folder.accountId, folderId) === uidValidity;
-    const [shown] = areNumbersSame ? await session.identifyManyAsync(folder.name, [UID]) : [];
-    if (shown?.messageId === messageId)
-      await session.deleteManyAsync(folder.name, [UID]).catch((error: unknown) => {
-        // It comes back with the next full synchronisation, and the user can see to it.
-        if (error instanceof MailError && error.failure === 'refused') dataBase.forgetReplacedDraft(draft);
-        throw error;
-      });
+  const folder = serverFolder(draft.folderId);
+  try {
+    if (folder) {
+      const session = await sessions.of(folder.accountId);
+      await expectNumbers(session, folder);
+      const UID = await findReplacedDraft(session, folder, draft);
+      if (UID) await session.deleteManyAsync(folder.name, [UID]);
+    }
+  } catch (error) {
+    // It comes back with the next full synchronisation, and the user can see to it.
+    if (error instanceof MailError && error.failure === 'refused') dataBase.forgetReplacedDraft(draft);
+    throw error;
   }
   dataBase.forgetReplacedDraft(draft);
 }
