@@ -5,6 +5,7 @@ import { logger } from '../../journal';
 import { buildAndSaveMessage } from '../../mail/sending/buildAndSaveMessage';
 import { buildAndSendMessage } from '../../mail/sending/buildAndSendMessage';
 import { copiesStored, finishSending } from '../../mail/sending/keepCopy';
+import { keptLater } from '../../mail/sending/keepLater';
 import { tellCutOff, tellUnsent } from '../../mail/sending/tellCutOff';
 import { report, reportAll } from '../../report';
 import { atMostFor } from '../../sideBySide';
@@ -57,7 +58,7 @@ function tryTo(work: () => void): void {
   }
 }
 
-/** The letter's draft is marked for as long as it is being sent. */
+/** The letter's draft is marked for as long as it is being sent, and its copy is still to be stored. */
 async function send(params: SendMessageParams) {
   const { id } = params.message;
   const begin = () => tryTo(() => dataBase.markAsHandedOver(id));
@@ -67,8 +68,13 @@ async function send(params: SendMessageParams) {
   try {
     return await buildAndSendMessage(params, undefined, false, begin);
   } finally {
-    onTheirWay.delete(id);
-    tryTo(() => dataBase.endSending(id));
+    const end = () => {
+      onTheirWay.delete(id);
+      tryTo(() => dataBase.endSending(id));
+    };
+    const kept = keptLater(id);
+    if (kept) void kept.then(end);
+    else end();
   }
 }
 
@@ -105,7 +111,7 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
   finishSending: (message) => {
     const isSent = finishSending(message);
     if (!isSent) {
-      tellCutOff(sendMessageToRenderer);
+      tellCutOff(sendMessageToRenderer, false, onTheirWay);
       // Whoever asks tells the user himself that it is not sent.
       dataBase.endSending(message.id);
     }

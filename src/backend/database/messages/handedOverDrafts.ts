@@ -25,17 +25,18 @@ interface CutOffLetter extends Pick<PreviewRow, 'subject' | 'to'> {
 }
 
 /**
- * Gives them to whoever tells the user, and forgets them. Before the start of the program has ended nothing is being sent:
- * `isStart` gives also those that no server has got.
+ * Gives them to whoever tells the user, and forgets them; but for those that this process is sending. Before the start of the
+ * program has ended there are none of these: `isStart` gives also those that no server has got.
  */
-export const takeCutOff = (store: Store, isStart = false): CutOffLetter[] =>
+export const takeCutOff = (store: Store, isStart = false, underWay: Iterable<number> = []): CutOffLetter[] =>
   store.transaction(() => {
-    const from = isStart ? 0 : 1;
+    const values = { from: isStart ? 0 : 1, underWay: JSON.stringify([...underWay]) };
+    const isCutOff = 'isHandedOver >= @from AND previewId NOT IN (SELECT value FROM json_each(@underWay))';
     const letters = store.rows<CutOffLetter>(
       `SELECT letter.subject, letter."to", mark.isHandedOver FROM HandedOverDraft AS mark
-       CROSS JOIN Preview AS letter ON letter.id = mark.previewId WHERE isHandedOver >= ? ORDER BY letter.id`,
-      from,
+       CROSS JOIN Preview AS letter ON letter.id = mark.previewId WHERE ${isCutOff} ORDER BY letter.id`,
+      values,
     );
-    store.run('DELETE FROM HandedOverDraft WHERE isHandedOver >= ?', from);
+    store.run(`DELETE FROM HandedOverDraft WHERE ${isCutOff}`, values);
     return letters;
   });

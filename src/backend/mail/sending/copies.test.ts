@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { rmSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
@@ -17,7 +18,9 @@ import { settleAccount } from '../server/onLetter';
 import { serverFolder } from '../server/serverFolders';
 import { fetchAndSaveImapMessages } from '../sync/fetchAndSave';
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
+import { AutomaticSender } from './AutomaticSender';
 import { sentCopies } from './keepCopy';
+import { retries } from './keepLater';
 import { tellCutOff } from './tellCutOff';
 import { aLetter, changeAccount, inFolder, order, saveDraft, send, useSenders } from './senders.fixture';
 
@@ -115,16 +118,37 @@ describe('a letter that has gone out counts as sent', () => {
     expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
   });
 
-  it('when there is no room for its copy; then the draft stays', async () => {
+  it('when there is no room for its copy: that is stored later as it has gone out, and nobody sends it again', async () => {
     const anna = await aSender('full@x');
+    const path = join(mkdtempSync(join(tmpdir(), 'copies-')), 'large.bin');
+    writeFileSync(path, Buffer.alloc(1_500_000, 'PDF'));
     const message = aLetter(anna);
     const { data } = await saveDraft(message);
-    vi.spyOn(dataBase, 'messageSave').mockRejectedValueOnce(new Error('database or disk is full'));
-    const { errorMsgs } = await send(order({ ...message, id: data!.msgId! }));
+    const id = data!.msgId!;
+    retries.gapMs = 300;
+    const full = new Error('database or disk is full');
+    const save = vi.spyOn(dataBase, 'messageSave').mockRejectedValue(full);
+    const sending = order({ ...message, id }, { attaches: [{ name: 'large.bin', path }] });
+    const { errorMsgs } = await send(sending);
     expect(errorMsgs).toMatchObject([
       { title: 'Письмо отправлено. Не удалось сохранить сообщение', sent: true },
     ]);
+    writeFileSync(path, 'changed since');
+    const tell = vi.spyOn(workerMessages, 'sendMessageToRenderer');
+    await sendingFunctions.finishSending(aLetter(anna));
+    expect(tell).not.toHaveBeenCalled();
+    tell.mockRestore();
+    expect(await sendingFunctions.isBeingSent(id)).toEqual({ result: true });
+    await expect.poll(() => save.mock.calls.length).toBeGreaterThan(2);
     expect((await inFolder(anna, 'Drafts')).stored).toHaveLength(1);
+    save.mockRestore();
+    await expect.poll(() => sendingFunctions.isBeingSent(id)).toEqual({ result: false });
+    expect(dataBase.takeCutOff(true)).toEqual([]);
+    expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
+    const sent = await inFolder(anna, 'Sent');
+    const source = String(service.smtp.letters.at(-1)!.source);
+    expect(sent.onServer.map((copy) => String(copy) === source)).toEqual([true]);
+    expect(dataBase.getAttachesInfo(sent.stored[0]!.id)).toMatchObject([{ size: 1_500_000 }]);
   });
 
   it('when the server of its copy cannot be reached: that gets it with the next synchronisation', async () => {
@@ -143,6 +167,24 @@ describe('a letter that has gone out counts as sent', () => {
     expect(await inFolder(anna, 'Sent')).toMatchObject(filed);
     expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
   });
+});
+
+it('sends automatic letters although the draft of a sent one could not be removed', async () => {
+  const anna = await aSender('stuck@x');
+  const message = aLetter(anna);
+  const { data } = await saveDraft(message);
+  vi.spyOn(dataBase, 'replaceDraft').mockRejectedValueOnce(new Error('database or disk is full'));
+  const tell = vi.spyOn(workerMessages, 'sendMessageToRenderer');
+  await sendingFunctions.sendMessage(order({ ...message, id: data!.msgId! }));
+  await sentCopies();
+  const title = 'Письмо отправлено. Не удалось удалить его черновик';
+  expect(tell.mock.calls).toMatchObject([['autoSyncMail', { errorMsgs: [{ title }] }]]);
+  tell.mockRestore();
+  const account = dataBase.getMailAccount(anna.accountId);
+  const letter = { account, message: aLetter(anna), attaches: [] };
+  expect(await new AutomaticSender().send(letter)).toMatchObject({ status: true });
+  await synchronizeAllMailAccounts(true);
+  expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
 });
 
 it('keeps what was changed in a draft after its letter had gone out unnoticed', async () => {

@@ -9,7 +9,8 @@ import { sessionLoginIfNeeded } from '../sessions/statuses';
 import { messageIdOf } from './buildMessage';
 import { changesOf } from './changesOf';
 import { removeDrafts } from './removeDrafts';
-import { saveSendedMessage } from './saveSendedMessage';
+import { keepLater } from './keepLater';
+import { saveSendedMessage, type SentCopy } from './saveSendedMessage';
 import { storeLetter } from './storeLetter';
 import type { WrittenLetter } from './writeLetter';
 
@@ -28,7 +29,19 @@ const PATIENCE_MS = 1000;
 export const fewCopies = (): Promise<unknown> => atMostFor(PATIENCE_MS, sentCopies());
 
 /** For the end of the process: a copy that is cut off goes to its server with the next synchronisation. */
-export const sentCopies = async (): Promise<void> => void (await Promise.all(underWay));
+export const sentCopies = async (): Promise<void> => void (await Promise.allSettled(underWay));
+
+/** The end of the process waits for it. */
+function store(letter: WrittenLetter, folderId: number): ReturnType<typeof storeLetter> {
+  const { account, message, params } = letter;
+  const write = async () => {
+    if (params.message.mailRead) dataBase.readReceiptWasSent(account.id, message.header.inReplyTo[0] ?? '');
+    return storeLetter(letter, folderId);
+  };
+  const stored = write().finally(() => storing.delete(stored));
+  storing.add(stored);
+  return stored;
+}
 
 /**
  * Puts a letter that has gone out into the account's Sent folder, and removes its draft. Once it is stored here it counts as
@@ -36,10 +49,8 @@ export const sentCopies = async (): Promise<void> => void (await Promise.all(und
  */
 export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResult> {
   const { account, message, params } = letter;
-  const { header } = message;
-  if (params.message.mailRead) dataBase.readReceiptWasSent(account.id, header.inReplyTo[0] ?? '');
   const [folderId] = dataBase.getFolderIdsByAccIdAndType(account.id, { SentMail: true });
-  const drafts = { id: params.message.id, messageId: header.messageID };
+  const drafts = { id: params.message.id, messageId: message.header.messageID };
   if (!folderId) {
     await withSessions((sessions) => removeDrafts(sessions, dataBase.getDrafts(drafts)));
     throw failure({
@@ -48,9 +59,10 @@ export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResu
     });
   }
 
-  const stored = storeLetter(letter, folderId);
-  storing.add(stored);
-  const { previewId, suberrors } = await stored.finally(() => storing.delete(stored));
+  const { previewId, suberrors } = await store(letter, folderId).catch(async (error: unknown) => {
+    await keepLater(letter, (sent) => storeAndFile(sent, drafts));
+    throw error;
+  });
   const sessions = ServerSessions.shared();
   const folder = serverFolder(folderId);
   if (!folder) {
@@ -77,13 +89,24 @@ export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResu
   return { status: true, suberrors: [] };
 }
 
+/** Of a letter that nobody waits for any more: what comes of it is told by `autoSyncMail`. */
+async function storeAndFile(letter: WrittenLetter, drafts: SentCopy['drafts']): Promise<void> {
+  const accountId = letter.account.id;
+  const [id] = dataBase.getFolderIdsByAccIdAndType(accountId, { SentMail: true });
+  const { previewId, suberrors } = await store(letter, id ?? 0);
+  await saveSendedMessage(ServerSessions.shared(), {
+    folder: { id: id!, accountId },
+    ...{ previewId, drafts, suberrors },
+  });
+}
+
 const fileCopy = (...copy: Parameters<typeof saveSendedMessage>): void =>
   noteFiling(saveSendedMessage(...copy));
 
-/** Nobody waits for it but the end of the process. It must not fail. */
+/** Nobody waits for it but the end of the process. */
 export function noteFiling(filing: Promise<void>): void {
   underWay.add(filing);
-  void filing.then(() => underWay.delete(filing));
+  void filing.catch((error: unknown) => console.error(error)).finally(() => underWay.delete(filing));
 }
 
 /** Goes on with a letter whose process has died. False when it has not got as far as to have a copy: it may be sent again. */
@@ -93,10 +116,10 @@ export function finishSending(message: MailMessage): boolean {
   const [folderId] = dataBase.getFolderIdsByAccIdAndType(accountId, { SentMail: true });
   const previewId = folderId && dataBase.previewIdByUid(accountId, folderId, 0, messageId);
   if (!previewId) return false;
-  const [sessions, folder, drafts] = [ServerSessions.shared(), serverFolder(folderId), { id, messageId }];
   // The process that sent the letter may have died before it noted that the copy is still to be filed.
-  if (folder && dataBase.getMessageIsLocal(previewId)) dataBase.markAsUnfiled(previewId);
-  if (folder) fileCopy(sessions, { folder, previewId, drafts, suberrors: [] });
-  else void removeDrafts(sessions, dataBase.getDrafts(drafts)).then(() => sessions.end());
+  if (serverFolder(folderId) && dataBase.getMessageIsLocal(previewId)) dataBase.markAsUnfiled(previewId);
+  const drafts = { id, messageId };
+  const folder = { id: folderId, accountId };
+  fileCopy(ServerSessions.shared(), { folder, previewId, drafts, suberrors: [] });
   return true;
 }

@@ -1,7 +1,7 @@
 import type { ErrorMsg } from '../../../types/errors';
 import type { FolderChanges } from '../../../types/mailResults';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
-import { reportAll } from '../../report';
+import { report, reportAll } from '../../report';
 import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
@@ -11,7 +11,7 @@ import { removeDrafts, removeDraftsHere, removeDraftsThere } from './removeDraft
 
 /** A letter that has gone out and is stored on this device. */
 export interface SentCopy {
-  readonly folder: ServerFolder;
+  readonly folder: Pick<ServerFolder, 'id' | 'accountId'>;
   readonly previewId: number;
   /** Tells what the Drafts folders hold of it; a version may still be stored while it is being sent. */
   readonly drafts: { readonly id: number; readonly messageId: string };
@@ -21,8 +21,23 @@ export interface SentCopy {
   readonly suberrors: readonly ErrorMsg[];
 }
 
-/** Sees to the copy of a sent letter on its server and removes the drafts. Never fails: a push tells what has come of it. */
+/**
+ * Sees to the copy of a sent letter on its server, if it has one, and removes the drafts. Never fails: a push tells what has come of
+ * it.
+ */
 export async function saveSendedMessage(sessions: ServerSessions, copy: SentCopy): Promise<void> {
+  try {
+    await fileAndTell(sessions, copy);
+  } catch (error) {
+    // The next synchronisation removes the drafts of letters that have gone out.
+    const title = 'Письмо отправлено. Не удалось удалить его черновик';
+    tell(copy, [], { status: false, errorMsgs: [report(error, { ...TASK, title })] });
+  } finally {
+    void sessions.end();
+  }
+}
+
+async function fileAndTell(sessions: ServerSessions, copy: SentCopy): Promise<void> {
   const { previewId, drafts, justGone, suberrors } = copy;
   const failures: ErrorMsg[] = [];
   // It is stored here in any case: nobody may go on with its draft while its server is slow.
@@ -36,7 +51,6 @@ export async function saveSendedMessage(sessions: ServerSessions, copy: SentCopy
   // A version may have been stored meanwhile.
   const late = await removeDrafts(sessions, dataBase.getDrafts(drafts));
   if (failures.length === 0) failures.push(...removed.suberrors, ...late.suberrors);
-  void sessions.end();
   tell(copy, [...removed.folderChanges, ...late.folderChanges], {
     status: failures.length === 0,
     errorMsgs: reportAll([...suberrors, ...failures], TASK),

@@ -14,9 +14,12 @@ const notSent = (subject: string | null, reason: string): ErrorMsg =>
     text: 'Письмо лежит в черновиках. Откройте его и отправьте ещё раз',
   });
 
-/** Tells of letters that a killed process was sending, so that nobody sends them twice unawares, or believes that they are sent. */
-export function tellCutOff(push: Push, isStart = false): void {
-  const records = dataBase.takeCutOff(isStart).map(({ subject, to, isHandedOver }) =>
+/**
+ * Tells of letters that a killed process was sending, so that nobody sends them twice unawares, or believes that they are sent.
+ * Drafts whose letters are `underWay` are none of these.
+ */
+export function tellCutOff(push: Push, isStart = false, underWay: Iterable<number> = []): void {
+  const records = dataBase.takeCutOff(isStart, underWay).map(({ subject, to, isHandedOver }) =>
     isHandedOver
       ? failure({
           title: `${named(subject)} могло уйти: программа прервалась, когда его принимал сервер`,
