@@ -72,7 +72,10 @@ function certificateOf(text: string | null): LetterSigner | undefined {
   }
 }
 
-type PreviewWithChain = StoredPreview & { readonly chainLength?: number | null };
+type PreviewWithChain = StoredPreview & {
+  readonly chainLength?: number | null;
+  readonly chainUnread?: number | null;
+};
 
 /** Stored letters as the window works with them, in the same order. */
 export const previewToMail = (rows: readonly PreviewWithChain[]): MailMessage[] => rows.map(toMail);
@@ -95,7 +98,8 @@ const toMail = (row: PreviewWithChain): MailMessage => ({
   References: row.references,
   preview: (row.isDraft ? row.plainText : row.plainText?.slice(0, PREVIEW_LENGTH)) ?? '',
   profileId: row.accountId ?? 0,
-  isViewed: row.isViewed === 1,
+  // The row of a conversation tells of all its letters.
+  isViewed: typeof row.chainUnread === 'number' ? row.chainUnread === 0 : row.isViewed === 1,
   isDecrypted: row.isEncrypted === 1,
   decryptStatus: row.decryptStatus === 1,
   reDecrypted: false,

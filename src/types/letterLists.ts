@@ -30,6 +30,8 @@ export interface PreviewPageRequest extends RowsWanted {
 export interface ThreadPreview extends Omit<StoredPreview, 'htmlBody' | 'popUID' | 'isReport'> {
   readonly firstMessageId: string | null;
   readonly chainLength: number | null;
+  /** So many of its letters are unread. */
+  readonly chainUnread: number | null;
 }
 
 /** A letter of a conversation, or one of its copies. */

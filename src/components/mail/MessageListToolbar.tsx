@@ -14,6 +14,7 @@ import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice
 import {
   deleteChosen,
   keepChosen,
+  markChosenRead,
   readRows,
   selectHasServer,
   selectShowsSaved,
@@ -23,11 +24,9 @@ import {
   selectWithoutTrash,
   throwAwayChosen,
 } from '../../store/mail/letters/chosenLetters';
-import { markRead } from '../../store/mail/letters/markRead';
 import { openMessage } from '../../store/mail/letters/openMessage';
 import { tickAll } from '../../store/mail/list/tickAll';
 import { messagesActions, selectShownList } from '../../store/mail/messagesSlice';
-import { MAIL_ROUTE } from '../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import type { MenuAction } from '../common/ActionMenu';
@@ -109,7 +108,7 @@ export function MessageListToolbar() {
       text: isAllRead && !hasNone ? 'Не\u00a0прочитано' : 'Прочитано',
       icon: isAllRead && !hasNone ? <Mail size={18} /> : <MailOpen size={18} />,
       disabled: hasNone,
-      action: () => void dispatch(markRead(MAIL_ROUTE, targets, !isAllRead)),
+      action: () => void dispatch(markChosenRead(targets, !isAllRead)),
     },
     ...(account && !isDrafts && !isVirtual(FolderSubtype.allMail) && !isVirtual(FolderSubtype.reports)
       ? [

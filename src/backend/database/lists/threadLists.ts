@@ -45,13 +45,14 @@ type Length = 'threadLength' | 'localMessagesCount';
 const rowsWith = (length: Length) => `
   SELECT thread.id AS threadId, letter.id, thread.latestUpdate AS date, thread.subject,
     ${FROM_LETTER.map((column) => `letter."${column}"`).join(', ')},
-    ${shownText('letter')}, letter.messageId AS firstMessageId, thread.${length} AS chainLength
+    ${shownText('letter')}, letter.messageId AS firstMessageId, thread.${length} AS chainLength,
+    thread.unread AS chainUnread
   FROM Thread AS thread LEFT JOIN Preview AS letter ON letter.id = thread.endId
   WHERE thread.id ${LISTED}`;
 
 /** The index alone tells most of it. */
 const briefRowsWith = (length: Length) => `
-  SELECT thread.id AS threadId, thread.${length} AS chainLength, ${BRIEF_COLUMNS}
+  SELECT thread.id AS threadId, thread.${length} AS chainLength, thread.unread AS chainUnread, ${BRIEF_COLUMNS}
   FROM Thread AS thread JOIN ${BRIEF_LETTERS} ON letter.threadId = thread.id AND letter.id = thread.endId
   WHERE thread.id ${LISTED}`;
 

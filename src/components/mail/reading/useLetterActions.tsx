@@ -24,6 +24,7 @@ import { markRead } from '../../../store/mail/letters/markRead';
 import { saveMessageAsEml } from '../../../store/mail/letters/saveMessageAsEml';
 import { verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
 import { withConversations } from '../../../store/mail/letters/withConversations';
+import { messagesActions } from '../../../store/mail/messagesSlice';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -117,7 +118,11 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
       text: isViewed ? 'Не прочитано' : 'Прочитано',
       icon: isViewed ? <Mail size={18} /> : <MailOpen size={18} />,
       disabled: isBusy,
-      action: () => void finish(markRead(route, [letter], !isViewed)),
+      action: async () => {
+        await finish(markRead(route, [letter], !isViewed));
+        // The row of its conversation tells of the others, too.
+        dispatch(messagesActions.markListsStale(undefined));
+      },
     },
     toFolder: folder?.flags !== FolderFlag.FolderFlagDrafts && {
       text: 'В папку',

@@ -16,6 +16,7 @@ import {
   throwAwayLetters,
   trashOf,
 } from './changeLetterPlace';
+import { markRead } from './markRead';
 import { type Taken, withConversations } from './withConversations';
 
 const NONE: readonly MailMessage[] = [];
@@ -168,3 +169,17 @@ export const keepChosen =
         changeKeeping(MAIL_ROUTE, letters.filter(selectHasServer(getState())), isKeptHere),
       ),
     );
+
+/** With all letters of their conversations: the rows change at once. */
+export const markChosenRead =
+  (rows: readonly MailMessage[], isViewed: boolean): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    dispatch(messagesActions.changeReadMessages({ ids: rows.map(({ id }) => id), isViewed }));
+    const isDone = await dispatch(
+      telling(MAIL_ROUTE, async () => {
+        const { letters, changed } = await dispatch(readRows(rows));
+        return (await dispatch(markRead(MAIL_ROUTE, letters, isViewed))) && changed === 0;
+      }),
+    );
+    if (!isDone) dispatch(messagesActions.markListsStale(undefined));
+  };

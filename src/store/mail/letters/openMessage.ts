@@ -1,4 +1,5 @@
 import { FolderFlag } from '../../../constants/mailFlags';
+import { previewToMail } from '../../../shared/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
@@ -25,7 +26,8 @@ export const openMessage =
     try {
       const preview = await dispatch(readLetters(letter));
       dispatch(messagesActions.changeMessagesToView({ key: id, preview }));
-      await dispatch(markRead(MAIL_ROUTE, [letter], true));
+      // All that is seen there.
+      await dispatch(markRead(MAIL_ROUTE, previewToMail(preview), true));
     } catch (error) {
       dispatch(userActions.closeTab(route));
       dispatch(tellFailure(MAIL_ROUTE, error));
