@@ -29,6 +29,14 @@ it('lists a folder or all mail, page by page, without repeating or skipping a le
   expect(pages({ ...at, ...bySubject })).toEqual([[2, 3], [4, 1], [5], []]);
   expect(pages({ ...at, ...bySubject, orderAscending: 'DESC' })).toEqual([[5, 1], [2, 3], [4], []]);
   expect(pages(bySubject)).toEqual([[2, 3], [4, 6], [1, 5], []]);
+  await store.saveThreaded(
+    { to: 'б@х', date, folderId: folders.Drafts },
+    { to: 'а@х', date, folderId: folders.Drafts },
+    { to: 'б@х', date: '2024-03-06T10:00:00.000Z', folderId: folders.Drafts },
+  );
+  const byRecipient = { folderId: folders.Drafts, orderField: 'recipientDataKey', orderAscending: 'asc' };
+  const drafts = dataBase.getMessages({ accountId, ...byRecipient });
+  expect(drafts.map(({ UID }) => UID! - drafts[1]!.UID!)).toEqual([-1, 0, -2]);
   // Without an account the folder says nothing, and a count alone makes no page.
   expect(dataBase.getMessages({ folderId: folders.Trash, count: 2 })).toHaveLength(6);
   expect(dataBase.getThreads({ ...at, offset: 0, count: 0 })).toHaveLength(5);

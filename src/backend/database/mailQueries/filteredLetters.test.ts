@@ -41,6 +41,7 @@ const LETTERS: Partial<MessagePreview>[] = [
 it.each<[string, Partial<MailFilter>, number[]]>([
   ['nothing in particular', {}, [1, 2, 3, 4, 5]],
   ['a word in other letters', { containWords: 'договор' }, [1, 3]],
+  ['who has written or got them', { containWords: 'ольга' }, [4]],
   ['part of a word, across a line', { containWords: 'тите счет' }, [2]],
   ['signs that mean something to a search', { containWords: '17 "срочно"' }, [2]],
   ['a sign that ends a text elsewhere', { containWords: 'оплатите\0счёт' }, [2]],
@@ -104,6 +105,9 @@ it('finds the unread letters that a list has counted, and no others', async () =
   const filter = { ...EMPTY_FILTER, readStatus: '=' };
   expect(await find({ filter, among: FolderSubtype.allMail, hideReports: true })).toEqual([1, 2]);
   expect(await find({ filter, among: FolderSubtype.reports })).toEqual([3]);
+  // From the list of all mail those of other accounts, too, and what the chosen one has elsewhere.
+  expect(await find({ filter, isAllMail: true })).toHaveLength(4);
+  expect(await find({ filter })).toHaveLength(3);
   expect(dataBase.getMailCounts(accountId, true)).toMatchObject({
     allMail: { unread: 2 },
     reports: { unread: 1 },
