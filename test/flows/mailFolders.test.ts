@@ -92,7 +92,18 @@ it('ticks the whole folder, also what was never in view', async () => {
   await folder('Входящие', '200/200 писем').click();
   const tickAll = page.getByRole('checkbox', { name: 'Выделить все' });
   await tickAll.click();
-  await page.getByLabel('Выбрано').getByText('200').waitFor();
+  const ticked = (count: string) => page.getByLabel('Выбрано').getByText(count, { exact: true }).waitFor();
+  await ticked('200');
+  // All but the last one are taken out again, most of which were never in view.
+  const list = page.getByRole('grid', { name: 'Письма' });
+  const boxAt = (place: number) => list.locator(`[aria-rowindex="${place + 1}"]`).getByRole('checkbox');
+  await boxAt(1).click();
+  await list.evaluate((table) => (table.scrollTop = table.scrollHeight));
+  await boxAt(199).click({ modifiers: ['Shift'] });
+  await page.getByLabel('Выбрано').waitFor({ state: 'detached' });
+  expect(await boxAt(200).isChecked()).toBe(true);
+  await tickAll.click();
+  await ticked('200');
   await press('Удалить');
   await soonOnServer('Trash').toHaveLength(200);
   await folder('Корзина', '200/200 писем').click();
