@@ -11,6 +11,7 @@ import { mailAccountsActions, mailAccountsSlice } from '../../../store/mail/acco
 import { messagesActions, messagesSlice } from '../../../store/mail/messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry } from '../../../store/mail/messagesState';
 import { userActions } from '../../../store/user/userSlice';
+import type { MailAccountRecord } from '../../../types/mailAccount';
 import { AppTheme } from '../../theme/AppTheme';
 import { MessageList } from './MessageList';
 import { personName, rowPeople } from './rowPeople';
@@ -135,5 +136,37 @@ it('opens a clicked letter at once, and by keys the one at which they rest', asy
   fireEvent.click(screen.getByRole('button', { name: 'Удалить' }));
   await settle();
   const messagesToRemove = [expect.objectContaining({ id: 2 })];
+  expect(ask).toHaveBeenCalledWith('deleteMessage', { accountId: 1, folderId: 3, messagesToRemove });
+});
+
+it('deletes of a conversation what belonged to it when the question was asked', async () => {
+  const account = { id: 1, mailAccountCommonParams: { lettersGrouping: true } };
+  store.dispatch(mailAccountsActions.saveMailAccount([account as unknown as MailAccountRecord]));
+  let thread = [1, 2];
+  const row = (id: number) => ({
+    id,
+    folderId: 3,
+    accountId: 1,
+    threadId: 7,
+    chainLength: 2,
+    references: [],
+  });
+  ask.mockImplementation(async (name: string) => {
+    if (name === 'getThreadsCount') return { total: 2 };
+    if (name === 'getThreads')
+      return [
+        { ...row(2), subject: 'Акт' },
+        { ...row(9), threadId: 8 },
+      ];
+    return name === 'getMessagesThreadsById' ? thread.map(row) : {};
+  });
+  show();
+  await act(() => vi.advanceTimersByTimeAsync(0));
+  fireEvent.click(screen.getByText('Акт').closest('[role=row]')!.querySelector('.tick')!);
+  await act(async () => void store.dispatch(messagesActions.setShowDeletionConsentDialog(true)));
+  thread = [1, 2, 3, 4];
+  fireEvent.click(screen.getByRole('button', { name: 'Удалить' }));
+  await act(() => vi.advanceTimersByTimeAsync(0));
+  const messagesToRemove = [1, 2].map((id) => expect.objectContaining({ id }));
   expect(ask).toHaveBeenCalledWith('deleteMessage', { accountId: 1, folderId: 3, messagesToRemove });
 });
