@@ -1,6 +1,8 @@
+import { FolderFlag } from '../../../constants';
 import { LISTED_FOLDERS } from '../lists/allMail';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
+import { noteRuled, WAS_HERE } from './ruleLetters';
 
 /** A letter on which the rules of its account are still to run. */
 export interface LetterForRules {
@@ -11,9 +13,17 @@ export interface LetterForRules {
   readonly isBegun?: boolean;
 }
 
+const INBOXES = `(SELECT id FROM Folder WHERE coalesce(flags, 0) & ${FolderFlag.FolderFlagInbox} <> 0)`;
+
+/** What the user writes to himself stands among the sent letters as well, and is news in the inbox alone. */
+const IS_ELSEWHERE = `letter.folderId NOT IN ${INBOXES} AND EXISTS (
+  SELECT 1 FROM Preview AS other WHERE other.messageId = letter.messageId AND letter.messageId <> ''
+    AND other.id <> letter.id AND +other.accountId = letter.accountId AND +other.date IS letter.date)`;
+
 /**
  * Rules sort what comes in: another program that deletes a letter, sends one or writes a draft would find it in a folder of
- * theirs otherwise. Letters of such folders are passed over.
+ * theirs otherwise. Letters of such folders are passed over, and so are those that another program has only put elsewhere, or
+ * that the server has given other numbers.
  */
 export const addLettersForRules = (
   store: Store,
@@ -24,7 +34,8 @@ export const addLettersForRules = (
     for (const letter of letters)
       store.run(
         `INSERT OR IGNORE INTO PreviewForRules (previewId, accountId, mayWrite)
-         SELECT id, @accountId, @mayWrite FROM Preview WHERE id = @previewId AND folderId IN ${LISTED_FOLDERS}`,
+         SELECT id, @accountId, @mayWrite FROM Preview AS letter
+         WHERE id = @previewId AND folderId IN ${LISTED_FOLDERS} AND NOT ${WAS_HERE} AND NOT (${IS_ELSEWHERE})`,
         { ...letter, accountId },
       );
   });
@@ -54,4 +65,7 @@ export const beginRules = (store: Store, previewIds: readonly number[]): void =>
   );
 
 export const endRules = (store: Store, previewIds: readonly number[]): void =>
-  void store.run(`DELETE FROM PreviewForRules WHERE previewId ${LISTED}`, JSON.stringify(previewIds));
+  store.transaction(() => {
+    noteRuled(store, previewIds);
+    store.run(`DELETE FROM PreviewForRules WHERE previewId ${LISTED}`, JSON.stringify(previewIds));
+  });

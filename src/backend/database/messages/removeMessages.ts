@@ -5,6 +5,7 @@ import { hasRow, LISTED } from '../statements';
 import type { Store } from '../Store';
 import { readThreaded, renewThreads } from '../threads/changeThreads';
 import { findByUid } from './findMessages';
+import { noteRemoved } from './ruleLetters';
 import { IS_MIRROR } from './unsettledMessages';
 
 /**
@@ -55,6 +56,7 @@ export async function removeFound(
 
 const removeAtOnce = (store: Store, previewIds: readonly number[]): void =>
   store.transaction(() => {
+    noteRemoved(store, previewIds);
     const threaded = readThreaded(store, previewIds);
     const attachments = takeAttachments(store, previewIds);
     const sources = takeSources(store, previewIds);

@@ -231,6 +231,7 @@ export const MAIL_TABLES = {
       messageId: 'TEXT NOT NULL',
       recipients: 'TEXT NOT NULL',
       text: 'TEXT NOT NULL',
+      sentOn: 'TEXT',
     },
     indexes: { letterofrule_by_message: ['messageId', 'accountId'] },
   },

@@ -2,12 +2,14 @@ import { fieldValue, splitEntity, structuredField } from '../../../../platform/m
 import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { letterSource } from '../letters/letterSource';
 
-/** What a letter says of who has sent it (RFC 3834). */
+/** What a letter says of who has sent it (RFC 3834), and when. */
 export interface AutomaticMarks {
   /** A machine has: to answer it, or to pass it on, could go on for ever. */
   readonly isAutomatic: boolean;
   /** It went to many, or nobody waits for an answer. */
   readonly isBulk: boolean;
+  /** As it stands there; empty when it does not say. */
+  readonly date: string;
 }
 
 export async function readMarks(previewId: number): Promise<AutomaticMarks> {
@@ -21,5 +23,6 @@ export async function readMarks(previewId: number): Promise<AutomaticMarks> {
       ['bulk', 'list', 'junk'].includes(said('precedence')) ||
       fieldValue(entity.fields, 'list-id') !== '' ||
       fieldValue(entity.fields, 'return-path') === '<>',
+    date: fieldValue(entity.fields, 'date'),
   };
 }

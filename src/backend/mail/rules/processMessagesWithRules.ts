@@ -24,7 +24,9 @@ export async function processMessagesWithRules(
   for (const { previewId, mayWrite, isBegun = false } of letters)
     try {
       const letter = await readLetter(previewId, enabled);
-      if (letter) waiting.push({ ...letter, mayWrite: mayWrite && !letter.isReport, isRepeated: isBegun });
+      // The account is that of the rules: the letter may stand in another one by now.
+      const order = { accountId, mayWrite: mayWrite && !letter?.isReport, isRepeated: isBegun };
+      if (letter) waiting.push({ ...letter, ...order });
     } catch (error) {
       errorMsgs.push(asErrorMsg(error, 'processMessagesWithRules', RULE_FAILED));
     }

@@ -1,18 +1,19 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import { parseMessage } from '../../../../platform/mail/parseMessage';
 import { POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { ONE_DAY } from '../../../constants';
-import type { MailProcessingRule, RuleAction, RuleCondition } from '../../../types/mailRules';
+import type { RuleCondition } from '../../../types/mailRules';
 import type { CommonPushes } from '../../../types/messages';
 import { mailRuleFunctions } from '../../backendDriver/functions/mailRules';
 import { dataBase } from '../../singletons';
-import { aLetter, changeAccount, inFolder, order, send, useSenders } from '../sending/senders.fixture';
+import { aLetter, changeAccount, inFolder, order, send } from '../sending/senders.fixture';
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
+import { aRule, useRules, withFiles } from './rules.fixture';
 
 const pushed = vi.hoisted(() => [] as [string, unknown][]);
 vi.mock('../../channel/workerMessages', () => ({
@@ -21,67 +22,15 @@ vi.mock('../../channel/workerMessages', () => ({
 const failuresIn = <K extends 'ruleErrors' | 'routeErrors'>(wanted: K) =>
   pushed.flatMap(([name, data]) => (name === wanted ? [data as CommonPushes[K]] : []));
 
-const { server, service, aSender } = useSenders();
+const { server, service, aSender, people, setRules, write, synchronize, sent } = useRules(pushed);
 type Sender = Awaited<ReturnType<typeof aSender>>;
 let anna: Sender;
 let boris: Sender;
-beforeAll(async () => {
-  [anna, boris] = [await aSender('anna@office.ru'), await aSender('boris@office.ru')];
-});
-
-beforeEach(async () => {
-  for (const { accountId } of [anna, boris]) dataBase.setMailProcessingRules(accountId, []);
-  service.deliver = async ({ to, source: content }) => {
-    for (const email of to) {
-      const { session } = { 'anna@office.ru': anna, 'boris@office.ru': boris }[email] ?? {};
-      await session?.appendMessageAsync('INBOX', { content }, 0);
-    }
-  };
-  // Rules answer and pass on only what comes after the first synchronisation.
-  await write(['anna@office.ru', 'boris@office.ru'], 'Старое письмо');
-  await synchronize();
-  service.smtp.letters.length = pushed.length = 0;
-});
-
-let numbers = 0;
-const ALL: RuleCondition = { type: 'allIncoming', value: '', contacts: [] };
-const aRule = (changes: Partial<MailProcessingRule>): MailProcessingRule => ({
-  id: `rule ${++numbers}`,
-  enable: true,
-  name: 'Правило',
-  conditions: [ALL],
-  action: {},
-  ...changes,
-});
-
-const setRules = ({ accountId }: Sender, ...actions: RuleAction[]) =>
-  dataBase.setMailProcessingRules(
-    accountId,
-    actions.map((action) => aRule({ action })),
-  );
-
-/** Somebody writes; the lines given come first, more of the head or the whole letter. */
-const write = (to: readonly string[], subject: string, ...lines: string[]) => {
-  const from = lines.some((line) => line.startsWith('From:')) ? [] : ['From: Карл <karl@office.ru>'];
-  const head = [`To: ${to.join(', ')}`, `Message-ID: <${++numbers}@office.ru>`, `Subject: ${subject}`];
-  const source = Buffer.from([...head, ...from, ...lines, '', 'Text', ''].join('\r\n'));
-  return service.deliver({ from: '', to, source });
-};
-
-/** Until nothing comes any more. */
-async function synchronize() {
-  for (let quiet = 0, run = 0; quiet < 2 && run < 12; run++) {
-    const before = service.smtp.letters.length;
-    await synchronizeAllMailAccounts(true);
-    quiet = before === service.smtp.letters.length ? quiet + 1 : 0;
-  }
-}
+beforeAll(() => void ({ anna, boris } = people));
 
 /** By its subject, since several letters may go out within one second. */
 const sentByAnna = async (subject: string) =>
   (await inFolder(anna, 'Sent')).stored.find((letter) => letter.subject === subject);
-
-const sent = () => service.smtp.letters.map(({ from, to }) => `${from} > ${to.join()}`);
 
 describe('letters that rules write', () => {
   const autoReply = { autoReply: true, autoReplyMessage: 'Я в отпуске <до мая>\nИван' };
@@ -128,7 +77,7 @@ describe('letters that rules write', () => {
   });
 
   it('go out later, and once, when their server takes none for a while', async () => {
-    setRules(anna, autoReply);
+    const [rule] = setRules(anna, autoReply);
     await write(['anna@office.ru'], 'Отпуск');
     const { deliver } = service;
     service.deliver = () => Promise.reject(new Error('try later'));
@@ -142,7 +91,7 @@ describe('letters that rules write', () => {
     const { id } = (await inFolder(anna, 'INBOX')).stored.find(({ subject }) => subject === 'Отпуск')!;
     const { accountId } = anna;
     // As noted by a clock that was a day ahead.
-    dataBase.writeLater({ previewId: id, accountId, idRule: `rule ${numbers - 1}` }, ONE_DAY);
+    dataBase.writeLater({ previewId: id, accountId, idRule: rule!.id }, ONE_DAY);
     await synchronize();
     await expect.poll(sent).toEqual(['anna@office.ru > karl@office.ru']);
   });
@@ -207,22 +156,6 @@ describe('letters that rules write', () => {
     expect(sent()).toEqual(['anna@office.ru > karl@office.ru', 'anna@office.ru > boris@office.ru']);
   });
 });
-
-const withFiles = (...names: string[]): string[] => [
-  'Content-Type: multipart/mixed; boundary=b',
-  '',
-  '--b',
-  'Content-Type: text/html',
-  '',
-  `<html><body class="x"><p>Akt${' 1'.repeat(300)}</p></body></html>`,
-  ...names.flatMap((name) => [
-    '--b',
-    `Content-Disposition: attachment; filename="${name}"`,
-    '',
-    `content of ${name}`,
-  ]),
-  '--b--',
-];
 
 it('does all that a rule says, keeping files of any name inside their folder', async () => {
   const around = mkdtempSync(join(tmpdir(), 'rules-'));

@@ -9,7 +9,7 @@ import { readReport } from './reports';
 import { runWaitingRules } from './runRules';
 import { notStored } from './saveLetters';
 import { tellSoon } from './tellSoon';
-import { whatRulesMay } from './whatRulesMay';
+import { arrivalDate, watchedFolder, whatRulesMay } from './whatRulesMay';
 
 /** What is younger is being stored by this process, unless it has left it undone. */
 const PROCESS_START = new Date(performance.timeOrigin).toISOString();
@@ -21,7 +21,7 @@ const PROCESS_START = new Date(performance.timeOrigin).toISOString();
 export async function completeCutOff(accountId: number): Promise<readonly ErrorMsg[]> {
   const account = dataBase.getMailAccount(accountId);
   const errorMsgs: ErrorMsg[] = [];
-  for (const previewId of dataBase.getUnfinishedMessages(accountId))
+  for (const previewId of new Set([...dataBase.getUnfinishedMessages(accountId), ...leftUndone.keys()]))
     try {
       errorMsgs.push(...(await completeOne(account, previewId)));
     } catch (error) {
@@ -33,20 +33,23 @@ export async function completeCutOff(accountId: number): Promise<readonly ErrorM
 
 async function completeOne(account: MailAccountProfile, previewId: number): Promise<readonly ErrorMsg[]> {
   const row = dataBase.getPreviewById(previewId);
-  if (!row || ((row.verifyTime ?? '') > PROCESS_START && !leftUndone.delete(previewId))) return [];
+  if (!row) leftUndone.delete(previewId);
+  if (row?.accountId !== account.id) return [];
+  const known = leftUndone.get(previewId);
+  if (!known && (row.verifyTime ?? '') > PROCESS_START) return [];
   const source = await storedSource(previewId);
   if (!source) {
     dataBase.updateMsgAttachCount(previewId, 0);
+    leftUndone.delete(previewId);
     return [];
   }
-  const folder = {
-    folderFlags: dataBase.getFolderFlags(row.folderId),
-    lastUid: dataBase.messageGetLastUpdatedMessageId(account.id, row.folderId),
-  };
   return inTempSubfolder(async (passing) => {
     const letter = await parseMessage(source, passing);
     const confirmations = (await readReport(letter))?.confirmations;
-    const rulesMay = whatRulesMay(folder, row.UID, letter.header.date);
+    const arrival = arrivalDate((name) => letter.header.extraHeaderValueForName(name));
+    const rulesMay = known ?? whatRulesMay(watchedFolder(account.id, row.folderId), row.UID, arrival);
+    // A fast and a full run go on side by side.
+    if (known && !leftUndone.delete(previewId)) return [];
     const failures = await completeLetters(account, [{ previewId, letter, confirmations, rulesMay }]);
     // The window may have listed it without its signer, which looks like a signature that is not valid.
     tellSoon(account.id, row.folderId);

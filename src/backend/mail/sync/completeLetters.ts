@@ -10,9 +10,13 @@ import { saveSigner, signerOf, type Signers } from '../letters/signer';
 import { markAsComplete, takeEarlierReports, type StoredLetter } from './completeSimple';
 import { processReport } from './reports';
 import { tellSoon } from './tellSoon';
+import type { RulesMay } from './whatRulesMay';
 
-/** Letters whose turn has come to nothing, because the store was busy for instance: the next pass begins with them. */
-export const leftUndone = new Set<number>();
+/**
+ * Letters whose turn has come to nothing, because the store was busy for instance, and what rules may do with them: the next
+ * pass begins with them, and could not tell any more that they have just come.
+ */
+export const leftUndone = new Map<number, RulesMay>();
 
 /**
  * Stores all that belongs to letters beside their rows, and notes them for the rules of their account, which the caller runs.
@@ -26,7 +30,7 @@ export async function completeLetters(
   try {
     return await complete(account, letters);
   } catch (error) {
-    for (const { previewId } of letters) leftUndone.add(previewId);
+    for (const { previewId, rulesMay } of letters) leftUndone.set(previewId, rulesMay);
     const about = { title: 'Не удалось сохранить приложения к письму' };
     return letters.map((_, index) => (index === 0 ? [asErrorMsg(error, 'completeLetters', about)] : []));
   }

@@ -17,6 +17,7 @@ import {
 } from './saveLetters';
 import { isAside } from './saveAside';
 import { storeLetters, type Erase } from './storeLetters';
+import { watchedFolder } from './whatRulesMay';
 
 export type { FetchAndSaveResult } from './saveLetters';
 
@@ -41,8 +42,7 @@ export async function fetchAndSaveImapMessages(
   const target: Target = {
     account: dataBase.getMailAccount(folder.accountId),
     folderId: folder.id,
-    folderFlags: dataBase.getFolderFlags(folder.id),
-    lastUid: dataBase.messageGetLastUpdatedMessageId(folder.accountId, folder.id),
+    ...watchedFolder(folder.accountId, folder.id),
   };
   const flags = new Map(entries.map((entry) => [entry.uid, entry.flags]));
   const uidValidity = session.uidValidityOf(folder.name);

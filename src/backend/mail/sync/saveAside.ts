@@ -1,9 +1,12 @@
+import { fieldValue, splitEntity } from '../../../../platform/mail/mime/fields';
+import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { builtFile } from '../../../../platform/threads/builtFile';
 import { ThreadPool } from '../../../../platform/threads/ThreadPool';
 import { atMost } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { leftUndone } from './completeLetters';
 import { NOT_STORED, type FetchedLetter, type SavedLetter, type Target } from './saveLetters';
+import { arrivalDate, whatRulesMay } from './whatRulesMay';
 
 /** What a thread gets. */
 export interface LetterOrder {
@@ -54,7 +57,7 @@ export async function saveAside(
     return await run({ target, letters, folder });
   } catch (error) {
     console.error('A thread that stores letters has failed:', error);
-    return letters.map(({ UID }) => afterFailure(target, UID!));
+    return Promise.all(letters.map((letter) => afterFailure(target, letter)));
   }
 }
 
@@ -76,11 +79,17 @@ const contentOf = ({ source }: FetchedLetter): ArrayBuffer[] =>
   'file' in source ? [] : [source.content.buffer as ArrayBuffer];
 
 /** The thread may have stored it all the same. */
-function afterFailure({ folderId }: Target, UID: number): SavedLetter | undefined {
-  const previewId = dataBase.getPreviewId(folderId, UID);
+async function afterFailure(
+  target: Target,
+  { UID, source }: FetchedLetter,
+): Promise<SavedLetter | undefined> {
+  const previewId = dataBase.getPreviewId(target.folderId, UID!);
   const row = previewId && dataBase.getPreviewById(previewId);
   if (!row) return undefined;
-  leftUndone.add(previewId);
+  const { fields } = await splitEntity(await wholeOf(source));
+  const arrival = arrivalDate((name) => fieldValue(fields, name));
+  // With its attachments it is whole, and rules have been told of it.
+  if (row.containAttachments === null) leftUndone.set(previewId, whatRulesMay(target, UID, arrival));
   const recievedInfo = [{ from: row.from ?? '', subject: row.subject ?? '' }];
   return { result: { ...NOT_STORED, previewId, recievedInfo } };
 }

@@ -20,7 +20,7 @@ import { discard, fileAttachments } from './fileAttachments';
 import { completeSimple, isSimple, type StoredLetter } from './completeSimple';
 import { letterRecord } from './letterRecord';
 import { readReport, type Confirmation } from './reports';
-import { whatRulesMay, type RulesMay, type Watched } from './whatRulesMay';
+import { arrivalDate, whatRulesMay, type RulesMay, type Watched } from './whatRulesMay';
 
 export interface FetchAndSaveResult {
   /** Failures never end a synchronisation: they stand in `suberrors`. */
@@ -177,7 +177,8 @@ async function readLetter(
     localMessage: account.eraseMailFromServer ? 1 : 0,
     isReport: report && !report.isFailure ? 1 : 0,
   });
-  const rulesMay = whatRulesMay(target, preview.UID, letter.header.date);
+  const arrival = arrivalDate((name) => letter.header.extraHeaderValueForName(name));
+  const rulesMay = whatRulesMay(target, preview.UID, arrival);
   return { letter, confirmations: report?.confirmations, preview, rulesMay, wasStored: isStored(preview) };
 }
 

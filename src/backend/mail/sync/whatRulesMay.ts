@@ -1,11 +1,33 @@
+import { dateOf } from '../../../../platform/mail/mime/dateOf';
 import { FolderFlag } from '../../../constants';
 import { SHOWING_AGAIN } from '../../database/lists/repeated';
+import { dataBase } from '../../singletons';
 
 /** What of a folder tells whether a letter has just come. */
 export interface Watched {
   readonly folderFlags: number;
-  /** Letters up to this number were there before the last synchronisation. */
+  /** Letters up to this number were there before the last synchronisation; 0 when there was none. */
   readonly lastUid: number;
+}
+
+/** The last number of a folder that was found empty: whatever comes there is new. */
+const NONE_YET = -1;
+
+export function watchedFolder(accountId: number, folderId: number): Watched {
+  const lastUid = dataBase.messageGetLastUpdatedMessageId(accountId, folderId);
+  const wasEmpty = lastUid === 0 && dataBase.messageGetModSeq(accountId, folderId) > 0n;
+  return { folderFlags: dataBase.getFolderFlags(folderId), lastUid: wasEmpty ? NONE_YET : lastUid };
+}
+
+/**
+ * When a letter has come, by the fields of its header: scanners have clocks that say 2010. Nothing when neither its sender nor
+ * a server has dated it.
+ */
+export function arrivalDate(valueOf: (field: string) => string): Date | undefined {
+  // The topmost is the last server's, and its date follows all else.
+  const dates = [dateOf(valueOf('date')), dateOf(valueOf('received').split(';').at(-1)!)];
+  const [newest] = dates.filter((date) => date !== undefined).sort((one, other) => +other - +one);
+  return newest;
 }
 
 /** "sort" stands for all but writing letters. */
