@@ -30,6 +30,8 @@ export interface CertificateImportParams {
   readonly getBestStore?: boolean;
   /** Of a PKCS#12 file; an empty text is a password too. */
   readonly password?: string;
+  /** What the file held when the user was asked about it: something else is not imported. */
+  readonly digest?: string;
 }
 
 export type BestStore = 'MY' | 'AddressBook' | 'ROOT' | 'CA';
@@ -51,17 +53,21 @@ export interface ImportedFile {
 
 export type ImportedObject = Required<Pick<ImportedFile, 'itemType' | 'certificate'>>;
 
-/** Nothing was imported: the certificate belongs into another store than the one asked for. */
-export interface StoreProposal {
+interface ImportWithQuestion {
   readonly success: false;
   readonly path: string;
+  /** Goes along with the answer. */
+  readonly digest: string;
+}
+
+/** Nothing was imported: the certificate belongs into another store than the one asked for. */
+export interface StoreProposal extends ImportWithQuestion {
   readonly bestStore: BestStore;
+  readonly certificate: PkiItem;
 }
 
 /** Nothing was imported: the PKCS#12 file wants its password. */
-export interface PasswordQuestion {
-  readonly success: false;
-  readonly path: string;
+export interface PasswordQuestion extends ImportWithQuestion {
   readonly bestStore?: undefined;
   /** A password was given, and the file does not open with it. */
   readonly isPasswordWrong: boolean;

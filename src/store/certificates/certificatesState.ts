@@ -17,8 +17,8 @@ export type ImportQuestion = {
       readonly isFromService?: boolean;
     }
   | { readonly about: 'password'; readonly isWrong: boolean }
-  /** A web service wants it trusted. */
-  | { readonly about: 'root'; readonly certificate: PkiItem; readonly service: string }
+  /** Is to be trusted with all that it will issue; a web service may want that. */
+  | { readonly about: 'root'; readonly certificate: PkiItem; readonly service?: string }
 );
 
 /** What the panel for choosing certificates was opened for. */

@@ -50,9 +50,14 @@ export const importCertificate =
           return { state: 'imported', file: result };
         }
         question = { route, ...questionOf(result, order.store) };
-        const answer = await dispatch(ask(question));
+        let answer = await dispatch(ask(question));
+        // Whoever imports authorities has come to trust one.
+        if (answer?.store === 'ROOT' && result.bestStore && order.store !== 'CaAndRoot') {
+          question = { about: 'root', route, certificate: result.certificate };
+          answer = (await dispatch(ask(question))) && answer;
+        }
         if (!answer) return { state: 'cancelled' };
-        params = { ...params, path: result.path, ...answer };
+        params = { ...params, path: result.path, digest: result.digest, ...answer };
       }
     } catch (error) {
       dispatch(tellFailure(route, error));

@@ -181,10 +181,13 @@ it('imports all that a file holds, the certificate that the user means as the on
   );
   const list = openssl(['crl', '-inform', 'DER'], { input: revocationLists[0]! }).toString();
   const path = aFile('все.pem', [...certificates, list].join('\n'));
-  expect(await store.importCertificate({ path, store: 'MyAll', getBestStore: true })).toEqual({
-    success: false,
-    bestStore: 'AddressBook',
-    path,
+  const proposal = await store.importCertificate({ path, store: 'MyAll', getBestStore: true });
+  const certificate = { subjectFriendlyName: 'Иванов Иван' };
+  expect(proposal).toMatchObject({ success: false, bestStore: 'AddressBook', path, certificate });
+  // Another file has come into its place while the user was asked.
+  const digest = 'ab'.repeat(32);
+  await expect(store.importCertificate({ path, store: 'AddressBook', digest })).rejects.toMatchObject({
+    text: expect.stringContaining('Файл изменился') as string,
   });
   expect(contents()).toEqual([]);
   expect(await store.importCertificate({ path, store: 'AddressBook', getBestStore: true })).toMatchObject({

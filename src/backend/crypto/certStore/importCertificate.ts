@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { pki, utils, WrongPasswordError } from '../../../../platform/crypto';
@@ -6,10 +7,11 @@ import type {
   CertificateImportParams,
   CertificateImportResult,
   ImportedObject,
+  PasswordQuestion,
 } from '../../../types/certificates';
 import type { StoreCategory } from '../../../types/pkiItem';
 import { failure, messageOf } from '../../failure';
-import { categoryOf } from '../pkiItems';
+import { categoryOf, describeCertificate } from '../pkiItems';
 import { expectProvider, PROVIDER_TYPE } from '../provider';
 import { readObjectFile } from '../readObjectFile';
 import type { CertStore } from './CertStore';
@@ -19,22 +21,25 @@ const { Csp } = utils;
 /** Brings certificates, revocation lists or a PKCS#12 file into the provider's stores. */
 export async function importCertificate(
   certStore: CertStore,
-  { path = '', password, ...choice }: CertificateImportParams,
+  { path = '', password, digest, ...choice }: CertificateImportParams,
 ): Promise<CertificateImportResult> {
   let subject = 'сертификат';
   try {
     expectProvider();
     // A folder can be opened like a file, but not read.
     const bytes = (await stat(path)).isDirectory() ? new Uint8Array() : await readObjectFile(path);
+    const source = { path, digest: createHash('sha256').update(bytes).digest('hex') };
+    if (digest && digest !== source.digest)
+      throw new Error('Файл изменился после того, как вы его выбрали. Импортируйте его ещё раз');
     const file = getFileType(bytes);
-    if (file instanceof pki.Certificate) return importCertificates(certStore, bytes, { path, ...choice });
+    if (file instanceof pki.Certificate) return importCertificates(certStore, bytes, source, choice);
     if (file instanceof pki.CRL) {
       subject = 'список отзыва';
       const [first, ...others] = placeAll(certStore, pki.loadObjects(bytes));
       return { success: true, ...first!, ...(others.length > 0 && { others }) };
     }
     if (!file) throw new Error(isDamaged(bytes, path) ? 'Файл повреждён' : UNKNOWN_FORMAT);
-    return p12Import(file, path, password);
+    return p12Import(file, source, password);
   } catch (error) {
     throw failure({
       title: `Не удалось импортировать ${subject} ${path}`,
@@ -66,13 +71,16 @@ const EXTENSIONS = ['.cer', '.crt', '.crl', '.pfx', '.p12'];
 const isDamaged = (bytes: Uint8Array, path: string): boolean =>
   EXTENSIONS.includes(extname(path).toLowerCase()) && bytes[0] === 0x30;
 
-function p12Import(file: pki.PKCS12, path: string, password?: string): CertificateImportResult {
-  if (password === undefined) return { success: false, path, isPasswordWrong: false };
+/** A file, and what it held when it was read. */
+type Source = Pick<PasswordQuestion, 'path' | 'digest'>;
+
+function p12Import(file: pki.PKCS12, source: Source, password?: string): CertificateImportResult {
+  if (password === undefined) return { success: false, ...source, isPasswordWrong: false };
   try {
     const keys = Csp.importPkcs12(file, password);
     return { success: true, itemType: 'pfx', ...(keys === 0 && { hasNoKey: true }) };
   } catch (error) {
-    if (error instanceof WrongPasswordError) return { success: false, path, isPasswordWrong: true };
+    if (error instanceof WrongPasswordError) return { success: false, ...source, isPasswordWrong: true };
     throw error;
   }
 }
@@ -81,7 +89,8 @@ function p12Import(file: pki.PKCS12, path: string, password?: string): Certifica
 function importCertificates(
   certStore: CertStore,
   bytes: Uint8Array,
-  { path, store, getBestStore }: CertificateImportParams & { readonly path: string },
+  source: Source,
+  { store, getBestStore }: CertificateImportParams,
 ): CertificateImportResult {
   const objects = pki.loadObjects(bytes);
   const certificates = objects.filter((object) => object instanceof pki.Certificate);
@@ -90,7 +99,8 @@ function importCertificates(
   const container = containerOf(certificate);
   const bestStore = container ? 'MY' : categoryOf(certificate);
   const category = chooseStore(store, bestStore, !getBestStore && store !== undefined);
-  if (!category) return { success: false, bestStore, path };
+  if (!category)
+    return { success: false, ...source, bestStore, certificate: describeCertificate(certificate) };
   // Whoever signs itself may be trusted when the user says so; a certificate of somebody else never becomes a root.
   const isNoRoot = category === 'ROOT' && !certificate.isSelfSigned;
   handleCertificateImport(certStore, certificate, isNoRoot ? 'CA' : category, container);

@@ -29,6 +29,8 @@ export function CertificateImportDialog() {
   };
   const frame = (title: string, children: ReactNode, accept = 'Применить') => (
     <DialogFrame
+      // Each question has its own button in focus: whoever presses Enter twice must not answer two.
+      key={shown.about}
       isOpen={question !== undefined}
       close={() => answerImport()}
       title={title}

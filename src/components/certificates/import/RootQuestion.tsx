@@ -19,9 +19,15 @@ export const RootQuestion = ({ question, form, answer }: RootQuestionProps) => {
         answer({ store: 'ROOT' });
       }}
     >
-      <b>{readableNames(service)}</b> просит считать «{certificate.subjectFriendlyName}» доверенным корневым
-      центром. Тогда программа будет доверять всем сертификатам, которые он выпустит: и подписям людей, и
-      серверам.
+      {service === undefined ? (
+        <>Вы добавляете «{certificate.subjectFriendlyName}» в доверенные корневые центры.</>
+      ) : (
+        <>
+          <b>{readableNames(service)}</b> просит считать «{certificate.subjectFriendlyName}» доверенным
+          корневым центром.
+        </>
+      )}{' '}
+      Тогда программа будет доверять всем сертификатам, которые он выпустит: и подписям людей, и серверам.
       <p style={{ overflowWrap: 'anywhere' }}>Отпечаток: {certificate.hash}</p>
       Соглашайтесь, только если такой же отпечаток опубликовал сам центр.
     </form>

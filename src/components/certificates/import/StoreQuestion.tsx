@@ -18,9 +18,13 @@ interface StoreQuestionProps {
 export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
   const { bestStore, isFromService } = question;
   const asked = NO_STORES.includes(question.store) ? undefined : question.store;
-  // Anywhere else an authority that signs itself has no effect. Of a web service nobody is to trust one by mistake.
-  const isRoot = bestStore === 'ROOT' && !isFromService;
-  const [store, setStore] = useState(isRoot ? bestStore : (asked ?? bestStore));
+  // Anywhere else an authority has no effect, and nobody trusts this one by that. One that signs itself is trusted with
+  // all that it issues: the user has to choose that.
+  const isSafe = bestStore === 'CA' && !isFromService;
+  const proposed = isSafe ? bestStore : (asked ?? bestStore);
+  // The dialog may still be fading away with the last question when it is asked the next one.
+  const [choice, setChoice] = useState({ question, store: proposed });
+  const store = choice.question === question ? choice.store : proposed;
   return (
     <form
       id={form}
@@ -32,7 +36,7 @@ export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
       Выберите хранилище для сертификата
       <RadioGroup
         value={store}
-        onChange={(_, value) => setStore(value)}
+        onChange={(_, value) => setChoice({ question, store: value })}
         aria-label="Хранилище"
         sx={{ mt: 1 }}
       >

@@ -7,7 +7,7 @@ import { certificatesSlice } from '../../../store/certificates/certificatesSlice
 import { importCertificate } from '../../../store/certificates/importCertificate';
 import { type AppStore, createAppStore } from '../../../store/createAppStore';
 import { userActions } from '../../../store/user/userSlice';
-import type { CertificateImportResult } from '../../../types/certificates';
+import type { BestStore, CertificateImportResult } from '../../../types/certificates';
 import { theme } from '../../theme/theme';
 import { CertificateImportDialog } from './CertificateImportDialog';
 
@@ -28,6 +28,11 @@ const press = (name: string) => act(async () => void fireEvent.click(screen.getB
 const lastOrder = () => ask.mock.lastCall![1];
 const file = { success: true, itemType: 'cer', certificate: 'CN=Анна' } as const;
 
+const proposal = (bestStore: BestStore) => {
+  const certificate = { subjectFriendlyName: 'УЦ', hash: 'ab12' };
+  return { success: false, path: '/a', digest: 'd', bestStore, certificate } as const;
+};
+
 beforeEach(() => {
   store = createAppStore([certificatesSlice]);
   render(
@@ -40,7 +45,7 @@ beforeEach(() => {
 });
 
 it('asks for the password until it is right, and keeps the file', async () => {
-  const locked = { success: false, path: '/ключ.pfx' } as const;
+  const locked = { success: false, path: '/ключ.pfx', digest: 'd' } as const;
   const { ended } = await begin(
     'MyAll',
     { ...locked, isPasswordWrong: false },
@@ -65,16 +70,35 @@ it.each([
   ['MyAll', 'Поместить в рекомендуемое хранилище "Других пользователей"', 'AddressBook'],
   ['CRL', 'Поместить в рекомендуемое хранилище "Других пользователей"', 'AddressBook'],
 ])('proposes another store than %s, and takes "%s" at its word', async (section, choice, chosen) => {
-  const { ended } = await begin(section, { success: false, path: '/a', bestStore: 'AddressBook' }, file);
+  const { ended } = await begin(section, proposal('AddressBook'), file);
   expect(screen.getAllByRole('radio')).toHaveLength(section === 'CRL' ? 1 : 2);
   fireEvent.click(screen.getByLabelText(choice));
   await press('Применить');
-  expect(lastOrder()).toMatchObject({ store: chosen, getBestStore: false, path: '/a' });
+  expect(lastOrder()).toMatchObject({ store: chosen, getBestStore: false, path: '/a', digest: 'd' });
+  expect(await ended).toMatchObject({ state: 'imported' });
+});
+
+it('has nobody trust an authority by mistake', async () => {
+  const chosen = () => screen.getAllByRole<HTMLInputElement>('radio').find(({ checked }) => checked)?.value;
+  await begin('AddressBook', proposal('CA'));
+  expect(chosen()).toBe('CA');
+  await press('Отмена');
+
+  const { ended } = await begin('AddressBook', proposal('ROOT'), file);
+  expect(chosen()).toBe('AddressBook');
+  fireEvent.click(screen.getByLabelText(/рекомендуемое/));
+  await press('Применить');
+  screen.getByText(/^Вы добавляете «УЦ» в доверенные корневые центры\./);
+  screen.getByText('Отпечаток: ab12');
+  expect(document.activeElement?.textContent).toBe('Отмена');
+  expect(ask).toHaveBeenCalledOnce();
+  await press('Доверять');
+  expect(lastOrder()).toMatchObject({ store: 'ROOT', getBestStore: false });
   expect(await ended).toMatchObject({ state: 'imported' });
 });
 
 it('asks on the tab that the import was begun on, and on no other', async () => {
-  await begin('MyAll', { success: false, path: '/a', bestStore: 'CA' });
+  await begin('MyAll', proposal('CA'));
   const route = '/APIImportCertificate/:a';
   act(() => void store.dispatch(userActions.createNewTab({ route, label: '' })));
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
@@ -85,7 +109,7 @@ it('asks on the tab that the import was begun on, and on no other', async () => 
 it('ends without a word when the user gives up, and with one when it fails', async () => {
   const unasked = await begin('MyAll', undefined);
   expect(await unasked.ended).toEqual({ state: 'cancelled' });
-  const { ended } = await begin('MyAll', { success: false, path: '/a', bestStore: 'CA' });
+  const { ended } = await begin('MyAll', proposal('CA'));
   await press('Отмена');
   expect(await ended).toEqual({ state: 'cancelled' });
   expect(store.getState().user.errors).toEqual({});

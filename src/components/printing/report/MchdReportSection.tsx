@@ -7,7 +7,7 @@ import { SignatureReportSection } from './SignatureReportSection';
 
 export const MchdReportSection = ({ MCHD, signs = [] }: NonNullable<ReportDocumentProps['MCHDParams']>) => (
   <>
-    <Text style={titleStyle} minPresenceAhead={40}>
+    <Text style={[titleStyle, { marginTop: 12 }]} minPresenceAhead={40}>
       Сведения о машиночитаемой доверенности
     </Text>
     {signs.map((sign, index) => (
