@@ -50,7 +50,8 @@ export function useSignCount(letter: MailMessage, isSent: boolean): number {
     isInTrash || (letter.localMessage && !letter.isUnfiled),
     letter.containFiles > 0,
     isSent && (letter.enableDeliveryReport || letter.enableReadReport),
-    letter.isSigned || letter.isDecrypted,
+    // How well it is protected is told of each.
+    true,
   ].filter(Boolean).length;
 }
 
