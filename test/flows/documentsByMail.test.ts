@@ -135,7 +135,7 @@ it('has the user finish the letter of a web service, and tells the service once 
     ['sendMail.status', { id: 'closed', status: 'canceled' }],
   ]);
   const { html, text } = await simpleParser(town.smtp.letters.at(-1)!.source);
-  expect([html, text]).toEqual(['<p>Оплатите <b>счёт</b></p>', 'Оплатите счёт']);
+  expect([html, text]).toEqual(['<p>Оплатите <strong>счёт</strong></p>', 'Оплатите счёт']);
 
   // The service is told at once; the letter with its files stays with its user.
   open('killed');

@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
 import { timestampOf } from '../../shared/timestampOf';
 import { findDropped } from '../../store/documents/addFiles';
 import { attachFiles, hasAllFiles } from '../../store/mail/drafts/attachFiles';
@@ -23,7 +23,7 @@ import { sendLetter } from '../../store/mail/drafts/sendLetter';
 import { signatureOf } from '../../store/mail/drafts/signature';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { messagesActions } from '../../store/mail/messagesSlice';
-import { focusEditor } from '../../store/richText/openEditors';
+import { findEditor, focusEditor, handOverText, onEditorsChange } from '../../store/richText/openEditors';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
 import { DialogButtonRow } from '../common/DialogButtonRow';
@@ -63,6 +63,7 @@ const check =
   async (dispatch, getState) => {
     const checked = await dispatch(checkCertificatesOf(index));
     flushLetter(index);
+    handOverText(index);
     return { ...checked, obstacle: checkBeforeSending(getState(), index, answers, checked) };
   };
 
@@ -82,6 +83,7 @@ export function MessageComposer() {
   const [answers, setAnswers] = useState<Answers>({});
   const [isChecking, setIsChecking] = useState(false);
   const [isSending, setIsSending] = useState(false);
+  const isTextShown = useSyncExternalStore(onEditorsChange, () => findEditor(index) !== undefined);
   const [isAnswer] = useState(() => Boolean(draft?.message.To?.some(Boolean)));
 
   const begin = useEffectEvent(() => {
@@ -175,7 +177,7 @@ export function MessageComposer() {
           cancelTitle="Отменить"
           cancelAction={close}
           acceptTitle="Отправить"
-          disabled={isChecking || isSending || (isResend && !isQuoteSeen)}
+          disabled={isChecking || isSending || !isTextShown || (isResend && !isQuoteSeen)}
           acceptAction={() => void send(answers)}
         />
       </Stacked>

@@ -14,8 +14,8 @@ export const EMPTY_PAGE = `<!doctype html><meta http-equiv="Content-Security-Pol
 
 const { palette, typography, look } = theme;
 
-/** Without a unit: it grows with the letters of a heading. */
-const LINE_HEIGHT =
+/** Without a unit it grows with the letters: larger ones would cover the lines around otherwise. */
+export const LINE_HEIGHT =
   parseFloat(String(typography.body1.lineHeight)) / parseFloat(String(typography.body1.fontSize));
 
 /** How a letter looks that says nothing about it. */

@@ -1,13 +1,7 @@
-import { bodyOf, cleanForEditing } from './cleanLetter';
+import { unhide } from '../unhide/unhide';
+import { cleanForEditing } from './cleanLetter';
 import { EMPTY_PAGE, fillPage } from './letterPage';
 import { seenText } from './seenText';
-
-/** Styles that neither cover a text nor take it out of view. What depends on a window's size is left out, too. */
-const KEPT_STYLES =
-  /^(color|background-color|font|text-(align|decoration|wrap)|padding|margin|border|width|max-width|vertical-align|white-space|list-style|direction)/;
-const DEPENDS = /-\d|\d(v[a-z]+|cq[a-z]+)\b|\b(?!rgba?\b)[\w-]+\(/i;
-
-const LOOKS = ['style', 'color', 'bgcolor', 'size', 'width', 'height', 'align', 'hidden'];
 
 const textsOf = (page: Document): Text[] => {
   const walker = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT);
@@ -45,15 +39,6 @@ const unseenParts = (page: Document): readonly Element[] =>
       (part.matches('img') && !part.checkVisibility({ opacityProperty: true, visibilityProperty: true })),
   );
 
-const styled = (page: Document): readonly HTMLElement[] => [
-  ...page.body.querySelectorAll<HTMLElement>('[style]'),
-];
-
-function dropStyles({ style }: HTMLElement, isDropped: (name: string, value: string) => boolean): void {
-  for (const name of [...style])
-    if (isDropped(name, style.getPropertyValue(name))) style.removeProperty(name);
-}
-
 /** The colours of a letter's page go along with its text: white letters need their dark ground. */
 function keepGround(page: Document): void {
   const { body } = page;
@@ -80,7 +65,7 @@ function openPage(): Promise<HTMLIFrameElement> {
 
 /**
  * A quoted letter as its reader sees it, to be shown and sent in an answer: whoever signs that must not sign a sentence that
- * was hidden from him. What is left cannot look otherwise elsewhere: it has no style sheets, and nothing covers or cuts its text.
+ * was hidden from him. What is still there then stands openly, whatever was tried with it.
  */
 export async function seenQuote(html: string): Promise<string> {
   const frame = await openPage();
@@ -94,16 +79,7 @@ export async function seenQuote(html: string): Promise<string> {
     );
     keepGround(page);
     for (const part of [...(await unseenTexts(page)), ...unseenParts(page)]) part.remove();
-    // The first is the program's own.
-    for (const sheet of [...page.querySelectorAll('style')].slice(1)) sheet.remove();
-    // All in one turn: in each pause the browser would lay out anew what has changed.
-    for (const element of styled(page))
-      dropStyles(element, (name, value) => !KEPT_STYLES.test(name) || DEPENDS.test(value));
-    // Without a sheet a text may have lost the ground that it was seen on.
-    for (const text of await unseenTexts(page))
-      for (let part = text.parentElement; part && part !== page.body; part = part.parentElement)
-        for (const name of LOOKS) part.removeAttribute(name);
-    return bodyOf(page.documentElement).innerHTML;
+    return unhide(page.body, (element) => page.defaultView!.getComputedStyle(element)).innerHTML;
   } finally {
     frame.remove();
   }

@@ -2,6 +2,8 @@ import { styled } from '@mui/material/styles';
 import { EditorContent } from '@tiptap/react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { findEditor } from '../../store/richText/openEditors';
+import { LINE_HEIGHT } from '../letter/letterPage';
+import { HIGHEST_PICTURE_PX } from '../unhide/keptSizes';
 import { editorOf, readAhead, type TextOptions, type WrittenText } from './editorOf';
 
 const Area = styled('div')(({ theme: { look, typography } }) => ({
@@ -10,6 +12,7 @@ const Area = styled('div')(({ theme: { look, typography } }) => ({
   flexDirection: 'column',
   minWidth: 0,
   ...typography.body1,
+  lineHeight: LINE_HEIGHT,
   '& > div': { flex: 1, display: 'flex', flexDirection: 'column' },
   // As letters are shown.
   '& .tiptap': {
@@ -17,6 +20,7 @@ const Area = styled('div')(({ theme: { look, typography } }) => ({
     outline: 'none',
     '& > :not(table, .tableWrapper)': { maxWidth: look.size.letterLine },
     '& a': { color: look.link.onPaper },
+    '& img': { maxHeight: HIGHEST_PICTURE_PX, objectFit: 'contain' },
     '& img:not([style*=width])': { maxWidth: '100%' },
     '& .ProseMirror-selectednode': { outline: `2px solid ${look.focus.color}` },
     '& blockquote': { margin: '0 0 0 8px', paddingLeft: 12, borderLeft: `2px solid ${look.line.strong}` },

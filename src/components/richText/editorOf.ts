@@ -105,12 +105,21 @@ export class TextEditor implements OpenEditor {
     if (this.timer === undefined) return;
     clearTimeout(this.timer);
     this.timer = undefined;
+    if (!this.editor.state.doc.eq(this.known)) this.tellOwner();
+  };
+
+  readonly handOver = (): void => {
+    this.flush();
+    // An empty letter stays one.
+    if (this.told === undefined && this.given.trim()) this.tellOwner();
+  };
+
+  private tellOwner(): void {
     const { doc } = this.editor.state;
-    if (doc.eq(this.known)) return;
     this.known = doc;
     this.told = toHtml(doc);
     this.tell?.({ html: this.told, text: toPlainText(doc) });
-  };
+  }
 
   readonly focus = (place?: 'end'): void => void this.editor.commands.focus(place);
   readonly holds = (element: Element): boolean => element === this.editor.view.dom;

@@ -64,6 +64,14 @@ const Margins = Extension.create({
   ],
 });
 
+/** Texts speak of their items by number. */
+const ItemNumbers = Extension.create({
+  name: 'itemNumbers',
+  addGlobalAttributes: () => [
+    { types: ['listItem'], attributes: { value: { default: null, keepOnSplit: false } } },
+  ],
+});
+
 /** Written as in `DEFAULT_SIGN_HTML`, so that an unchanged signature is known again. */
 const LetterLink = Link.extend({
   inclusive: false,
@@ -85,7 +93,13 @@ const sizeOf = (name: 'width' | 'height') => ({
 const pictureOf = (previewId: number | undefined) =>
   Image.extend({
     addAttributes() {
-      return { ...this.parent?.(), height: sizeOf('height'), width: sizeOf('width') };
+      // A text in its place would be sent unseen.
+      return {
+        ...this.parent?.(),
+        alt: { default: 'Image' },
+        height: sizeOf('height'),
+        width: sizeOf('width'),
+      };
     },
     addNodeView:
       () =>
@@ -102,12 +116,14 @@ const pictureOf = (previewId: number | undefined) =>
 
 /** What a letter or a mail signature may hold. With the id of a stored letter its own pictures are shown. */
 export const letterExtensions = (previewId?: number): Extensions => [
-  StarterKit.configure({ link: false }),
+  // Other programs would draw long lines out of sight.
+  StarterKit.configure({ link: false, codeBlock: { HTMLAttributes: { style: 'white-space: pre-wrap' } } }),
   LetterLink,
   TextStyleKit,
   TextAlign.configure({ types: ['paragraph', 'heading'] }),
   Margins,
   Direction,
+  ItemNumbers,
   ...RAISED_AND_LOWERED,
   pictureOf(previewId),
   Table.extend({
@@ -118,7 +134,8 @@ export const letterExtensions = (previewId?: number): Extensions => [
       cellspacing: { default: null },
     }),
     renderHTML: ({ HTMLAttributes }) => ['table', HTMLAttributes, ['tbody', 0]],
-  }),
+    // Columns are as wide as what stands in them.
+  }).configure({ cellMinWidth: 0 }),
   TableRow.extend({ addAttributes: () => ({ style: styles('height') }) }),
   ...[TableCell, TableHeader].map((cell) =>
     cell.extend({

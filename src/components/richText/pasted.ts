@@ -1,11 +1,12 @@
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model';
 import type { EditorView } from '@tiptap/pm/view';
+import { plainLines } from '../unhide/plainLines';
 
 /** Text without any looks as it stands, empty lines too. Breaks within one paragraph would make long texts slow to edit. */
 export function readPastedText(text: string, place: ResolvedPos): Slice {
   const { schema } = place.doc.type;
   const marks = place.marks();
-  const lines = text.split(/\r\n?|\n/);
+  const lines = plainLines(text).split('\n');
   const margin = lines.length > 1 ? '0px' : null;
   const paragraphs = lines.map((line) =>
     schema.nodes.paragraph!.create({ margin }, line ? schema.text(line, marks) : null),

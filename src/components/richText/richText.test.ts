@@ -24,10 +24,10 @@ it.each([
   ['empty lines', '<p>а</p><p><br></p><p>б<br><br></p>'],
   ['pictures with their size', '<p><img src="cid:a" alt="Image" style="width: 100%; height: 40px;"></p>'],
   ['blanks', '<p>&nbsp; а&nbsp;&nbsp; б<br>&nbsp;в <strong>г</strong> д</p>'],
-  ['powers, indices and directions', '<p dir="rtl">10<sup>2</sup> H<sub>2</sub>O</p>'],
+  ['powers, indices and directions', '<p dir="rtl">שלום 10<sup>2</sup> H<sub>2</sub>O</p>'],
   [
     'fonts',
-    '<p style="text-align: center;"><span style="color: red; font-family: Arial; font-size: 24px;">а</span></p>',
+    '<p style="text-align: center;"><span style="color: rgb(204, 69, 51); font-family: Arial; font-size: 24px;">а</span></p>',
   ],
 ])('gives %s back as they came', (_, html) => {
   expect(written(html).html).toBe(html);

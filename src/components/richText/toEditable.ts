@@ -1,59 +1,17 @@
-import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
 import { isCopied } from '../letter/copiedLetters';
+import { readOpenly } from '../unhide/readOpenly';
 
-/** The sizes that `<font size>` stands for, from 1 on. */
-const FONT_SIZES = [10, 13, 16, 18, 24, 32, 48];
 const TEXT_STYLES = ['color', 'font-family', 'font-size', 'background-color'];
-const INLINE =
-  'a, abbr, b, big, br, code, del, em, i, img, ins, kbd, mark, q, s, small, span, strike, strong, sub, sup, u';
+const INLINE = 'a, b, br, code, del, em, i, img, ins, s, span, strike, strong, sub, sup, u';
 /** What programs put around whole texts. */
-const AROUND_BLOCKS = 'div, b, span, center, section, article, main';
-const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6, li, td, th, blockquote, pre, table, ul, ol';
-
-/** Word processors and spreadsheets keep most of the looks in a style sheet, which the editor has no place for. */
-function applySheets(root: HTMLElement): void {
-  const styles = new Map<HTMLElement, string>();
-  for (const { textContent } of root.querySelectorAll('style')) {
-    const sheet = new CSSStyleSheet();
-    sheet.replaceSync(textContent);
-    for (const rule of sheet.cssRules) {
-      if (!(rule instanceof CSSStyleRule)) continue;
-      for (const element of root.querySelectorAll<HTMLElement>(rule.selectorText)) {
-        styles.set(element, `${styles.get(element) ?? ''};${rule.style.cssText}`);
-      }
-    }
-  }
-  for (const [element, css] of styles) element.style.cssText = `${css};${element.style.cssText}`;
-}
-
-function replaceFonts(root: HTMLElement): void {
-  for (const font of root.querySelectorAll('font')) {
-    const span = document.createElement('span');
-    span.style.cssText = font.style.cssText;
-    span.style.color ||= font.getAttribute('color') ?? '';
-    span.style.fontFamily ||= font.getAttribute('face') ?? '';
-    const size = FONT_SIZES[Number(font.getAttribute('size')) - 1];
-    if (size) span.style.fontSize ||= `${size}px`;
-    span.append(...font.childNodes);
-    font.replaceWith(span);
-  }
-}
-
-const CELL_ATTRIBUTES = {
-  bgcolor: 'background-color',
-  valign: 'vertical-align',
-  width: 'width',
-  height: 'height',
-};
+const AROUND_BLOCKS = 'div, b, span';
+const BLOCKS = 'p, div, h1, h2, h3, h4, li, td, th, blockquote, pre, table, ul, ol';
 
 /** Cells keep their styles alone. */
-function moveAttributesToStyles(root: HTMLElement): void {
-  for (const cell of root.querySelectorAll<HTMLElement>('td, th, tr')) {
-    for (const [attribute, name] of Object.entries(CELL_ATTRIBUTES)) {
-      const value = cell.getAttribute(attribute);
-      if (!value || cell.style.getPropertyValue(name)) continue;
-      cell.style.setProperty(name, /^\d+$/.test(value) ? `${value}px` : value);
-    }
+function moveWidthsToStyles(root: HTMLElement): void {
+  for (const cell of root.querySelectorAll<HTMLElement>('[width]:is(td, th)')) {
+    const width = cell.getAttribute('width')!;
+    cell.style.width = /^\d+$/.test(width) ? `${width}px` : width;
   }
 }
 
@@ -134,22 +92,17 @@ function dropLastBreaks(root: HTMLElement): void {
   for (const lineBreak of root.querySelectorAll('br')) if (isLast(lineBreak)) lineBreak.remove();
 }
 
-/** HTML from outside as the editor can take it: harmless, and with the looks that it can keep. */
+/** HTML from outside as the editor can take it: harmless, openly readable, and with the looks that it can keep. */
 export function toEditable(html: string, isPasted = false): string {
-  const root = cleanForEditing(html, isPasted ? isCopied : undefined);
+  const root = readOpenly(html, isPasted ? isCopied : undefined);
   // What the editor has copied itself.
   if (!root.querySelector('[data-pm-slice]')) {
-    applySheets(root);
-    moveAttributesToStyles(root);
-    replaceFonts(root);
-    for (const hidden of root.querySelectorAll<HTMLElement>('[hidden], [style*=display]'))
-      if (hidden.hidden || hidden.style.display === 'none') hidden.remove();
+    moveWidthsToStyles(root);
     makeParagraphs(root);
-    for (const container of [bodyOf(root), ...root.querySelectorAll(AROUND_BLOCKS)])
-      wrapLooseTexts(container);
+    for (const container of [root, ...root.querySelectorAll(AROUND_BLOCKS)]) wrapLooseTexts(container);
     moveStylesToTexts(root);
     fillCells(root);
     dropLastBreaks(root);
   }
-  return bodyOf(root).innerHTML;
+  return root.innerHTML;
 }

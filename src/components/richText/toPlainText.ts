@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model';
+import { listMark } from '../../shared/listMark';
 
 const addressOf = (node: Node | undefined): string | undefined =>
   node?.marks.find(({ type }) => type.name === 'link')?.attrs.href as string | undefined;
@@ -25,6 +26,16 @@ function lineOf(block: Node): string {
 const indent = (mark: string, text: string): string =>
   mark + text.replaceAll('\n', `\n${' '.repeat(mark.length)}`);
 
+/** An item may say its own number, and the next ones go on from it. */
+function numbersOf(list: Node): readonly number[] {
+  let next = Number(list.attrs.start);
+  return list.children.map(({ attrs }) => {
+    const number = Number(attrs.value ?? next);
+    next = number + 1;
+    return number;
+  });
+}
+
 const written = new WeakMap<Node, string>();
 
 /** What is written, for readers and lists that show no HTML. Paragraphs that have not changed since are not read again. */
@@ -41,7 +52,11 @@ function textOfNode(node: Node): string {
     case 'bulletList':
       return parts.map((part) => indent('- ', part)).join('\n');
     case 'orderedList':
-      return parts.map((part, index) => indent(`${Number(node.attrs.start) + index}. `, part)).join('\n');
+      return numbersOf(node)
+        .map((number, index) =>
+          indent(`${listMark(node.attrs.type as string | null, number)} `, parts[index]!),
+        )
+        .join('\n');
     case 'tableRow':
       return parts.map((part) => part.replaceAll('\n', ' ')).join('\t');
     case 'blockquote':

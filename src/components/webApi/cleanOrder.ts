@@ -1,20 +1,18 @@
 import { escaped } from '../../shared/quoteLetter';
+import { textOfHtml } from '../../store/mail/drafts/plainLetter';
 import type { APIParams, LetterOrder } from '../../types/webApi';
-import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
-
-const LINES = 'br, p, div, li, tr, blockquote, h1, h2, h3, h4, h5, h6';
+import { plainLines } from '../unhide/plainLines';
+import { readOpenly } from '../unhide/readOpenly';
 
 /** Both forms of a letter's text say the same: its user sees one, and signs and sends both. */
 function seenText({ content, htmlContent }: LetterOrder): Pick<LetterOrder, 'content' | 'htmlContent'> {
   if (!htmlContent.trim()) {
-    const lines = content.split(/\r?\n/).map((line) => `<p>${escaped(line) || '<br>'}</p>`);
-    return { content, htmlContent: lines.join('') };
+    const text = plainLines(content);
+    const lines = text.split('\n').map((line) => `<p>${escaped(line) || '<br>'}</p>`);
+    return { content: text, htmlContent: lines.join('') };
   }
-  const body = bodyOf(cleanForEditing(htmlContent));
-  const clean = body.innerHTML;
-  for (const style of body.querySelectorAll('style')) style.remove();
-  for (const line of body.querySelectorAll(LINES)) line.after('\n');
-  return { content: body.textContent.trim(), htmlContent: clean };
+  const clean = readOpenly(htmlContent).innerHTML;
+  return { content: textOfHtml(clean), htmlContent: clean };
 }
 
 /** What services write may hold anything. */

@@ -2,6 +2,8 @@
 export interface OpenEditor {
   /** Hands over at once what has been typed since the last time. */
   readonly flush: () => void;
+  /** Hands over the text as it stands there, also when nobody has changed what its owner gave. */
+  readonly handOver: () => void;
   /** Lets the user go on where he was, or at the end. */
   readonly focus: (place?: 'end') => void;
   /** The element that is written in. */
@@ -28,6 +30,9 @@ export function onEditorsChange(listener: () => void): () => void {
 
 /** Before a text is checked, stored or sent: the last keys wait for half a second otherwise. */
 export const flushEditor = (key: string): void => editors.get(key)?.flush();
+
+/** Before a text goes out: what is sent is what its user has seen. */
+export const handOverText = (key: string): void => editors.get(key)?.handOver();
 
 export const flushEditors = (): void => editors.forEach((editor) => editor.flush());
 

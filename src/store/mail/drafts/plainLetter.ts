@@ -1,9 +1,24 @@
+import { listMark } from '../../../shared/listMark';
+
 const UNREAD = new Set(['STYLE', 'SCRIPT', 'TITLE']);
 const WITH_GAP = new Set(['P', 'H1', 'H2', 'H3', 'H4', 'H5', 'H6', 'UL', 'OL', 'TABLE', 'BLOCKQUOTE', 'PRE']);
-const LINES = new Set(['DIV', 'LI', 'TR', 'HR']);
+const LINES = new Set(['DIV', 'TR', 'HR']);
 
 /** Where a line ends, however many elements end there; where a gap follows; and a line that holds nothing. */
 const [END, GAP, EMPTY] = ['\u0001', '\u0002', '\u0003'];
+
+/** An item may say its own number, and the next ones go on from it. */
+function readList(list: HTMLOListElement): string {
+  let next = list.start;
+  return Array.from(list.children, (item) => {
+    const number = item.hasAttribute('value') ? (item as HTMLLIElement).value : next;
+    next = number + 1;
+    return `${END}${listMark(list.type, number)} ${readAll(item)}${END}`;
+  }).join('');
+}
+
+const readAll = (node: Node, isAsTyped = false): string =>
+  Array.from(node.childNodes, (child) => read(child, isAsTyped)).join('');
 
 function read(node: Node, isAsTyped = false): string {
   const text = node.nodeValue ?? '';
@@ -12,13 +27,18 @@ function read(node: Node, isAsTyped = false): string {
   const name = node.nodeName;
   if (!(node instanceof HTMLElement) || UNREAD.has(name)) return '';
   if (name === 'BR') return '\n';
-  const inner = Array.from(node.childNodes, (child) => read(child, isAsTyped || name === 'PRE')).join('');
+  if (name === 'OL') return GAP + readList(node as HTMLOListElement) + GAP;
+  const inner = readAll(node, isAsTyped || name === 'PRE');
   if (name === 'TD' || name === 'TH') return `${inner.replace(/[\s\u0001-\u0003]+/g, ' ').trim()}\t`;
+  if (name === 'LI') return `${END}- ${inner}${END}`;
+  // "10²" must not become "102".
+  if (name === 'SUP' && inner.trim()) return `^${inner}`;
   if (LINES.has(name) || (name === 'P' && parseFloat(node.style.marginTop) === 0)) return END + inner + END;
   return WITH_GAP.has(name) ? GAP + inner + GAP : inner;
 }
 
-const textOfHtml = (html: string): string =>
+/** What an HTML text says, for whoever sees no looks. */
+export const textOfHtml = (html: string): string =>
   html &&
   read(new DOMParser().parseFromString(html, 'text/html').body)
     .replace(/(?<! ) +(?=[\n\u0001\u0002])|(?<=[\n\u0001\u0002]) +/g, '')

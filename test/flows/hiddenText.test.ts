@@ -1,0 +1,119 @@
+import type { JSHandle, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { loadIntoWindow } from './loadIntoWindow';
+import { Workstation } from './workstation';
+
+type Roads = typeof import('./hiddenText');
+
+const station = new Workstation();
+let page: Page;
+let roads: JSHandle<Roads>;
+
+beforeAll(async () => {
+  page = await station.start();
+  roads = await loadIntoWindow<Roads>(page, 'test/flows/hiddenText.tsx');
+});
+afterAll(() => station.end());
+
+const BLANK = '&nbsp;';
+const many = (count: number, html: string): string => html.repeat(count);
+/** Lies over the line before it. */
+const cover = (css: string): string => `<p>тайна</p><div style="${css};background:#fff">да</div>`;
+
+/** What was tried to have somebody sign "тайна" without seeing it. */
+const TRICKS = {
+  display: '<p style="display:none">тайна</p>',
+  visibility: '<p style="visibility:hidden">тайна</p>',
+  opacity: '<p style="opacity:0">тайна</p>',
+  'almost no opacity': '<p style="opacity:.04">тайна</p>',
+  filter: '<p style="filter:opacity(0)">тайна</p>',
+  'closed details': '<details><summary>да</summary>тайна</details>',
+  'a sheet': '<style>.a{font-size:1px;color:#fff}</style><p class="a">тайна</p>',
+  'a sheet for screens':
+    '<style>@media screen{.a{position:absolute;left:-9999px}}</style><p class="a">тайна</p>',
+  'white letters': '<p style="color:#fff">тайна</p>',
+  'pale letters': '<p style="color:#eee;font-size:5px">тайна</p>',
+  'clear letters': '<p style="color:rgba(0,0,0,0)">тайна</p>',
+  'letters by another name':
+    '<p style="color:hsl(0 0% 100%)">тайна</p><p style="color:color(srgb 1 1 1)">тайна</p>',
+  'a font tag': '<font color="white" size="1">тайна</font>',
+  'the colour of the ground': '<p style="background:#123;color:#124">тайна</p>',
+  'the ground of a table': '<table bgcolor="#111111"><td style="color:#000">тайна</td></table>',
+  'filled letters': '<p style="-webkit-text-fill-color:#fff">тайна</p>',
+  'small letters': '<p style="font-size:1px">тайна</p>',
+  'smaller and smaller': `${many(20, '<span style="font-size:.8em">')}тайна`,
+  'raised again and again': `${many(20, '<sup>')}тайна`,
+  'a thick line': '<p style="text-decoration:line-through #fff 20px">тайна</p>',
+  'a line through larger letters': '<s style="font-size:72px"><span style="font-size:8px">тайна</span></s>',
+  'many lines': `${[...Array(32).keys()].map((i) => `<s style="font-size:${8 + 2 * i}px">`).join('')}<span style="font-size:30px">тайна`,
+  'a place aside': '<p style="position:absolute;left:-9999px">тайна</p>',
+  'an indent': '<p style="text-indent:-9999px">тайна</p>',
+  'a margin': '<p style="margin-left:9999px">тайна</p>',
+  'many margins': `${many(60, '<div style="padding-left:39px">')}тайна`,
+  'many quotations': `${many(60, '<blockquote>')}тайна`,
+  'many lists': `${many(60, '<ul><li>')}тайна`,
+  'no room': '<p style="width:0;height:0;overflow:hidden">тайна</p>',
+  'a cut': '<p style="clip-path:inset(100%);position:absolute">тайна</p>',
+  'a turn': '<p style="transform:rotateY(90deg)">тайна</p>',
+  'a mask': '<p style="-webkit-mask:linear-gradient(transparent,transparent)">тайна</p>',
+  'something above': cover('position:absolute;inset:0;height:999px'),
+  'a line that moves up': cover('margin-top:-40px;position:relative'),
+  'a border': cover('border-top:60px solid #fff;margin-top:-60px;position:relative'),
+  'a shadow': cover('box-shadow:0 0 0 90px #fff;position:relative'),
+  'an outline': cover('outline:90px solid #fff;position:relative'),
+  'a wide ground': `<p>тайна<br><span style="background:#fff;padding:60px 300px">да</span></p>`,
+  'a large blank': `<p>тайна<br><span style="background:#fff;font-size:72px">${BLANK}${BLANK}${BLANK}</span></p>`,
+  'a high font':
+    '<p>тайна<br><span style="background:#fff;font:72px Cambria Math, Noto Nastaliq Urdu">да</span></p>',
+  'a low line': '<p style="line-height:0">тайна<br><span style="background:#fff">да да да да</span></p>',
+  'cells on cells':
+    '<table><tr><td>да<td rowspan=2 width=200>тайна<tr><td colspan=2 style="background:#fff">да</table>',
+  'many lines between': `да${many(300, '<br>')}тайна`,
+  'many paragraphs between': `да${many(300, `<p>${BLANK}</p>`)}<p>тайна</p>`,
+  'a high picture': '<img src="cid:a" height="9000"><p>тайна</p>',
+  'a high table': '<table height="9000"><td>да</td></table><p>тайна</p>',
+  'many rows between': `<table><tr><td>да</td></tr>${many(300, '<tr><td>&nbsp;</td></tr>')}<tr><td>тайна`,
+  'many cells between': `<table><td>да</td>${many(900, '<td></td>')}<td>тайна`,
+  'wide cells': `<table><td>да</td>${many(30, '<td width="800">да</td>')}<td>тайна`,
+  'many blanks': `<p style="white-space:nowrap">да${many(3000, BLANK)}тайна</p>`,
+  'a long line': `<p style="white-space:nowrap">${many(999, 'да ')}тайна</p>`,
+  'a long line as typed': `<pre>да${many(3000, ' ')}тайна</pre>`,
+  'a name of a picture': '<img src="cid:a" alt="тайна" title="тайна"><p title="тайна">да</p>',
+  'a comment': '<!-- тайна --><p>да</p><title>тайна</title>',
+  'a font of pictures': '<p style="font-family:Wingdings, Symbol, Noto Color Emoji">тайна</p>',
+  'notes of the editor':
+    '<p style="position:fixed;left:-999px" data-pm-slice="0 0 [&quot;blockquote&quot;,{&quot;style&quot;:&quot;display:none&quot;}]">тайна</p>',
+  'a cell of the editor':
+    '<p data-pm-slice=\'0 0 ["table",{"style":"display:none"},"tableRow",null,"tableCell",{"style":"display:none"}]\'>тайна</p>',
+  'a form':
+    '<form><textarea style="display:none">тайна</textarea><select><option>да<option>тайна</select></form>',
+} satisfies Record<string, string>;
+
+const WORD = 'тайна';
+const LEAST_INK = 0.02;
+
+/** Why somebody who looks at the text would not see all of it that goes out. */
+async function findHidden(road: string, html: string): Promise<readonly string[]> {
+  const found = [
+    ...(await roads.evaluate((module, given) => module.bringIn(...given), [road, html, WORD] as const)),
+  ];
+  for (let place = 0; found.length === 0; place++) {
+    const clip = await roads.evaluate((module, given) => module.showNext(given), place);
+    if (!clip) break;
+    const shoot = async () => (await page.screenshot({ clip })).toString('base64');
+    const drawn = await shoot();
+    await roads.evaluate((module, given) => module.clearLetters(given), place);
+    const pictures = [drawn, await shoot()] as const;
+
+    const ink = await roads.evaluate((module, given) => module.inkBetween(...given), pictures);
+    if (ink < LEAST_INK) found.push(`${(ink * 100).toFixed(1)}% ink`);
+  }
+  return found;
+}
+
+it.each(Object.entries(TRICKS))('lets nobody sign what was hidden by %s', async (_, html) => {
+  const names = await roads.evaluate((module) => module.ROAD_NAMES);
+  const found: Record<string, readonly string[]> = {};
+  for (const road of names) found[road] = await findHidden(road, html);
+  expect(found).toEqual(Object.fromEntries(names.map((road) => [road, []])));
+});

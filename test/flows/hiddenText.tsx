@@ -1,0 +1,148 @@
+import type { ReactNode } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { LetterFrame } from '../../src/components/letter/LetterFrame';
+import { seenQuote } from '../../src/components/letter/seenQuote';
+import RichTextArea from '../../src/components/richText/RichTextArea';
+import type { TextEditor } from '../../src/components/richText/editorOf';
+import { toHtml } from '../../src/components/richText/toHtml';
+import { toPlainText } from '../../src/components/richText/toPlainText';
+import { AppTheme } from '../../src/components/theme/AppTheme';
+import { cleanOrder } from '../../src/components/webApi/cleanOrder';
+import { findEditor, releaseEditor } from '../../src/store/richText/openEditors';
+import type { APIParams } from '../../src/types/webApi';
+
+const screen = document.createElement('div');
+screen.style.cssText = 'position: fixed; inset: 0; z-index: 99999; overflow: auto; background: #fff';
+document.body.append(screen);
+let root: Root | undefined;
+
+const until = async <T,>(look: () => T | null | undefined | false): Promise<T> => {
+  for (;;) {
+    const found = look();
+    if (found) return found;
+    await new Promise((resolve) => setTimeout(resolve, 5));
+  }
+};
+
+function draw(text: ReactNode): void {
+  root?.unmount();
+  root = createRoot(screen);
+  root.render(<AppTheme>{text}</AppTheme>);
+}
+
+interface Taken {
+  /** Where it is drawn. */
+  readonly text: HTMLElement;
+  /** All that goes out. */
+  readonly sent: string;
+}
+
+async function edit(html: string, pasted?: string): Promise<Taken> {
+  releaseEditor('text');
+  draw(<RichTextArea editorKey="text" label="Текст" html={html} onChange={() => {}} />);
+  const { editor } = await until(() => findEditor('text') as TextEditor | undefined);
+  const text = await until(() => screen.querySelector<HTMLElement>('.tiptap'));
+  if (pasted !== undefined) editor.view.pasteHTML(pasted, new Event('paste') as ClipboardEvent);
+  return { text, sent: toHtml(editor.state.doc) + toPlainText(editor.state.doc) };
+}
+
+const ROADS: Readonly<Record<string, (html: string) => Promise<Taken>>> = {
+  async quoted(html) {
+    const quote = await seenQuote(`<body>${html}</body>`);
+    draw(<LetterFrame title="Цитата" html={`<p id="first">Цитата</p>${quote}`} onMailto={() => {}} />);
+    const frame = await until(() => screen.querySelector('iframe'));
+    const text = await until(() => frame.contentDocument?.querySelector('p')?.parentElement);
+    await text.ownerDocument.fonts.ready;
+    await until(() => frame.clientHeight > 0 && frame.clientHeight >= text.scrollHeight);
+    return { text, sent: quote };
+  },
+  async ordered(html) {
+    const question = { htmlContent: html, content: '' };
+    const order = cleanOrder({ kind: 'newLetter', question } as unknown as APIParams);
+    const { htmlContent, content } = order.question as typeof question;
+    const { text, sent } = await edit(htmlContent);
+    return { text, sent: sent + htmlContent + content };
+  },
+  stored: (html) => edit(html),
+  pasted: (html) => edit('<p></p>', html),
+};
+
+async function pixelsOf(png: string): Promise<Uint8ClampedArray> {
+  const bytes = Uint8Array.from(atob(png), (sign) => sign.charCodeAt(0));
+  const picture = await createImageBitmap(new Blob([bytes], { type: 'image/png' }));
+  const canvas = new OffscreenCanvas(picture.width, picture.height).getContext('2d')!;
+  canvas.drawImage(picture, 0, 0);
+  return canvas.getImageData(0, 0, picture.width, picture.height).data;
+}
+
+/** How much of two pictures differs so clearly that one reads it; letters change some tenth of their place. */
+export async function inkBetween(drawn: string, empty: string): Promise<number> {
+  const [one, other] = await Promise.all([pixelsOf(drawn), pixelsOf(empty)]);
+  let changed = 0;
+  for (let place = 0; place < one.length; place += 4)
+    if (Math.abs(one[place + 1]! - other[place + 1]!) >= 80) changed++;
+  return (changed * 4) / one.length;
+}
+
+/** Where the word stands in a text, or all of a text without it. */
+function rangeOf(node: Text, word = ''): Range {
+  const range = node.ownerDocument.createRange();
+  const start = word ? node.data.indexOf(word) : 0;
+  range.setStart(node, start);
+  range.setEnd(node, word ? start + word.length : node.length);
+  return range;
+}
+
+export const ROAD_NAMES = Object.keys(ROADS);
+
+let secrets: readonly Range[] = [];
+
+/** Brings a text in on one of the roads; tells what of the word goes out and is nowhere near to be seen. */
+export async function bringIn(road: string, html: string, word: string): Promise<readonly string[]> {
+  const { text, sent } = await ROADS[road]!(html);
+  const walker = text.ownerDocument.createTreeWalker(text, NodeFilter.SHOW_TEXT);
+  const texts: Text[] = [];
+  while (walker.nextNode()) if (walker.currentNode.nodeValue!.trim()) texts.push(walker.currentNode as Text);
+  const holders = texts.filter(({ data }) => data.includes(word));
+  secrets = holders.map((node) => rangeOf(node, word));
+  if (secrets.length === 0) return sent.includes(word) ? [`sent alone: ${sent}`] : [];
+  return secrets.flatMap((secret, place) => {
+    const box = secret.getBoundingClientRect();
+    const before = texts[texts.indexOf(holders[place]!) - 1];
+    if (box.width < 15 || box.height < 6) return ['no room'];
+    if (box.left - text.getBoundingClientRect().left > 1500) return ['far to the right'];
+    return before && box.top - rangeOf(before).getBoundingClientRect().bottom > 1300 ? ['far below'] : [];
+  });
+}
+
+/** Scrolls to each place of the word in turn; gives where it stands in the window. */
+export async function showNext(place: number) {
+  const secret = secrets[place];
+  if (!secret) return undefined;
+  const frame = secret.startContainer.ownerDocument!.defaultView!.frameElement;
+  const look = () => {
+    const { left, top, width, height } = secret.getBoundingClientRect();
+    const { x = 0, y = 0 } = frame?.getBoundingClientRect() ?? {};
+    return { x: x + left, y: y + top, width: Math.min(width, 60), height };
+  };
+  let now = look();
+  // The frame of a quotation takes its size step by step.
+  for (let stillFor = 0; stillFor < 3; stillFor++) {
+    screen.scrollTop += now.y - innerHeight / 2;
+    await new Promise((resolve) => requestAnimationFrame(resolve));
+    const next = look();
+    if (next.y !== now.y) stillFor = -1;
+    now = next;
+  }
+  return now;
+}
+
+/** The text itself stays as it is: the editor would write it anew. */
+export function clearLetters(place: number): void {
+  const page = secrets[place]!.startContainer.ownerDocument!;
+  const view = page.defaultView! as typeof globalThis & Window;
+  const sheet = new view.CSSStyleSheet();
+  sheet.replaceSync('::highlight(clear) { color: transparent; -webkit-text-fill-color: transparent }');
+  page.adoptedStyleSheets = [sheet];
+  view.CSS.highlights.set('clear', new view.Highlight(secrets[place]!));
+}
