@@ -167,9 +167,9 @@ it('saves signatures with their documents, and nothing that was put into the pla
   const paper = join(folder, 'скан.txt');
   const act = signed('акт.txt', 'Работа принята', true);
   renameSync(join(folder, 'акт.txt'), paper);
-  const order = signed('приказ.txt', 'Уволить Иванова');
-  await openTab('Проверка и расшифрование', contract, act, order);
-  for (const name of ['договор.txt.sig', 'приказ.txt.sig']) {
+  const [order, letter] = ['приказ.txt', 'письмо.txt'].map((name) => signed(name, 'Уволить Иванова'));
+  await openTab('Проверка и расшифрование', contract, act, order!, letter!);
+  for (const name of ['договор.txt.sig', 'приказ.txt.sig', 'письмо.txt.sig']) {
     await row(name).getByText('Подпись действительна').waitFor();
   }
   // The document lies elsewhere, under a name of its own.
@@ -179,7 +179,16 @@ it('saves signatures with their documents, and nothing that was put into the pla
   await press('Указать путь к файлу.');
   await row('акт.txt.sig').getByText('Подпись действительна').waitFor();
 
-  exchange(order, readFileSync(order).toString('latin1').replace('\xd0\xa3', '\xd0\xa4'));
+  for (const path of [order!, letter!]) {
+    exchange(
+      path,
+      Buffer.from(readFileSync(path).toString('latin1').replace('\xd0\xa3', '\xd0\xa4'), 'latin1'),
+    );
+  }
+  await row('письмо.txt.sig').click();
+  await press('Отправить');
+  await page.getByText('Документ письмо.txt.sig не отправлен').first().waitFor();
+  await press('Удалить');
   await page.getByRole('checkbox', { name: 'Выделить все' }).filter({ visible: true }).click();
   const target = join(folder, 'сохранено');
   mkdirSync(target);

@@ -1,5 +1,5 @@
 import { mkdtemp, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import type { ResultFileInfo } from '../../types/processing';
@@ -58,7 +58,9 @@ export async function processOneFile(
 async function makeAll(batch: Batch, carryAttorney: CarryAttorney, job: Job): Promise<FileOutcome> {
   const { filePath, confirmed } = job.request;
   const [operation, verb] = batch.sign ? ['Подпись', 'подписать'] : ['Шифрование', 'зашифровать'];
-  await reporting(stepOf(operation, `Не удалось ${verb} файл ${filePath}`), () => expectConfirmed(confirmed));
+  await reporting(stepOf(operation, `Не удалось ${verb} файл ${basename(filePath)}`), () =>
+    expectConfirmed(confirmed),
+  );
   const source = await reporting(stepOf(operation, `Не удалось открыть файл ${filePath}`), () =>
     lookAt(filePath),
   );
