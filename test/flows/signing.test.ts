@@ -151,6 +151,7 @@ it('signs thousands of files while others work goes on, until the tab is closed 
   for (const name of signatures()) rmSync(join(folder, name));
   await begin();
   await page.keyboard.press('Control+W');
+  await press('Остановить');
   worker('SIGCONT');
   await waitFor(async () => {
     const before = signed();
