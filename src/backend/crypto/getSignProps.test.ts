@@ -527,7 +527,7 @@ describe('an XML document', () => {
   it('says why it cannot be checked', async () => {
     await expect(checkXml(signed().replace('URI=""', 'URI="http://x"'))).rejects.toMatchObject({
       title: 'Не удалось проверить подпись для файла договор.XML',
-      text: 'verifyXmlSignature: Ссылка подписи не поддерживается: http://x',
+      text: 'verifyXmlSignature: Ссылка подписи не поддерживается: «http://x»',
     });
   });
 });
