@@ -2,6 +2,8 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { DataFormat, common, configureProvider, pki, pkistore, utils } from '../index';
+import { parsePkcs8 } from '../keys/privateKey';
+import { provider } from '../provider/provider';
 import { openssl, testFile, testFolder, testWorld, type TestWorld } from '../test/openssl';
 import { aProviderFolder, done, installHolder, trustWorld } from '../test/providerFolder';
 
@@ -109,6 +111,40 @@ describe('PKCS#12 files', () => {
     const written = readFileSync(log, 'utf8');
     expect(written).toContain('Анна Петрова');
     expect(written).not.toMatch(/пароль|другой/);
+  });
+});
+
+describe('a PKCS#12 file', () => {
+  const exported = (more: readonly string[] = []) => {
+    const { keyFile, certificateFile } = world.ivan;
+    const path = testFile('ivan.p12', '');
+    const files = ['-inkey', keyFile, '-in', certificateFile, '-passout', 'pass:1', '-out', path];
+    openssl(['pkcs12', '-export', ...files, ...more]);
+    return pki.PKCS12.load(path);
+  };
+
+  it('brings a key back whose container no longer opens', () => {
+    const settings = aProviderFolder();
+    configureProvider(settings);
+    provider().containers.create('мой ключ', parsePkcs8(world.ivan.key), false);
+    configureProvider({ ...aProviderFolder(), folder: settings.folder });
+    const lost = provider().containers.get('мой ключ');
+    expect(() => provider().containers.openKey(lost)).toThrow();
+    Csp.importPkcs12(exported(), '1');
+    const [restored, second] = provider().containers.list();
+    expect(second).toBeUndefined();
+    expect(restored).toMatchObject({ name: 'мой ключ', exportable: false });
+    const key = parsePkcs8(provider().containers.openKey(restored!));
+    expect(key).toEqual(parsePkcs8(world.ivan.key));
+  });
+
+  it.each([
+    ['\\\\.\\REGISTRY\\work', 'work'],
+    ['\\\\.\\REGISTRY\\', 'Иванов Иван'],
+  ])('may name its key %s', (friendlyName, name) => {
+    configureProvider(aProviderFolder());
+    Csp.importPkcs12(exported(['-name', friendlyName]), '1');
+    expect(provider().containers.list()).toMatchObject([{ name }]);
   });
 });
 

@@ -45,7 +45,10 @@ interface Listing {
 type Part = { readonly key: KeyFile } | { readonly certificate: CertificateData };
 
 const PLACE = 'Хранилище ключей';
-const FULL_NAME = /^\\\\\.\\[^\\]*\\/;
+const FULL_NAME = /^(\\\\\.\\[^\\]*\\)+/;
+
+/** Without the place that a full name begins with. */
+export const plainName = (name: string): string => name.replace(FULL_NAME, '').trim();
 
 const marks = new WeakMap<Uint8Array, string>();
 
@@ -148,21 +151,35 @@ export class KeyContainers {
     const unique = uniqueName(name);
     const taken = new Error(`Контейнер «${name}» уже существует`);
     if (this.find(name) ?? this.find(unique)) throw taken;
-    const secret = Uint8Array.from(encodePkcs8(key));
     try {
-      const file: KeyFile = {
-        name,
-        exportable,
-        spki: base64(publicKeyOfPrivate(key).spki),
-        sealedKey: base64(this.sealing.seal(secret)),
-      };
-      createFile(this.pathOf(unique, '.key'), Buffer.from(JSON.stringify(file)));
+      createFile(this.pathOf(unique, '.key'), this.sealed(name, key, exportable));
     } catch (error) {
       throw (error as NodeJS.ErrnoException).code === 'EEXIST' ? taken : error;
+    }
+    return this.get(name);
+  }
+
+  private sealed(name: string, key: PrivateKey, exportable: boolean): Uint8Array {
+    const secret = Uint8Array.from(encodePkcs8(key));
+    try {
+      const sealedKey = base64(this.sealing.seal(secret));
+      const file: KeyFile = { name, exportable, spki: base64(publicKeyOfPrivate(key).spki), sealedKey };
+      return Buffer.from(JSON.stringify(file));
     } finally {
       secret.fill(0);
     }
-    return this.get(name);
+  }
+
+  /** Puts a key back into its container when that can no longer be opened, as after the loss of the secret. */
+  restore(container: KeyContainer, key: PrivateKey): boolean {
+    try {
+      this.openKey(container).fill(0);
+      return false;
+    } catch {
+      const { name, unique, exportable } = container;
+      replaceFile(this.pathOf(unique, '.key'), this.sealed(name, key, exportable));
+      return true;
+    }
   }
 
   remove(name: string): void {

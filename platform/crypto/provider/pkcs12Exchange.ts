@@ -3,7 +3,7 @@ import { publicKeyOfPrivate } from '../keys/privateKey';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
 import type { Category, Stored } from './certificateStores';
-import { keyMark, withKey, type KeyContainers } from './keyContainers';
+import { keyMark, plainName, withKey, type KeyContainers } from './keyContainers';
 import { log } from './log';
 import { provider } from './provider';
 
@@ -43,9 +43,16 @@ export function importPkcs12(der: Uint8Array, password: string): number {
   try {
     for (const { key, friendlyName } of contents.keys) {
       const { spki } = publicKeyOfPrivate(key);
-      if (containers.ofPublicKey(spki)) continue;
+      const known = containers.ofPublicKey(spki);
+      if (known) {
+        if (containers.restore(known, key))
+          log('info', `Restored the private key of the container "${known.name}"`);
+        continue;
+      }
       const certificate = certificates.find((candidate) => keyMark(candidate.spki) === keyMark(spki));
-      const name = freeName(containers, friendlyName || certificate?.subjectFriendlyName || 'PKCS#12');
+      // Other providers give the whole name of their container, with its place.
+      const names = [friendlyName, certificate?.subjectFriendlyName].map((one = '') => plainName(one));
+      const name = freeName(containers, names.find(Boolean) ?? 'PKCS#12');
       // It came as a file, so its owner may take it along again.
       containers.create(name, key, true);
       undo.push(() => containers.remove(name));
