@@ -133,6 +133,11 @@ export interface DecryptRequest {
   readonly from: Place;
   /** Keys that may open it; those of other people's entries are passed over. */
   readonly keys: readonly KeyHolder[];
+  /**
+   * No certificate of these keys is named in the file, but one that was renewed may be: every key is tried. This is said when
+   * none opens it.
+   */
+  readonly refusal?: string;
 }
 
 export const decryptFile = (request: DecryptRequest, target: string): void =>
@@ -141,12 +146,12 @@ export const decryptFile = (request: DecryptRequest, target: string): void =>
 export const decryptBytes = (request: DecryptRequest): Uint8Array =>
   collect('DER', (sink) => decryptInto(request, sink));
 
-function decryptInto({ from, keys }: DecryptRequest, sink: Sink): void {
+function decryptInto({ from, keys, refusal }: DecryptRequest, sink: Sink): void {
   const source = openStructure(from);
   try {
     const reader = new StructureReader(source);
     const { recipients, algorithm, content, mac } = readEnvelope(reader);
-    const key = openKey(recipients, keys);
+    const key = refusal === undefined ? openKey(recipients, keys) : tryKeys(recipients, keys, refusal);
     const decryptor = startDecryption(algorithm, key);
     key.fill(0);
     reader.eachPiece(content, (piece) => sink.write(decryptor.update(piece)));
@@ -170,4 +175,22 @@ function openKey(recipients: readonly Recipient[], keys: readonly KeyHolder[]): 
     }
   }
   throw failure ?? new Error('Файл зашифрован не для этих ключей');
+}
+
+/** Each one takes some milliseconds; a letter to a whole company would take minutes. */
+const MOST_TRIALS = 1000;
+
+function tryKeys(recipients: readonly Recipient[], keys: readonly KeyHolder[], refusal: string): Uint8Array {
+  let trials = 0;
+  for (const recipient of recipients) {
+    for (const holder of keys) {
+      if (++trials > MOST_TRIALS) throw new Error(refusal);
+      try {
+        return recipient.openWith(holder);
+      } catch {
+        // It was made for somebody else.
+      }
+    }
+  }
+  throw new Error(refusal);
 }

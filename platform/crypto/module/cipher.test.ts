@@ -65,6 +65,19 @@ describe('a file', () => {
     }
   });
 
+  it('is opened with the key of a certificate that was renewed and removed since', async () => {
+    const target = `${path}.renewed.enc`;
+    const request = testFile('renewal.req', '');
+    openssl(['req', '-new', '-key', world.ivan.keyFile, '-subj', '/CN=Ivan', '-out', request]);
+    const renewed = world.issuer.issueOn(readFileSync(request));
+    await encryptFor([world.anna512, { certificate: renewed }])(
+      EncryptAlg.ZODE_28147,
+      DataFormat.DER,
+      target,
+    );
+    expect(await decrypt(target)).toBe(readFileSync(path, 'utf8'));
+  });
+
   it('encrypts only for certificates with the usage that the policy names', async () => {
     const signer = world.issuer.issue({
       subject: '/CN=Подписант',

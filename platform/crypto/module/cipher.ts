@@ -4,6 +4,7 @@ import type { ContentCipher } from '../cms/contentCiphers';
 import { log } from '../provider/log';
 import { provider } from '../provider/provider';
 import { runInThread } from '../threads/runInThread';
+import type { DecryptMessage } from '../threads/threadFunctions';
 import type { CertificateData } from '../x509/certificate';
 import type { KeyUsage } from '../x509/extensions';
 import { friendlyName } from '../x509/names';
@@ -113,9 +114,9 @@ export class Cipher extends BaseObject<CipherHandle> {
   }
 
   private async decrypt(from: Place, target?: string): Promise<Uint8Array | void> {
-    const keys = await this.keysFor(from);
+    const { keys, refusal } = await this.keysFor(from);
     try {
-      const decrypted = await runInThread('decrypt', { from, target, keys });
+      const decrypted = await runInThread('decrypt', { from, target, keys, refusal });
       log('info', `Decrypted ${nameOf(from)}`);
       return decrypted;
     } finally {
@@ -123,8 +124,8 @@ export class Cipher extends BaseObject<CipherHandle> {
     }
   }
 
-  /** The keys of the provider that the file was encrypted for. */
-  private async keysFor(from: Place) {
+  /** The keys of the provider that may open the file. */
+  private async keysFor(from: Place): Promise<Pick<DecryptMessage, 'keys' | 'refusal'>> {
     const ids = await runInThread('recipients', from);
     const { stores, containers } = provider();
     const own = [
@@ -136,15 +137,20 @@ export class Cipher extends BaseObject<CipherHandle> {
       const container = containers.ofPublicKey(certificate.spki);
       return container ? [{ certificate, container }] : [];
     });
-    if (withKeys.length === 0) throw new Error(whoCanOpen(ids));
+    if (withKeys.length === 0) {
+      const keys = spareKeys();
+      if (keys.length === 0) throw new Error(whoCanOpen(ids));
+      return { keys, refusal: whoCanOpen(ids) };
+    }
     // The policy chooses among several keys: it locks nobody out of what was encrypted for the only one.
     const [fit, others] = [true, false].map((isFit) =>
       withKeys.filter(({ certificate }) => this.isFit(certificate) === isFit),
     );
-    return [...fit!, ...others!].map(({ certificate, container }) => ({
+    const keys = [...fit!, ...others!].map(({ certificate, container }) => ({
       certificate: certificate.der,
       pkcs8: containers.openKey(container),
     }));
+    return { keys };
   }
 
   private isFit({ keyUsage }: CertificateData): boolean {
@@ -155,6 +161,23 @@ export class Cipher extends BaseObject<CipherHandle> {
   private refusal({ subjectFriendlyName }: CertificateData): string {
     return `В сертификате «${subjectFriendlyName}» нет назначения ключа ${POLICY_USAGES[this.handle.kuPolicy]}`;
   }
+}
+
+/**
+ * A certificate may have been renewed for the same key, and the one that a file names removed. Only keys that tell by themselves
+ * whether they fit can be tried.
+ */
+function spareKeys(): DecryptMessage['keys'] {
+  const { containers } = provider();
+  return containers.list().flatMap((container) => {
+    const { certificate } = container;
+    if (!certificate?.publicKey.zode) return [];
+    try {
+      return [{ certificate: certificate.der, pkcs8: containers.openKey(container) }];
+    } catch {
+      return [];
+    }
+  });
 }
 
 const NAMED = 3;

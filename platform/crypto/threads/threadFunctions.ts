@@ -62,6 +62,7 @@ export interface DecryptMessage {
   /** Without one the answer holds the bytes. */
   readonly target?: string;
   readonly keys: readonly { readonly certificate: Uint8Array; readonly pkcs8: Uint8Array }[];
+  readonly refusal?: string;
 }
 
 export interface OcspMessage {
@@ -140,13 +141,13 @@ export const threadFunctions = {
 
   recipients: (from: Place): CertificateId[] => readRecipients(from),
 
-  decrypt({ from, target, keys }: DecryptMessage): Uint8Array | void {
+  decrypt({ from, target, keys, refusal }: DecryptMessage): Uint8Array | void {
     try {
       const opened = keys.map(({ certificate, pkcs8 }) => ({
         certificate: parseCertificate(certificate),
         privateKey: parsePkcs8(pkcs8),
       }));
-      const request = { from, keys: opened };
+      const request = { from, keys: opened, refusal };
       return target === undefined ? decryptBytes(request) : decryptFile(request, target);
     } finally {
       for (const { pkcs8 } of keys) pkcs8.fill(0);
