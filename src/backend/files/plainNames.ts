@@ -35,17 +35,17 @@ function partsOf(name: string): { letters: string; extension: string; wrapping: 
 
 function shorten(name: string, maxBytes: number): string {
   const { letters, extension, wrapping } = partsOf(name);
-  return cut(letters, maxBytes - Buffer.byteLength(extension)) + extension + wrapping;
+  return firstBytes(letters, maxBytes - Buffer.byteLength(extension)) + extension + wrapping;
 }
 
 /** A name that is shorter by so many bytes or a few more; those of a document and its signature stay alike. */
 export function shortenBy(name: string, bytes: number): string {
   const { letters, extension, wrapping } = partsOf(name);
-  return cut(letters, Buffer.byteLength(letters) - bytes) + extension + wrapping;
+  return firstBytes(letters, Buffer.byteLength(letters) - bytes) + extension + wrapping;
 }
 
-/** Cuts no letter in half. */
-function cut(text: string, maxBytes: number): string {
+/** The beginning of a text; no letter is cut in half. */
+export function firstBytes(text: string, maxBytes: number): string {
   if (Buffer.byteLength(text) <= maxBytes) return text;
   const letters = Array.from(text);
   let bytes = 0;

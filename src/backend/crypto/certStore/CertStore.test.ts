@@ -1,12 +1,14 @@
-import {
+import fs, {
   existsSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
+  readlinkSync,
   rmSync,
   writeFileSync,
 } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -247,7 +249,32 @@ it('leaves no key behind when the request cannot be saved', async () => {
   expect(() => store.certificateRequest(aRequest())).toThrow();
   expect(loadAllContainers()).toEqual([]);
   mkdirSync(DEFAULT_REQUESTS_DIR);
+
+  // Written by then, but the disk does not promise to keep it.
+  const { fsyncSync } = fs;
+  const setSync = (fsync: typeof fsyncSync) => {
+    Object.assign(fs, { fsyncSync: fsync });
+    syncBuiltinESMExports();
+  };
+  setSync((file) => {
+    if (/\/(MY|Request)$/.test(readlinkSync(`/proc/self/fd/${file}`))) throw new Error('EIO');
+  });
+  try {
+    for (const selfSigned of [false, true])
+      expect(() => store.certificateRequest({ ...aRequest(), selfSigned })).toThrow();
+  } finally {
+    setSync(fsyncSync);
+  }
+  expect([contents(), loadAllContainers(), readdirSync(DEFAULT_REQUESTS_DIR)]).toEqual([[], [], []]);
   store.certificateRequest(aRequest());
+});
+
+it('tells the requests of namesakes with long names apart by their files', () => {
+  const nameOf = (end: string) =>
+    requestFileName({ subjectName: `CN=${'Я'.repeat(64 - end.length)}${end}`, notBefore: new Date(0) });
+  expect(nameOf('шка')).not.toBe(nameOf('шковое поле'));
+  const letters = requestFileName({ subjectName: `CN=${'𝒜'.repeat(64)}`, notBefore: new Date(0) });
+  expect(Buffer.byteLength(letters)).toBeLessThan(250);
 });
 
 it('makes a certificate that signs itself, which nobody trusts by that', async () => {

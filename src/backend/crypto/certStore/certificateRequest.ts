@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pki, utils } from '../../../../platform/crypto';
@@ -15,6 +15,7 @@ import { randomSerial } from '../../converters';
 import { failure, messageOf } from '../../failure';
 import { beforeLastExtension, writeNewFile } from '../../files';
 import { findRequestFile } from '../findRequestFile';
+import { friendlyNameOf } from '../keyContainers';
 import { expectProvider, PROVIDER_NAME, PROVIDER_TYPE } from '../provider';
 import type { CertStore } from './CertStore';
 import { reported } from './reported';
@@ -60,6 +61,11 @@ function withNewKey<T>(certStore: CertStore, containerName: string, work: () => 
     return work();
   } catch (error) {
     if (!wasTaken && certStore.isContainerTaken(containerName)) {
+      // The store may list what it has failed to make safe on the disk.
+      const listed = certStore.find({ category: ['MY', 'Request'] });
+      for (const item of listed.filter(({ key }) => key && friendlyNameOf(key) === containerName)) {
+        certStore.removeCertificate(item);
+      }
       utils.Csp.deleteContainer(containerName, PROVIDER_TYPE);
     }
     throw error;
@@ -85,9 +91,15 @@ function aRequest({ certificateRequests, CRKeyParametres: key }: CertificateRequ
 
 function saveRequest(certStore: CertStore, request: pki.CertificationRequest): pki.Certificate {
   const certificate = request.toCertificate(REQUEST_SECONDS, String(randomSerial()));
-  request.save(freePath(join(DEFAULT_REQUESTS_DIR, requestFileName(certificate))));
-  certStore.add(certificate, 'Request');
-  return certificate;
+  const path = freePath(join(DEFAULT_REQUESTS_DIR, requestFileName(certificate)));
+  try {
+    request.save(path);
+    certStore.add(certificate, 'Request');
+    return certificate;
+  } catch (error) {
+    rmSync(path, { force: true });
+    throw error;
+  }
 }
 
 function freePath(path: string): string {

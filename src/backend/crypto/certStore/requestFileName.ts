@@ -1,5 +1,6 @@
 import { timestampOf } from '../../../shared/timestampOf';
 import type { PkiItem } from '../../../types/pkiItem';
+import { firstBytes } from '../../files/plainNames';
 
 const ALGORITHM_NAMES: Readonly<Record<string, string>> = {
   '1.2.643.7.1.1.1.1': 'zode2012-256',
@@ -7,8 +8,8 @@ const ALGORITHM_NAMES: Readonly<Record<string, string>> = {
 };
 
 const FORBIDDEN = process.platform === 'win32' ? /[/\\?%*:|"<>\p{Cc}]/gu : /[/\\:\p{Cc}]/gu;
-/** Four bytes each still fit into the name of a file. */
-const MAX_LETTERS = 48;
+/** File systems allow 255; the common names of long firms begin alike, and all 64 letters that one may have count. */
+const MAX_OWNER_BYTES = 200;
 
 /** Names the file of a request after the certificate that was made with it: owner, kind of key, local time. */
 export function requestFileName(
@@ -17,6 +18,6 @@ export function requestFileName(
   const commonName = /^CN=(.*)$/m.exec(certificate.subjectName ?? '')?.[1]?.trim() ?? '';
   const algorithm = ALGORITHM_NAMES[certificate.publicKeyAlgorithm ?? ''];
   const time = timestampOf(certificate.notBefore);
-  const owner = Array.from(commonName).slice(0, MAX_LETTERS).join('');
+  const owner = firstBytes(commonName, MAX_OWNER_BYTES);
   return `${owner}_${algorithm}_${time}.req`.replace(FORBIDDEN, '-');
 }
