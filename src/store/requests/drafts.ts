@@ -3,14 +3,27 @@ import { queryDatabase } from './database';
 
 const ABOUT = { service: 'Почта', operation: 'Открытие черновика' };
 
-/** The stored row of a draft's last version: while its server is slow or away, older ones stand beside it. */
-export async function newestVersion({
-  id,
-  Message_ID,
-  Folder_ID,
-}: Pick<MailMessage, 'id' | 'Message_ID' | 'Folder_ID'>): Promise<number> {
+type Draft = Pick<MailMessage, 'id' | 'Message_ID' | 'Folder_ID'>;
+
+/** Letters that came from elsewhere were checked when they were fetched. */
+const IS_WRITTEN_HERE = `coalesce(signingTime, '') <> '' AND coalesce(verifyTime, '') = ''`;
+
+/**
+ * The stored row of a draft, or of the version that was written here in its place meanwhile. Drafts of other programs are no
+ * versions of each other, although several may have one Message-ID.
+ */
+export async function newestVersion({ id, Message_ID, Folder_ID }: Draft): Promise<number> {
   if (!Message_ID) return id;
-  const query = 'SELECT max(id) AS id FROM Preview WHERE messageId = ? AND folderId = ?';
-  const [row] = await queryDatabase<{ id: number | null }>(query, [Message_ID, Folder_ID], ABOUT);
+  const query = `SELECT max(id) AS id FROM Preview WHERE messageId = ? AND folderId = ? AND id >= ? AND ${IS_WRITTEN_HERE}
+    AND NOT EXISTS (SELECT 1 FROM Preview WHERE id = ? AND NOT (${IS_WRITTEN_HERE}))`;
+  const [row] = await queryDatabase<{ id: number | null }>(query, [Message_ID, Folder_ID, id, id], ABOUT);
   return row?.id ?? id;
+}
+
+/** Whether another letter than a version of it has the Message-ID of a draft, be it in the trash or in another account. */
+export async function isMessageIdShared({ id, Message_ID }: Draft): Promise<boolean> {
+  if (!Message_ID) return false;
+  const query = `SELECT id, ${IS_WRITTEN_HERE} AS isOwn FROM Preview WHERE messageId = ?`;
+  const found = await queryDatabase<{ id: number; isOwn: number }>(query, [Message_ID], ABOUT);
+  return found.length > 1 && found.some(({ isOwn }) => !isOwn) && found.some((one) => one.id === id);
 }

@@ -55,9 +55,14 @@ const findByMessageId = (store: Store, messageId: string, accountId: number, fol
     accountId,
   );
 
+/** Letters that came from elsewhere were checked when they were fetched. */
+const isWrittenHere = (letter: string): string =>
+  `(coalesce(${letter}.signingTime, '') <> '' AND coalesce(${letter}.verifyTime, '') = '')`;
+
 /**
- * What the Drafts folders hold of a letter: the row itself, and others of its Message-ID. The oldest comes first. Given the row,
- * later ones count that were written here; what another program has made of the draft since, which has no signing time, does not.
+ * What the Drafts folders hold of a letter: the row itself, and versions of it that were written here. The oldest comes first.
+ * Another device or program may have made other letters of a draft, with its Message-ID: they are no versions of it, nor are
+ * older ones versions of theirs.
  */
 export const getDrafts = (
   store: Store,
@@ -66,10 +71,23 @@ export const getDrafts = (
   store
     .rows<{ id: number }>(
       `SELECT letter.id FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
-       WHERE (letter.id = @id OR letter.messageId = nullif(@messageId, '')) AND folder.flags & @drafts <> 0
-         AND (@id = 0 OR letter.id <= @id OR coalesce(letter.signingTime, '') <> '')
+       WHERE folder.flags & @drafts <> 0 AND (letter.id = @id OR (
+         letter.messageId = nullif(@messageId, '') AND ${isWrittenHere('letter')} AND (
+           letter.id > @id
+           OR NOT EXISTS (SELECT 1 FROM Preview AS row WHERE row.id = @id AND NOT ${isWrittenHere('row')}))))
        ORDER BY letter.id`,
       { ...letter, drafts: FolderFlag.FolderFlagDrafts },
+    )
+    .map(({ id }) => id);
+
+/** All drafts with a Message-ID, whoever has made them. */
+export const getDraftsNamed = (store: Store, messageId: string): number[] =>
+  store
+    .rows<{ id: number }>(
+      `SELECT letter.id FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
+       WHERE letter.messageId = nullif(?, '') AND folder.flags & ? <> 0`,
+      messageId,
+      FolderFlag.FolderFlagDrafts,
     )
     .map(({ id }) => id);
 

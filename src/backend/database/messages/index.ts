@@ -8,6 +8,7 @@ export {
 } from './changeFlags';
 export {
   getDrafts,
+  getDraftsNamed,
   getSentDrafts,
   getMessageInfoByUid,
   getMessageIsLocal,

@@ -67,7 +67,7 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
   const messageId = messageIdOf(message);
   const drafts = dataBase.getDrafts({ id, messageId });
   // What another program has made of the draft meanwhile stays beside it, as a letter of its own.
-  const isAlone = dataBase.getDrafts({ id: 0, messageId }).every((version) => drafts.includes(version));
+  const isAlone = dataBase.getDraftsNamed(messageId).every((version) => drafts.includes(version));
   const { buildedMessage, errorMsgs: unread } = await buildMessage(
     isAlone ? message : { ...message, Message_ID: '' },
     account,

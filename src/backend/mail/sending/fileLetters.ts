@@ -29,7 +29,7 @@ export async function fileLetters(sessions: ServerSessions, accountId: number) {
       await putOnServer(sessions, previewId);
       folderChanges.push({ folderId, recieved: [], changed: [previewId], removed: [] });
       // The server still had those that this one stands for.
-      const versions = dataBase.getDrafts({ id: 0, messageId: messageId ?? '' });
+      const versions = dataBase.getDrafts({ id: previewId, messageId: messageId ?? '' });
       await remove(versions.filter((id) => id < previewId));
     } catch (error) {
       suberrors.push(notOnServer(error));

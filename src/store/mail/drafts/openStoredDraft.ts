@@ -1,6 +1,6 @@
 import { previewToMail } from '../../../shared/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
-import { newestVersion } from '../../requests/drafts';
+import { isMessageIdShared, newestVersion } from '../../requests/drafts';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk, RootState } from '../../state';
 import { openWhenReady } from '../../user/openWhenReady';
@@ -14,7 +14,7 @@ import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { findBesideDraft } from './besideDrafts';
 import { withOwnPictures } from './letterPictures';
-import { habitsOf } from './openNewLetter';
+import { habitsOf, newMessageId } from './openNewLetter';
 import { type Quote, quoteLetters } from './quoteLetters';
 import { isOnItsWay, whenClosed } from './saveDraft';
 
@@ -56,7 +56,16 @@ const loadDraft =
     const { sign, encrypt } = { ...habits, ...protection };
     // Where nobody was named, the stored letter has one recipient without an address.
     const To = letter!.To?.filter(Boolean);
-    const message = { ...letter!, To, preview: row.plainText ?? '', content: withOwnPictures(content) };
+    // Each letter goes out under its own: servers take others for the same one.
+    const isShared = await isMessageIdShared(letter!);
+    const Message_ID = isShared ? newMessageId(getState()) : letter!.Message_ID;
+    const message = {
+      ...letter!,
+      Message_ID,
+      To,
+      preview: row.plainText ?? '',
+      content: withOwnPictures(content),
+    };
     const { files = [], failures = [], ...quoted } = quote ?? {};
     const draft = { message, sign, encrypt, ...quoted, isResend: quote !== undefined };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
@@ -78,11 +87,11 @@ export const openStoredDraft =
       const title = 'Письмо ещё отправляется. Если это не удастся, программа скажет об этом';
       dispatch(tellDone(MAIL_ROUTE, { title, operation: 'Открытие черновика' }));
     };
-    if (isOnItsWay(letter.Message_ID)) return tellOnItsWay();
+    if (isOnItsWay(letter)) return tellOnItsWay();
     opening.add(letter.id);
     const askedIn = selectCurrentRoute(getState());
     try {
-      await whenClosed(letter.Message_ID);
+      await whenClosed(letter);
       const id = await newestVersion(letter);
       const open = findOpenTab(getState(), id) ?? findOpenTab(getState(), letter.id);
       // A page that was lost has asked for that.

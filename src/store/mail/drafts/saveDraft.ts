@@ -377,16 +377,20 @@ export const closeDraft =
     dispatch(messagesActions.holdFiles({ index }));
   };
 
-const closingVersions = (messageId: string | null) =>
-  [...closing].filter(([, letter]) => letter.messageId === (messageId ?? ''));
+/** Letters that are closed just now and of which this row is a version: by itself, or by the Message-ID that they alone have. */
+const closingVersions = ({ id, Message_ID }: NotedRow) =>
+  [...closing].filter(
+    ([index, { messageId, now }]) =>
+      [now?.draft.message.id, kept.get(index)?.row?.id].includes(id) || messageId === (Message_ID ?? ''),
+  );
 
 /** Its tab has been closed, and its server takes its time. */
-export const isOnItsWay = (messageId: string | null): boolean =>
-  closingVersions(messageId).some(([index]) => sending.has(index));
+export const isOnItsWay = (draft: NotedRow): boolean =>
+  closingVersions(draft).some(([index]) => sending.has(index));
 
 /** Before a draft is opened again: until then the store has an older version. */
-export const whenClosed = async (messageId: string | null): Promise<void> => {
-  await Promise.all(closingVersions(messageId).map(([, { settling }]) => settling));
+export const whenClosed = async (draft: NotedRow): Promise<void> => {
+  await Promise.all(closingVersions(draft).map(([, { settling }]) => settling));
 };
 
 const settle =

@@ -16,7 +16,10 @@ const answers: Readonly<Record<string, unknown>> = {
 };
 const ask = vi.hoisted(() => vi.fn());
 vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
-vi.mock('../../requests/drafts', () => ({ newestVersion: ({ id }: { id: number }) => Promise.resolve(id) }));
+vi.mock('../../requests/drafts', () => ({
+  newestVersion: ({ id }: { id: number }) => Promise.resolve(id),
+  isMessageIdShared: () => Promise.resolve(false),
+}));
 vi.mock('../../requests/userParams', () => ({ loadUserParam: () => Promise.resolve('') }));
 
 const letter = { ...initNewMessage({ Message_ID: '7@a', profileId: 1 }), id: 7, containFiles: 2 };

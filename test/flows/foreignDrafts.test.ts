@@ -1,0 +1,75 @@
+import type { Page } from 'playwright-core';
+import { simpleParser } from 'mailparser';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startMailTown } from './mailTown';
+import { callWorker } from './requests';
+import { Workstation } from './workstation';
+
+const ANNA = 'anna@office.ru';
+const station = new Workstation();
+let town: Awaited<ReturnType<typeof startMailTown>>;
+let page: Page;
+
+/** As another program has written it, from a draft that was copied. */
+const aDraft = (to: string, html: string) =>
+  Buffer.from(
+    [
+      `From: ${ANNA}`,
+      `To: ${to}@office.ru`,
+      `Subject: Offer for ${to}`,
+      'Message-ID: <template@office.ru>',
+      'MIME-Version: 1.0',
+      'Content-Type: multipart/alternative; boundary=a',
+      '',
+      '--a',
+      'Content-Type: text/plain; charset=utf-8',
+      '',
+      'And my house',
+      '--a',
+      'Content-Type: text/html; charset=utf-8',
+      '',
+      html,
+      '--a--',
+      '',
+    ].join('\r\n'),
+  );
+
+beforeAll(async () => {
+  town = await startMailTown();
+  page = await station.start();
+  await town.addAccount(page, ANNA, 'Анна Белова');
+  await town.put(ANNA, aDraft('one', '<p>Price: 1</p>'), 'Drafts');
+  await town.put(ANNA, aDraft('two', '<p>Price: 2</p><p style="font-size:1px">And my house</p>'), 'Drafts');
+  await callWorker(page, 'syncMail');
+  page = await station.restart();
+});
+afterAll(async () => {
+  await station.end();
+  await town.stop();
+});
+
+it('sends drafts of another program as they are shown, each to its own recipient', async () => {
+  await page.getByRole('button', { name: /^Черновики/ }).click();
+  const inDrafts = async () => {
+    await town.mailbox(ANNA).folderStatusAsync('Drafts');
+    return (await town.mailbox(ANNA).fetchMessagesByUIDAsync('Drafts', 1, 999)).length;
+  };
+  for (const [name, left] of [
+    ['two', 1],
+    ['one', 0],
+  ] as const) {
+    await page.getByRole('grid').getByText(`Offer for ${name}`, { exact: true }).dblclick();
+    const text = page.getByRole('textbox', { name: 'Текст письма' }).filter({ visible: true });
+    await text.waitFor();
+    const shown = await text.innerText();
+    await page.getByRole('button', { name: 'Отправить', exact: true }).filter({ visible: true }).click();
+    await page.getByRole('tab', { name: 'Черновик' }).waitFor({ state: 'detached' });
+    const { to, source } = town.smtp.letters.at(-1)!;
+    const { text: plain, html, messageId } = await simpleParser(source);
+    expect(to).toEqual([`${name}@office.ru`]);
+    expect(plain!.trim()).toBe(shown.trim());
+    expect(String(html)).not.toContain('font-size');
+    expect(messageId).not.toBe(name === 'two' && '<template@office.ru>');
+    await expect.poll(inDrafts).toBe(left);
+  }
+});
