@@ -1,3 +1,4 @@
+import type { FileFacts } from './fileInfo';
 import type { MailAccountRecord } from './mailAccount';
 import type { FolderKinds, MailFolder } from './mailFolder';
 import type { MailMessage } from './mailMessage';
@@ -41,6 +42,8 @@ export interface MessageAttachmentInput {
   readonly name: string;
   readonly content?: string;
   readonly path?: string;
+  /** What was at `path` when it was attached: nothing else goes out in its place. */
+  readonly attached?: FileFacts;
   /** Of a picture that the letter's text shows as "cid:" and this id. */
   readonly contentId?: string;
 }

@@ -26,6 +26,7 @@ import { messagesActions } from '../../store/mail/messagesSlice';
 import { findEditor, focusEditor, handOverText, onEditorsChange } from '../../store/richText/openEditors';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
+import { focusShown } from '../common/focusShown';
 import { DialogButtonRow } from '../common/DialogButtonRow';
 import { Stacked } from '../common/layout';
 import { LoadingOverlay } from '../common/LoadingOverlay';
@@ -37,7 +38,7 @@ import { useCloseTab } from '../shell/useCloseTab';
 import { AttachedFilesList } from './AttachedFilesList';
 import { ComposerToolbar } from './ComposerToolbar';
 import { QuotedLetter } from './QuotedLetter';
-import { RecipientsHeader } from './RecipientsHeader';
+import { LABELS, RecipientsHeader } from './RecipientsHeader';
 import { SendQuestions } from './SendQuestions';
 import { SignatureBlock } from './SignatureBlock';
 
@@ -110,6 +111,7 @@ export function MessageComposer() {
     if (!isWhole) return;
     if (obstacle && 'notice' in obstacle) {
       dispatch(tellFailure(route, [{ title: obstacle.notice, timestamp: timestampOf() }]));
+      if (obstacle.isForNobody) focusShown(`[role=combobox][aria-label="${LABELS.To}"]`);
       return;
     }
     setQuestion(obstacle);

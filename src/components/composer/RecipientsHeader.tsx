@@ -9,7 +9,7 @@ import { ComposerLine } from './ComposerLine';
 import { RecipientField } from './RecipientField';
 import { useRecentContacts } from './useRecentContacts';
 
-const LABELS = { To: 'Кому', Cc: 'Копия', Bcc: 'Скрытая\u00a0копия' } as const;
+export const LABELS = { To: 'Кому', Cc: 'Копия', Bcc: 'Скрытая\u00a0копия' } as const;
 const LONGEST_SUBJECT = 300;
 const HIDDEN_AT_FIRST = ['Cc', 'Bcc'] as const;
 

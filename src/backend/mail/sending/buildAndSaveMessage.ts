@@ -71,7 +71,8 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
   const { buildedMessage, errorMsgs: unread } = await buildMessage(
     isAlone ? message : { ...message, Message_ID: '' },
     account,
-    attaches,
+    // A draft takes what there is: it can be put right before it goes out.
+    attaches?.map(({ attached: _, ...attachment }) => attachment),
   );
   const { header } = buildedMessage;
   const { previewId, suberrors } = await inTempSubfolder(async (folder) => {

@@ -12,6 +12,7 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import { asErrorMsg } from '../../failure';
+import { expectUnchanged } from '../../files';
 import { partsOfPictures } from './partsOfPictures';
 
 export interface BuildResult {
@@ -46,9 +47,18 @@ export async function buildMessage(
   return { buildedMessage, errorMsgs };
 }
 
-async function toPart({ name, content, path, contentId }: MessageAttachmentInput): Promise<NewAttachment> {
+const CHANGED = 'Файл изменился после прикрепления, прикрепите его снова';
+
+async function toPart({
+  name,
+  content,
+  path,
+  attached,
+  contentId,
+}: MessageAttachmentInput): Promise<NewAttachment> {
   const part = { filename: name, contentID: contentId || undefined };
   if (content || !path) return { ...part, content: Buffer.from(content ?? '', 'base64') };
+  if (attached) await expectUnchanged(attached, CHANGED);
   await expectReadable(path);
   return { ...part, file: path };
 }

@@ -260,6 +260,17 @@ it.each<[string, Hindrance, ErrorMsg]>([
     { params: { attaches: [{ name: 'a.pdf', path: '/none' }] } },
     { title: 'Не удалось получить вложение a.pdf' },
   ],
+  [
+    'another file in the place of the attached one',
+    {
+      params: {
+        attaches: [
+          { name: 'a.pdf', path: import.meta.filename, attached: { path: import.meta.filename, size: 1 } },
+        ],
+      },
+    },
+    { title: 'Не удалось получить вложение a.pdf', text: expect.stringMatching(/Файл изменился/) as string },
+  ],
 ])(
   'leaves the draft and says that nothing was sent: %s',
   async (what, { account, ...hindrance }, expected) => {

@@ -1,10 +1,12 @@
 import { useRef, useState } from 'react';
 import { someNames } from '../../../shared/someNames';
 import { startProcessingRun } from '../../../store/documents/run/startProcessingRun';
+import { EMPTY_ROWS } from '../../../store/documents/run/validateSignAndEncryptRun';
 import type { RunWarnings } from '../../../store/documents/run/warnings';
 import { useAppDispatch } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
+import { focusShown } from '../../common/focusShown';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { drawStamp } from '../../printing/drawStamp';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -62,6 +64,7 @@ export function SignAndEncryptRunBar() {
     await dispatch(
       startProcessingRun({
         ...{ route, drawStamp, signal: own.signal },
+        refuse: (problem) => focusShown(`[role=group][aria-label="${EMPTY_ROWS[problem]}"] input[type=text]`),
         ask: {
           hasReadDocuments: (changed) =>
             ask({

@@ -31,7 +31,7 @@ const Card = styled(Paper)(({ theme: { look, palette, typography, zIndex } }) =>
   '& > svg': { flex: 'none', color: palette.error.main },
   '& > .done': { color: look.status.done.text },
   '& .text': { flex: 1, minWidth: 0 },
-  '& .lines': { display: '-webkit-box', overflow: 'hidden', WebkitLineClamp: 3, WebkitBoxOrient: 'vertical' },
+  '& .lines': { display: '-webkit-box', overflow: 'hidden', WebkitLineClamp: 6, WebkitBoxOrient: 'vertical' },
   // A server may have something to say of each of a hundred recipients.
   '& .cause': { WebkitLineClamp: 9 },
   '& .more': { marginTop: 4, color: palette.text.secondary },

@@ -24,6 +24,8 @@ interface Attempt {
   readonly route: string;
   readonly ask: RunQuestions;
   readonly drawStamp: DrawStamp;
+  /** Hears what the user has to put right first. */
+  readonly refuse?: (problem: string) => void;
   /** Gives the attempt up. */
   readonly signal?: AbortSignal;
 }
@@ -33,7 +35,7 @@ interface Attempt {
  * stays. The run is made of what the tab shows when the user is asked, whatever happens while he answers.
  */
 export const startProcessingRun =
-  ({ route, ask, drawStamp, signal }: Attempt): AppThunk<Promise<void>> =>
+  ({ route, ask, drawStamp, refuse, signal }: Attempt): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const key = tabKey(route);
     const isIncomplete = areFilesToCome(route);
@@ -54,6 +56,7 @@ export const startProcessingRun =
       if (problem) {
         const notice = { title: problem, text: '', service: '', operation: 'Документы' };
         dispatch(tellFailure(route, [{ ...notice, timestamp: timestampOf() }]));
+        refuse?.(problem);
         return;
       }
       let { warnings } = settled;

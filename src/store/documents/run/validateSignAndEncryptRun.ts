@@ -24,6 +24,17 @@ const withProxy = (settings: TimestampSettings = {}): readonly Check[] => [
   [settings.useProxy && !settings.proxyPassword, 'Укажите пароль для подлючения к прокси серверу'],
 ];
 
+const NO_SIGNER = 'Выберите сертификат подписи';
+const NO_RECIPIENT = 'Для шифрования выберите хотя бы один сертификат получателя';
+const NO_FOLDER = 'Укажите папку для сохранения результата';
+
+/** What has to be filled in, by what the user reads then. */
+export const EMPTY_ROWS: Readonly<Record<string, string>> = {
+  [NO_SIGNER]: 'Подписать',
+  [NO_RECIPIENT]: 'Зашифровать',
+  [NO_FOLDER]: 'Сохранить в',
+};
+
 const PLAIN = 'CAdES-BES';
 
 /** Any other one would begin in the folder that the program was started in. */
@@ -63,7 +74,7 @@ function ofSignature(order: RunOrder, place: RunPlace): readonly Check[] {
     ? settingsCMS?.timestampOnData || settingsCMS?.timestampOnSign
     : ['CAdES-T', 'CAdES-XLT1', 'CAdES-A'].includes(signatureStandard);
   return [
-    [!signCertificate, 'Выберите сертификат подписи'],
+    [!signCertificate, NO_SIGNER],
     ...(isPlain ? withProxy(settingsCMS) : []),
     ...(hasStamp ? ofStampedSignature(order, place) : []),
   ];
@@ -76,7 +87,7 @@ function ofEncryption({ recipients = [], unreachable = [] }: RunOrder): readonly
       names,
       `Нет сертификата для шифрования: ${names}. Обновите контакты в адресной книге или уберите их из получателей`,
     ],
-    [recipients.length === 0, 'Для шифрования выберите хотя бы один сертификат получателя'],
+    [recipients.length === 0, NO_RECIPIENT],
     [
       recipients.some(({ publicKeyAlgorithm }) => !isNotRSA(publicKeyAlgorithm)),
       'Выберите сертификаты для шифрования только с алгоритмом открытого ключа ГОСТ Р 34.10-2012',
@@ -106,7 +117,7 @@ export function validateSignAndEncryptRun(order: RunOrder, place: RunPlace): str
         ((archiving && files.some(({ dirname }) => dirname !== files[0]?.dirname)) ||
           // The results would go with the files of another tab.
           (!settings.resultFilesCreateCopy && files.some(({ fromTmpDir }) => fromTmpDir))),
-      'Укажите папку для сохранения результата',
+      NO_FOLDER,
     ],
   ];
   return checks.find(([isWrong]) => isWrong)?.[1];

@@ -1,5 +1,6 @@
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { AppThunk } from '../../state';
+import { selectAccount } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
 import { habitsOf } from './openNewLetter';
 
@@ -10,10 +11,14 @@ import { habitsOf } from './openNewLetter';
 export const changeSender =
   (index: string, account: MailAccountRecord): AppThunk =>
   (dispatch, getState) => {
+    const { messageDrafts, choosedSign } = getState().messages;
+    const chosen = choosedSign[index];
+    const before = selectAccount(getState(), messageDrafts[index]?.message.profileId ?? 0);
     const habits = habitsOf(account);
     const encrypt = habits.encrypt || Boolean(getState().messages.messageDrafts[index]?.encrypt);
     dispatch(messagesActions.changeProfileId({ index, profileId: account.id ?? 0, ...habits, encrypt }));
-    // Without a default one it keeps what was chosen for it.
-    if (account.mailAccountSignParams?.some((signature) => signature.default))
+    const isOfLast = before?.mailAccountSignParams?.some(({ signTextHtml }) => signTextHtml === chosen?.html);
+    // What was written for this letter alone stays where there is nothing to take its place.
+    if (isOfLast || account.mailAccountSignParams?.length)
       dispatch(messagesActions.changeChoosedSign({ index }));
   };

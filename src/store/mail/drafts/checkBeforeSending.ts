@@ -22,7 +22,7 @@ export interface SendQuestion {
 /** The subjects of the questions that the user has said yes to. */
 export type Answers = Readonly<Partial<Record<QuestionKind, string>>>;
 
-export type Obstacle = { readonly notice: string } | SendQuestion;
+export type Obstacle = { readonly notice: string; readonly isForNobody?: boolean } | SendQuestion;
 
 const plural = (list: readonly unknown[], ending: string): string => (list.length > 1 ? ending : '');
 
@@ -103,7 +103,10 @@ export function checkBeforeSending(
   if (!selectAccount(state, message.profileId)) return { notice: 'Почтовый аккаунт отсутствует' };
   const recipients = recipientsOf(draft);
   if (recipients.length === 0)
-    return { notice: 'Укажите получателей письма в полях Кому, Копия или Скрытая копия' };
+    return {
+      notice: 'Укажите получателей письма в полях Кому, Копия или Скрытая копия',
+      isForNobody: true,
+    };
   const bad = badAddresses(recipients);
   if (bad) return { notice: bad };
 

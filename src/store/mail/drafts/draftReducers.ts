@@ -1,3 +1,4 @@
+import { factsDiffer } from '../../../shared/factsDiffer';
 import { reducerOf as by } from '../../reducerOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -60,11 +61,15 @@ function changedEmails(list: readonly string[], { action, email, entry }: Emails
   }
 }
 
-/** Of two files in different folders, or in two letters, name and size can be the same. */
+/**
+ * Of two files in different folders, or in two letters, name and size can be the same. Under one path there may be another file
+ * by now.
+ */
 const sameFile = (a: AttachedFile, b: AttachedFile): boolean =>
   a.name === b.name &&
   a.size === b.size &&
   a.path === b.path &&
+  !factsDiffer({ ...a, path: '' }, { ...b, path: '' }, ['mtime']) &&
   a.contentId === b.contentId &&
   (Boolean(a.path) || a.content === b.content);
 

@@ -248,10 +248,14 @@ it('waits for files on a slow drive, and says so when the letter was closed befo
   expect(await store.dispatch(sendLetter('slow', '/message/:slow'))).toBe(false);
 });
 
-it('goes on encrypting a letter when another account sends it', () => {
+it('goes on encrypting a letter when another account sends it, and signs it with its own name', () => {
   const store = aLetter('private');
+  const params = { id: '1', html: '<p>Директор</p>', beforeText: false };
+  store.dispatch(messagesActions.changeChoosedSign({ index: 'private', params }));
   store.dispatch(messagesActions.changeSendEncrypted({ index: 'private', value: true }));
-  store.dispatch(changeSender('private', { ...anAccount, id: 2 } as MailAccountRecord));
+  const secretary = { ...anAccount, id: 2, mailAccountSignParams: [{ signTextHtml: '<p>Секретарь</p>' }] };
+  store.dispatch(changeSender('private', secretary as unknown as MailAccountRecord));
+  expect(store.getState().messages.choosedSign.private).toBeUndefined();
   expect(store.getState().messages.messageDrafts.private).toMatchObject({
     encrypt: true,
     message: { profileId: 2 },

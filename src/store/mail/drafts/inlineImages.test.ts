@@ -10,7 +10,7 @@ it('sends each picture once, and those of two quoted letters under names of thei
   const aPicture = (contentId: string, content: string) => ({ name: 'a.png', content, contentId });
   stored.pictures = [aPicture('own', 'OWN'), aPicture('own', 'OWN')];
   const files = [
-    { name: 'счёт.pdf', path: '/счёт.pdf' },
+    { name: 'счёт.pdf', path: '/счёт.pdf', size: 5 },
     aPicture('own', 'OWN'),
     aPicture('logo?letter=1', 'FIRST'),
     aPicture('logo?letter=2', 'SECOND'),
@@ -19,7 +19,7 @@ it('sends each picture once, and those of two quoted letters under names of thei
   const quoted = '<img src="cid:logo?letter=1"><img src="cid:logo?letter=2">';
   const sent = await attachmentsFor(files, { content: '<img src="cid:own">', quoted });
   expect(sent).toEqual([
-    { name: 'счёт.pdf', path: '/счёт.pdf', content: undefined },
+    { name: 'счёт.pdf', path: '/счёт.pdf', attached: { path: '/счёт.pdf', size: 5 } },
     aPicture('own', 'OWN'),
     aPicture('1.logo', 'FIRST'),
     aPicture('2.logo', 'SECOND'),

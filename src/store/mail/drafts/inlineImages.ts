@@ -45,7 +45,12 @@ export async function attachmentsFor(
   return [
     ...files
       .filter(({ contentId }) => !contentId)
-      .map(({ name, content: bytes, path }) => ({ name, path, content: bytes ?? undefined })),
+      .map(({ name, content: bytes, path, size, mtime }) => ({
+        name,
+        path,
+        content: bytes ?? undefined,
+        attached: path ? { path, size, mtime } : undefined,
+      })),
     ...pictures.values(),
   ];
 }

@@ -92,7 +92,7 @@ const fingerprint = ({ draft: { message }, files, ownSign }: Written): string =>
     Subject,
     content?.replace(EMPTY_TEXT, ''),
     profileId,
-    files.map(({ name, size, path }) => [name, size, path]),
+    files.map(({ name, size, path, mtime }) => [name, size, path, mtime]),
     ownSign,
   ]);
 };
