@@ -1,4 +1,4 @@
-import { pagesOfLetters } from '../../src/backend/print/insertHeaderIntoPage';
+import { pagesOfLetters } from '../../src/backend/print/pagesOfLetters';
 import { showPreview } from '../../src/backend/print/showPreview';
 import { reporting } from '../../src/backend/report';
 import type { Handlers, PrintRequests } from '../../src/types/messages';

@@ -183,7 +183,9 @@ test('prints a page with its pictures and margins, but runs none of its scripts'
 test('prints several pages below each other, and none of them changes another', async () => {
   const hostile =
     '<style>p { display: none }</style><p>Скрыто</p><i style="position: fixed; top: 0">Сверху</i><!--';
-  const html = ['<p>Первое</p>', hostile, '<p>Третье</p><img src="cid:stamp@letter" loading="lazy">'];
+  // It is cut off where it leaves its own place.
+  const cover = '<style>:host { position: fixed !important; inset: 0 !important }</style>Обложка';
+  const html = ['<p>Первое</p>', hostile, cover, '<p>Третье</p><img src="cid:stamp@letter" loading="lazy">'];
   asked.length = 0;
   const file = join(desk.dataFolder, 'b.pdf');
   writeFileSync(file, await desk.shell.printToPdf({ html }));

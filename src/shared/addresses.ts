@@ -49,7 +49,9 @@ export function personIn(entry: string): {
   const plain = (text: string): string => withFewMarks(text).normalize('NFKC').toLowerCase();
   const words = plain(entry).split(/[\s<>"'(),;]+/);
   const isMasked = words.some((word) => word.includes('@') && word !== plain(email));
-  return { name, email, shown: isMasked && name !== email ? `${email} (${name})` : name };
+  const address = withOpenDomains(email);
+  if (name === email) return { name, email, shown: address };
+  return { name, email, shown: isMasked ? `${address} (${name})` : name };
 }
 
 /** "анна@почта.рф" as servers know it: they take a domain in Latin letters alone. Anything else stays as it is. */
@@ -59,6 +61,20 @@ export function withLatinDomain(address: string): string {
   const url = `http://${domain}`;
   return URL.canParse(url) ? address.slice(0, -domain.length) + new URL(url).hostname : address;
 }
+
+const ALPHABETS = [/\p{Script=Latin}/u, /\p{Script=Cyrillic}/u, /\p{Script=Greek}/u];
+
+const mixesAlphabets = (part: string): boolean =>
+  ALPHABETS.filter((alphabet) => alphabet.test(part)).length > 1;
+
+/**
+ * The addresses of a text as they are to be shown: a domain that passes for another one, as "officе.ru" with a Russian "е" does,
+ * stands there as servers know it.
+ */
+export const withOpenDomains = (text: string): string =>
+  text.replace(/@[^\s<>()"',;@]+/g, (domain) =>
+    domain.split('.').some(mixesAlphabets) ? withLatinDomain(domain) : domain,
+  );
 
 /** Whether a letter can be sent there. */
 export const isRecipient = (entry: string): boolean => checkEmail(withLatinDomain(getEmail(entry)));

@@ -44,6 +44,7 @@ it.each([
     ['Текст письма подписан в другой день: 5 марта 2026 г.'],
   ],
   [{ verifyStatus: false }, 'bad', ['Сертификат не указан']],
+  [{ verifyStatus: true }, 'warning', ['Сертификат не указан']],
   [
     { ...right, certificate: { status: false, reason: 'Сертификат отозван' } },
     'bad',
@@ -72,9 +73,9 @@ it.each([
     },
     'bad',
     [
-      expect.stringContaining('Олег'),
       'Нет доверия к сертификату подписи: Олег',
       'Не установлен корневой сертификат.',
+      expect.stringContaining('Олег'),
     ],
   ],
 ])('of %j says "%s" and why', (letter, status, reasons) => {
@@ -86,6 +87,8 @@ it.each([
   ['anna@b.ru', undefined],
   ['"Анна Белова" <anna@b.ru>', undefined],
   ['"Пётр Щукин" <anna@b.ru>', 'Белова Анна Олеговна'],
+  ['', 'Белова Анна Олеговна'],
+  ['"Анна Белова" <anna@b.ru>, "Олег" <oleg@b.ru>', 'Белова Анна Олеговна'],
 ])('names the signer beside the sender %s when it is not plain that they are one', (From, signer) => {
   const owner = {
     subjectName: 'E=anna@b.ru\r\nCN=Белова Анна Олеговна',

@@ -2,7 +2,7 @@ import { ONE_DAY } from '../constants/time';
 import type { Moment } from '../types/fileInfo';
 import type { LetterSigner, MailMessage } from '../types/mailMessage';
 import type { PkiItem } from '../types/pkiItem';
-import { getEmail, personIn, withLatinDomain } from './addresses';
+import { authorsOf, getEmail, personIn, withLatinDomain } from './addresses';
 import { certificateEmails } from './certificateEmails';
 import { longDate } from './dates';
 import { foldText } from './foldText';
@@ -43,6 +43,10 @@ export function doubtedSigner(certificate: LetterSigner | undefined): PkiItem | 
 export const signerInWords = ({ signer }: LetterVerdict): string | undefined =>
   signer && `Подписано: ${signer}`;
 
+/** Why nobody may rely on a letter, for whoever opens it. */
+export const badInWords = ({ text, reasons: [reason] }: LetterVerdict): string =>
+  reason ? `${text}. ${reason}` : text;
+
 /** What lists, details and reports say of a letter's signature: the same everywhere. */
 export function letterVerdict(letter: Signed, isProviderMissing = false): LetterVerdict {
   const { From, verifyStatus, certificate, isBeingChecked, checkFailure } = letter;
@@ -64,11 +68,12 @@ export function letterVerdict(letter: Signed, isProviderMissing = false): Letter
   const reasons = [
     // Without the certificate nobody can say that.
     ...(verifyStatus || !certificate ? [] : ['Письмо было изменено или подпись не соответствует письму']),
-    ...(isAlone ? [] : [`Подписано: ${names.join(', ')}`]),
     ...(certificate ? certificateTroubles(doubted ?? certificate, isAlone) : ['Сертификат не указан']),
+    ...(isAlone ? [] : [`Подписано: ${names.join(', ')}`]),
     ...(warning ? [warning] : []),
   ];
-  if (verifyStatus && doubted?.isUnproven)
+  // A right signature comes with its certificate: that could not be stored.
+  if (verifyStatus && (!certificate || doubted?.isUnproven))
     return { status: 'warning', text: 'Не удалось проверить подпись', reasons };
   if (!verifyStatus || !certificate || doubted)
     return { status: 'bad', text: 'Подпись недействительна', reasons };
@@ -89,10 +94,10 @@ export function otherAddress(
   certificate: MailMessage['certificate'],
 ): string | undefined {
   const owners = signersOf(certificate).map(certificateEmails);
-  const sender = comparable(getEmail(from ?? undefined));
+  const senders = authorsOf(from ?? '').map((author) => comparable(getEmail(author)));
   const mayBeSender = (emails: readonly string[]): boolean =>
-    emails.length === 0 || emails.some((email) => comparable(email) === sender);
-  return !sender || owners.length === 0 || owners.some(mayBeSender)
+    emails.length === 0 || emails.some((email) => senders.includes(comparable(email)));
+  return !senders[0] || owners.length === 0 || owners.some(mayBeSender)
     ? undefined
     : `Сертификат выдан на другой адрес: ${[...new Set(owners.flat())].join(', ')}`;
 }
@@ -116,9 +121,11 @@ const wordsOf = (text: string): readonly string[] => foldText(text).match(/[\p{L
 /** The address can be the signer's own beside a name that he has made up, and the name is what readers see. */
 function isOwnerNamed(from: string | null | undefined, certificate: PkiItem): boolean {
   if (certificateEmails(certificate).length === 0) return false;
-  const { name, email } = personIn(from ?? '');
+  const [author = '', ...others] = authorsOf(from ?? '');
+  const { name, email } = personIn(author);
+  if (!email.includes('@') || others.length > 0) return false;
   const owner = wordsOf(certificate.subjectName ?? '');
-  return name === email || wordsOf(name).every((word) => owner.includes(word));
+  return name.toLowerCase() === email.toLowerCase() || wordsOf(name).every((word) => owner.includes(word));
 }
 
 function certificateTroubles(

@@ -17,7 +17,7 @@ import {
 } from '.';
 import { initNewMessage } from './mailMessages';
 import { quoteLetter } from './quoteLetter';
-import { addressesIn, isRecipient } from './addresses';
+import { addressesIn, isRecipient, personIn, withOpenDomains } from './addresses';
 import { showDirectionMarks } from './showDirectionMarks';
 import { signingTimeInWords } from './signingTimeInWords';
 
@@ -109,6 +109,13 @@ describe('addresses', () => {
   it('takes the address, not a name in brackets', () => {
     expect(getEmail('<boss@x.ru> <ann@y.ru>')).toBe('ann@y.ru');
     expect(getEmail('ann@y.ru')).toBe('ann@y.ru');
+  });
+
+  it('shows an address whose domain passes for another one as servers know it', () => {
+    expect(personIn('director@officе.ru').shown).toBe('director@xn--offic-3we.ru');
+    expect(withOpenDomains('Анна <анна@почта.рф>, b@ОФИС.office.ru')).toBe(
+      'Анна <анна@почта.рф>, b@ОФИС.office.ru',
+    );
   });
 
   it.each([

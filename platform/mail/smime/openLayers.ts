@@ -94,22 +94,25 @@ async function openSigned({ body }: Entity, boundary: string, folder: string): P
   const parts = await signedParts(body, boundary);
   if (!parts) return { found: { isSigned: true, verifyResult: false } };
   const { signed: inside, signature } = parts;
-  const found = await tryTo(async () => {
+  const found = await tryTo(folder, async () => {
     const signedData = await load(await gather(piecesOf((await splitEntity(signature)).body), folder));
     // It would be checked in place of what the letter shows.
     if (signedData.isContentAvailable) throw new Error('The signature brings a content of its own');
     signedData.content = signedContent(await gather(crlfPieces(piecesOf(inside)), folder));
-    return check(signedData);
+    return check(signedData, folder);
   });
   return { found: found ?? { isSigned: true, verifyResult: false }, inside };
 }
 
 async function openEnclosed(data: LetterSource, folder: string): Promise<Layer | undefined> {
-  const signedData = await tryTo(() => load(data));
+  const signedData = await tryTo(folder, () => load(data));
   // A structure that only brings certificates is a file like any other.
   if (!signedData?.isContentAvailable || signedData.signers().length === 0) return undefined;
-  const found = (await tryTo(() => check(signedData))) ?? { isSigned: true, verifyResult: false };
-  const inside = await tryTo(async () => {
+  const found = (await tryTo(folder, () => check(signedData, folder))) ?? {
+    isSigned: true,
+    verifyResult: false,
+  };
+  const inside = await tryTo(folder, async () => {
     if ('content' in data) return wholeOf({ content: signedData.content!.data as Uint8Array });
     const file = join(folder, randomUUID());
     await settled((done) => signedData.writeContent(file, done));
@@ -120,7 +123,7 @@ async function openEnclosed(data: LetterSource, folder: string): Promise<Layer |
 
 async function openEnvelope(data: LetterSource, folder: string): Promise<Layer> {
   const cipher = new pki.Cipher();
-  const inside = await tryTo(async () => {
+  const inside = await tryTo(folder, async () => {
     if ('content' in data) {
       const content = await settled<Uint8Array>((done) => cipher.decryptBytesAsync(data.content, done));
       return wholeOf({ content });
@@ -145,7 +148,7 @@ async function load(data: LetterSource): Promise<cms.SignedData> {
 /** More than any letter has; each one is checked and kept with it. */
 const MAX_SIGNERS = 20;
 
-async function check(signedData: cms.SignedData): Promise<Partial<Protection>> {
+async function check(signedData: cms.SignedData, folder: string): Promise<Partial<Protection>> {
   const signers = membersOf(signedData.signers()).sort((a, b) => signedAt(a) - signedAt(b));
   if (signers.length > MAX_SIGNERS) throw new Error('Too many have signed');
   const [first] = signers;
@@ -155,7 +158,8 @@ async function check(signedData: cms.SignedData): Promise<Partial<Protection>> {
   const [signerCertificate, ...cosignerCertificates] = isComplete ? certificates.map(pemOf) : [];
   return {
     isSigned: true,
-    verifyResult: (await tryTo(() => settled<boolean>((done) => signedData.verifyAsync(done)))) ?? false,
+    verifyResult:
+      (await tryTo(folder, () => settled<boolean>((done) => signedData.verifyAsync(done)))) ?? false,
     signerCertificate,
     cosignerCertificates,
     signerIssuers: authoritiesIn(first!.certificateValues),
@@ -177,12 +181,16 @@ const authoritiesIn = (certificates: pki.CertificateCollection): string[] =>
     .slice(0, MAX_AUTHORITIES)
     .map(pemOf);
 
-/** Nothing when it fails: the letter then shows that by itself. */
-async function tryTo<T>(work: () => Promise<T>): Promise<T | undefined> {
-  try {
-    return await work();
-  } catch (error) {
-    if (isShortage(error)) throw error;
-    return undefined;
-  }
+/**
+ * Nothing when it fails twice: the letter then shows that by itself. Once it may be a thread that has ended, which says nothing
+ * about the letter, and neither does a file that has gone from the folder.
+ */
+async function tryTo<T>(folder: string, work: () => Promise<T>): Promise<T | undefined> {
+  for (let isAgain = false; ; isAgain = true)
+    try {
+      return await work();
+    } catch (error) {
+      if (isShortage(error) || String(error).includes(folder)) throw error;
+      if (isAgain) return undefined;
+    }
 }

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
-import { configureProvider } from '../../crypto';
+import { cms, configureProvider } from '../../crypto';
 import {
   openssl,
   testFile,
@@ -106,8 +106,14 @@ it.each<[string, () => Buffer, object]>([
   expect(message).toMatchObject({ ...expected, header: { subject: 'x' }, PlainTextRendering: /^Договор/ });
 });
 
-it('does not call a letter changed that cannot be read for want of room', async () => {
+it('does not call a letter changed that cannot be read for want of room, a thread or a file', async () => {
   const signed = await signMessage(large, pem(world.ivan), folder);
+  const verify = vi.spyOn(cms.SignedData.prototype, 'verifyAsync');
+  const failing = (reason: string) => verify.mockImplementationOnce((done) => done(reason, false));
+  failing('The thread has stopped');
+  expect(await parseMessage(signed, folder)).toMatchObject({ verifyResult: true });
+  failing(`ENOENT: no such file or directory, open '${folder}/1'`);
+  await expect(parseMessage(signed, folder)).rejects.toThrow('ENOENT');
   vi.mocked(writeNewFile).mockRejectedValueOnce(new Error('ENOSPC: no space left on device, write'));
   await expect(parseMessage(signed, folder)).rejects.toThrow('ENOSPC');
   const head = 'Subject: x\r\nContent-Type: application/pdf\r\n\r\n';

@@ -6,10 +6,12 @@ export async function showEach(documents: readonly string[]): Promise<void> {
   const pictures: HTMLImageElement[] = [];
   for (const text of documents) {
     const root = document.adoptNode(new DOMParser().parseFromString(text, 'text/html').documentElement);
-    const host = document.createElement('div');
-    host.style.contain = 'paint';
+    // Styles inside may move their host, so its place is held by another element.
+    const place = document.createElement('div');
+    place.style.contain = 'paint';
+    const host = place.appendChild(document.createElement('div'));
     host.attachShadow({ mode: 'closed' }).append(root);
-    document.body.append(host);
+    document.body.append(place);
     for (const picture of root.querySelectorAll('img')) {
       picture.loading = 'eager';
       pictures.push(picture);

@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeAll, expect, it } from 'vitest';
+import { beforeAll, expect, it, vi } from 'vitest';
 import { pki } from '../../../../platform/crypto';
 import {
   openssl,
@@ -23,6 +23,7 @@ import { letterFunctions } from '../../backendDriver/functions/letters';
 import { trustOnly } from '../../crypto/signing.fixture';
 import { certStore, dataBase } from '../../singletons';
 import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixture';
+import { completeCutOff } from '../sync/completeCutOff';
 import { getAttachments } from './attachments';
 import { letterSource } from './letterSource';
 import { checkAttachmentFileAvailability, reloadAttachmentsFromMessage } from './reloadAttachments';
@@ -203,6 +204,27 @@ it('forgets nobody who has signed a letter with others', async () => {
   const missing = await receive(egor, 'one@x', signBoth(CONTENT, onlyOne));
   const [letter] = previewToMail([dataBase.getPreviewById(missing)!]);
   expect(letterVerdict(letter!)).toMatchObject({ status: 'bad', reasons: ['Сертификат не указан'] });
+});
+
+it('looks again for a signer who could not be found out when his letter came', async () => {
+  const inna = await anAccount('inna@x');
+  const get = vi.spyOn(certStore, 'getCertificate').mockImplementationOnce(() => {
+    throw new Error('database is locked');
+  });
+  const id = await receive(inna, 'busy@x', sign(CONTENT));
+  const verdict = () => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!);
+  expect(verdict()).toMatchObject({ status: 'warning', text: 'Не удалось проверить подпись' });
+  await completeCutOff(inna.accountId);
+  expect(verdict()).toMatchObject({ status: 'good' });
+
+  get.mockImplementation(() => {
+    throw new Error('unreadable');
+  });
+  const never = await receive(inna, 'never@x', sign(CONTENT));
+  await completeCutOff(inna.accountId);
+  get.mockRestore();
+  // Nothing is left to do.
+  expect(dataBase.getPreviewById(never)).toMatchObject({ containAttachments: 1 });
 });
 
 it('fetches again what the store has lost, but never another letter in its place', async () => {

@@ -18,6 +18,17 @@ import type { RulesMay } from './whatRulesMay';
  */
 export const leftUndone = new Map<number, RulesMay>();
 
+/** Letters that were left undone because their signer was not stored. One whom nobody can read must not keep his letter so. */
+const withoutSigner = new Set<number>();
+
+/** Whether a letter is to be taken up again by the next pass, for its signer's sake. */
+function isLeftForSigner({ previewId, letter, rulesMay }: StoredLetter, isStored: boolean): boolean {
+  if (isStored || !letter.signerCertificate || withoutSigner.delete(previewId)) return false;
+  withoutSigner.add(previewId);
+  leftUndone.set(previewId, rulesMay);
+  return true;
+}
+
 /**
  * Stores all that belongs to letters beside their rows, and notes them for the rules of their account, which the caller runs.
  * Gives the failures of each.
@@ -56,16 +67,20 @@ async function complete(
   for (const { letter } of letters)
     if (!signers.has(keyOf(letter))) signers.set(keyOf(letter), lookAtSigner(letter));
   const others: ErrorMsg[][] = [];
-  for (const { previewId, letter, confirmations } of letters) {
+  const whole: StoredLetter[] = [];
+  for (const one of letters) {
+    const { previewId, letter, confirmations } = one;
     const { signer, later } = await signers.get(keyOf(letter))!;
     const errorMsgs = keepSigner(previewId, signer);
+    const isLeft = isLeftForSigner(one, signer !== undefined && errorMsgs.length === 0);
+    if (!isLeft) whole.push(one);
     later?.then((known) => correctSigner(previewId, known)).catch(console.error);
-    for (const confirmation of confirmations ?? [])
+    for (const confirmation of (!isLeft && confirmations) || [])
       errorMsgs.push(...processReport(account.id, { ...confirmation, previewId }));
     others.push(errorMsgs);
   }
   const earlier = tryToTakeEarlierReports(letters);
-  dataBase.transaction(() => markAsComplete(account, letters));
+  dataBase.transaction(() => markAsComplete(account, whole));
   return letters.map((_, index) => [...ofAttachments[index]!, ...others[index]!, ...earlier[index]!]);
 }
 

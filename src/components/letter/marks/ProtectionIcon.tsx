@@ -28,11 +28,13 @@ const SIGNATURES = {
   working: { Icon: ShieldEllipsis, color: 'plain' },
 } as const;
 
-function envelopeOf({ decryptStatus, isBeingChecked }: MailMessage): Picture {
+function envelopeOf({ decryptStatus, reDecrypted, isBeingChecked }: MailMessage): Picture {
   if (decryptStatus) return { Icon: LockOpen, color: 'protected', name: 'Письмо расшифровано' };
-  return isBeingChecked
-    ? { Icon: Lock, color: 'plain', name: 'Письмо расшифровывается' }
-    : { Icon: Lock, color: 'broken', name: 'Не удалось расшифровать письмо' };
+  if (isBeingChecked) return { Icon: Lock, color: 'plain', name: 'Письмо расшифровывается' };
+  // Before somebody has opened it nobody knows.
+  return reDecrypted
+    ? { Icon: Lock, color: 'broken', name: 'Не удалось расшифровать письмо' }
+    : { Icon: Lock, color: 'plain', name: 'Письмо зашифровано' };
 }
 
 /** Of a letter that is both signed and encrypted the picture tells the encryption, and the name both. */

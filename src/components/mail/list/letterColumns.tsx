@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react';
-import { getEmail } from '../../../shared/addresses';
+import { getEmail, personWithAddress } from '../../../shared/addresses';
 import { letterDate } from '../../../shared/dates';
 import { foldText } from '../../../shared/foldText';
 import { letterVerdict, signerInWords } from '../../../shared/letterVerdict';
@@ -57,13 +57,15 @@ function PeopleCell({ letter, showsRecipients: isOfOwn, isSent, isTall }: People
   const known = useAppSelector(selectKnownPeople);
   const people = rowPeople(letter, showsRecipients, known);
   const avatar = <ListAvatar contact={people[0]!} />;
-  const verdict = letterVerdict(letter, useAppSelector(selectIsProviderMissing));
   const shown = people.map(personName).join(', ');
-  const isSignerTold = letter.isSigned && !showsRecipients && !isSamePerson(verdict.signer, shown);
-  const signer = isSignerTold && signerInWords(verdict);
-  const names = (
-    <span className="line people">{showDirectionMarks(signer ? `${shown} (${signer})` : shown)}</span>
-  );
+  // An address book may call him otherwise than the letter does, and it is this name that the reader believes.
+  const From = people.length > 1 ? letter.From : personWithAddress(shown, getEmail(letter.From ?? ''));
+  const verdict = letterVerdict({ ...letter, From }, useAppSelector(selectIsProviderMissing));
+  const { signer } = verdict;
+  const isSignerTold = letter.isSigned && !showsRecipients && !isSamePerson(signer, shown);
+  // He comes first: what does not fit is cut at the end.
+  const signed = isSignerTold && (signer && shown ? `${signer} (${shown})` : signerInWords(verdict));
+  const names = <span className="line people">{showDirectionMarks(signed || shown)}</span>;
   // Bold letters are not heard.
   const unread = !letter.isViewed && <span className="heard">Не прочитано</span>;
   if (!isTall)

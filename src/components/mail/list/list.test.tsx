@@ -5,14 +5,16 @@ import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { letterDate } from '../../../shared/dates';
 import { contactsSlice } from '../../../store/contacts/contactsSlice';
-import type { ContactEntry } from '../../../store/contacts/contactsState';
+import { type ContactEntry, initialContactsState } from '../../../store/contacts/contactsState';
 import { type AppStore, createAppStore } from '../../../store/createAppStore';
 import { mailAccountsActions, mailAccountsSlice } from '../../../store/mail/accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../../../store/mail/messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry } from '../../../store/mail/messagesState';
 import { userActions } from '../../../store/user/userSlice';
 import type { MailAccountRecord } from '../../../types/mailAccount';
+import type { MailMessage } from '../../../types/mailMessage';
 import { AppTheme } from '../../theme/AppTheme';
+import { letterColumns } from './letterColumns';
 import { MessageList } from './MessageList';
 import { personName, rowPeople } from './rowPeople';
 
@@ -43,6 +45,29 @@ it('names people as the letter does, and first of all those in the address books
   expect(to('Анна <anna@b.ru>, Вера <vera@b.ru>')).toEqual(['Анна', 'Вера']);
   expect(to('anna@b.ru, vera@b.ru')).toEqual(['anna@b.ru', 'vera@b.ru']);
   expect([to(''), to()]).toEqual([['Получатель не указан'], ['Получатель не указан']]);
+});
+
+it('names whoever has signed a letter, when an address book gives his address to somebody else', () => {
+  const contact = { name: 'Борис', surname: 'Громов', email: 'eve@c.ru' } as ContactEntry;
+  const contacts = {
+    ...initialContactsState,
+    contacts: { ...initialContactsState.contacts, 1: { contact } },
+  };
+  const certificate = {
+    status: true,
+    subjectFriendlyName: 'Ева Орлова',
+    subjectName: 'CN=Ева Орлова\r\nE=eve@c.ru',
+  };
+  const letter = { isSigned: true, verifyStatus: true, certificate, preview: '' } as MailMessage;
+  const [people] = letterColumns({ showsRecipients: false, isSent: false });
+  const shown = (From: string) =>
+    render(
+      <Provider store={createAppStore([contactsSlice], { contacts })}>
+        {people!.cell({ ...letter, From })}
+      </Provider>,
+    ).container.querySelector('.people')!.textContent;
+  expect(shown('"Ева Орлова" <eve@c.ru>')).toBe('Ева Орлова (Борис Громов)');
+  expect(shown('')).toBe('Подписано: Ева Орлова');
 });
 
 it('says no more of a date than is needed', () => {

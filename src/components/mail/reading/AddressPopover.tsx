@@ -4,7 +4,7 @@ import { styled } from '@mui/material/styles';
 import Tooltip from '@mui/material/Tooltip';
 import { Copy, Search, SquarePen, UserPlus, UserRound } from 'lucide-react';
 import { type ReactElement, type SyntheticEvent, useRef } from 'react';
-import { personWithAddress } from '../../../shared/addresses';
+import { personWithAddress, withOpenDomains } from '../../../shared/addresses';
 import { openContact, openNewContactTab } from '../../../store/contacts/contactTabs';
 import { beginLetter } from '../../../store/mail/drafts/beginLetter';
 import { nameOf, selectContactsByAddress } from '../../../store/mail/drafts/recipients';
@@ -90,7 +90,7 @@ function AddressCard({ name, email, close }: AddressCardProps) {
         <div className="facts">
           <div className="name">{shown}</div>
           {known?.organization && <div className="more">{known.organization}</div>}
-          <div className="more">{email}</div>
+          <div className="more">{withOpenDomains(email)}</div>
           {known?.certificates && known.certificates.length > 0 && (
             <div className="certificates">
               {known.certificates.slice(0, MOST_CERTIFICATES).map((certificate, place) => (

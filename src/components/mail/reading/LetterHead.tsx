@@ -4,7 +4,8 @@ import { type ReactNode, useState } from 'react';
 import { FolderFlag } from '../../../constants/mailFlags';
 import { authorsOf, getEmail } from '../../../shared/addresses';
 import { letterTime } from '../../../shared/dates';
-import { letterVerdict, signerInWords } from '../../../shared/letterVerdict';
+import { badInWords, letterVerdict, signerInWords } from '../../../shared/letterVerdict';
+import { senderName } from '../../../shared/senderName';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
@@ -18,7 +19,7 @@ import { MessageSecurityBadge } from '../../letter/marks/MessageSecurityBadge';
 import { ReportStatusPopover } from '../../letter/marks/ReportStatusPopover';
 import { PersonAvatar } from '../list/PersonAvatar';
 import { AddressPopover } from './AddressPopover';
-import { allRecipients, recipientsInFull, recipientsInShort, senderName } from './people';
+import { allRecipients, recipientsInFull, recipientsInShort } from './people';
 
 const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
@@ -76,9 +77,9 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   const email = getEmail(author);
   const verdict = letterVerdict(letter, useAppSelector(selectIsProviderMissing));
   const signer = letter.isSigned && signerInWords(verdict);
-  // The sign of an encrypted letter tells how it was opened alone.
-  const isBadInside = letter.isDecrypted && letter.decryptStatus && verdict.status === 'bad';
-  const warning = letter.isSigned && (isBadInside ? verdict.text : verdict.warning);
+  // Nobody knows what was signed in a letter that does not open.
+  const isBad = verdict.status === 'bad' && (!letter.isDecrypted || letter.decryptStatus);
+  const warning = letter.isSigned && (isBad ? badInWords(verdict) : verdict.warning);
   return (
     <Head>
       <PersonAvatar name={name} email={email} size={40} />

@@ -5,6 +5,7 @@ import { subjectRows } from '../../../shared/certificateNames';
 import { longTime } from '../../../shared/dates';
 import { isPast } from '../../../shared/isPast';
 import { letterVerdict, signersOf } from '../../../shared/letterVerdict';
+import { senderName } from '../../../shared/senderName';
 import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
 import { closeSignDetails } from '../../../store/mail/letters/signDetails';
@@ -28,7 +29,6 @@ import { PanelSection } from '../../common/PanelSection';
 import { VerdictLines } from '../../letter/marks/VerdictLines';
 import { printReport } from '../../printing/printReport';
 import { useTabRoute } from '../../shell/tabPlace';
-import { senderName } from './people';
 
 const LABELS = 164;
 const NO_DATA = 'нет данных';

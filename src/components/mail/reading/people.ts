@@ -1,13 +1,5 @@
-import { authorsOf, getEmail, personIn } from '../../../shared/addresses';
-import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { getEmail, withOpenDomains } from '../../../shared/addresses';
 import type { MailMessage } from '../../../types/mailMessage';
-
-export const senderName = (from: string | null): string =>
-  showDirectionMarks(
-    authorsOf(from)
-      .map((author) => personIn(author).shown)
-      .join(', '),
-  );
 
 interface Recipients {
   readonly To: readonly string[];
@@ -26,14 +18,15 @@ export const allRecipients = (letter: MailMessage): readonly string[] =>
 /** Whether an address is one of the user's own; nobody is called "you" in letters that he has written himself. */
 type IsUser = (email: string) => boolean;
 
-const named = (email: string, isUser: IsUser): string => (isUser(email) ? `Вам(${email})` : email);
+const named = (email: string, isUser: IsUser): string =>
+  isUser(email) ? `Вам(${email})` : withOpenDomains(email);
 
 /** "Вам и ещё 2", or the first address where the user is not among them. */
 export function recipientsInShort(letter: MailMessage, isUser: IsUser): string {
   const all = allRecipients(letter).map(getEmail);
   const [first = '', ...others] = all;
   if (others.length === 0) return named(first, isUser);
-  return `${all.some(isUser) ? 'Вам' : first} и ещё ${others.length}`;
+  return `${all.some(isUser) ? 'Вам' : withOpenDomains(first)} и ещё ${others.length}`;
 }
 
 /** Each kind of recipients under its name. */

@@ -1,3 +1,5 @@
+import { senderName } from '../../../shared/senderName';
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import type { MailSyncResult, RecievedInfo } from '../../../types/mailResults';
 import { requestMain } from '../../requests/requestMain';
 
@@ -5,7 +7,7 @@ const MOST_LISTED = 3;
 const RECEIPT = 'Подтверждение прочтения';
 
 const listed = (letters: readonly RecievedInfo[]): string =>
-  letters.map(({ subject, from }) => `${subject} - ${from}`).join('\n');
+  letters.map(({ subject, from }) => `${showDirectionMarks(subject)} - ${senderName(from)}`).join('\n');
 
 /** A desktop without notices is no failure: the letters are in the list. */
 const show = (title: string, letters: readonly RecievedInfo[]): void => {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { PrintedMail } from '../../types/fileRequests';
-import { insertHeaderIntoPage, pagesOfLetters } from './insertHeaderIntoPage';
+import { pagesOfLetters } from './pagesOfLetters';
 
 const aLetter = (more: Partial<PrintedMail> = {}): PrintedMail => ({
   subject: 'Счёт',
@@ -12,25 +12,17 @@ const aLetter = (more: Partial<PrintedMail> = {}): PrintedMail => ({
 });
 const textOf = (html: string) => html.replace(/<[^>]*>/g, '|').replace(/\|+/g, '|');
 
-it('names subject, date, sender and recipients at the head of a letter', () => {
-  expect(textOf(insertHeaderIntoPage(aLetter()))).toBe(
+it('names subject, date, sender and recipients above a letter, which cannot reach them', () => {
+  const letter = aLetter();
+  const [head, page] = pagesOfLetters([letter]);
+  expect(textOf(head!)).toBe(
     '|Тема: Счёт|3 мая 2026 г., 9:05|От кого:| Иван Петров ivan@example.org|' +
-      'Кому:| Анна anna@example.org, b@example.org|Текст|',
+      'Кому:| Анна anna@example.org, b@example.org|',
   );
-  const hostile = insertHeaderIntoPage(aLetter({ subject: '<img src=x>', from: '"a" & b' }));
+  expect(page).toBe(letter.htmlContent);
+  const [hostile] = pagesOfLetters([aLetter({ subject: '<img src=x>', from: '"a" & b' })]);
   expect(hostile).toContain('Тема: &#60;img src=x&#62;');
   expect(hostile).toContain('&#34;a&#34; &#38; b');
-});
-
-it.each([
-  ['<html><BODY class="a">Текст', '<html><BODY class="a">'],
-  ['<p>Текст', '<p>'],
-  ['<p><blockquote><body>Текст', '<p>'],
-  ['Текст', ''],
-])('finds the beginning of %s', (htmlContent, before) => {
-  const page = insertHeaderIntoPage(aLetter({ htmlContent }));
-  expect(page.startsWith(`${before}<div`)).toBe(true);
-  expect(page.endsWith(`</div>${htmlContent.slice(before.length)}`)).toBe(true);
 });
 
 it('prints a conversation under one subject', () => {
