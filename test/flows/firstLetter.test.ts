@@ -107,7 +107,7 @@ it('leads from an empty window to an answer that only the other side can open', 
       expect(part).toMatch(/Signed[^]*Please sign/);
       expect(part, 'what the user has not seen').not.toContain('900 000');
     }
-    expect(html).toContain('src="https://office.ru/logo.png"');
+    expect(html, 'what its sender can change after the signature').not.toContain('logo.png');
     await waitFor(async () => (await lettersIn(ANNA, 'Drafts')).length === 0, 'the draft to go');
     await waitFor(async () => (await lettersIn(ANNA, 'Sent')).length === 1, 'the copy');
     await expect.poll(() => lettersIn(ANNA, 'INBOX')).toMatchObject([{ flags: MessageFlag.MessageFlagSeen }]);

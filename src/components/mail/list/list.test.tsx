@@ -62,7 +62,7 @@ it('names whoever has signed a letter, when an address book gives his address to
   const [people] = letterColumns({ showsRecipients: false, isSent: false });
   const shown = (From: string) =>
     render(
-      <Provider store={createAppStore([contactsSlice], { contacts })}>
+      <Provider store={createAppStore([messagesSlice, mailAccountsSlice, contactsSlice], { contacts })}>
         {people!.cell({ ...letter, From })}
       </Provider>,
     ).container.querySelector('.people')!.textContent;
