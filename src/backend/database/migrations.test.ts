@@ -38,6 +38,7 @@ const NEW_TABLES = [
   'LetterOfRule',
   'LetterToWrite',
   'TrustedServiceChain',
+  'MountPoint',
 ];
 
 const ROWS: Record<string, Record<string, unknown>[]> = {

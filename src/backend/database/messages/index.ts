@@ -28,10 +28,11 @@ export {
 } from './findMessages';
 export { forgetAttachmentsToSave, getAttachmentsToSave, noteAttachmentsToSave } from './attachmentsToSave';
 export { beginRuleLetter, forgetRuleLetter } from './ruleLetters';
-export { forgetLetterToWrite, getLettersToWrite, writeLater } from './lettersToWrite';
+export { forgetLetterToWrite, getLettersToMove, getLettersToWrite, writeLater } from './lettersToWrite';
 export { addLettersForRules, beginRules, endRules, getLettersForRules } from './lettersForRules';
 export { beginSending, endSending, markAsHandedOver, takeCutOff } from './handedOverDrafts';
 export { messageSave, saveMessages } from './messageSave';
+export { isMountPointAway } from './mountPoints';
 export { moveMessage, moveMessages } from './moveMessage';
 export {
   checkMessageByPopUID,

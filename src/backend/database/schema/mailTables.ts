@@ -235,7 +235,7 @@ export const MAIL_TABLES = {
     },
     indexes: { letterofrule_by_message: ['messageId', 'accountId'] },
   },
-  /** Letters about which a rule has still to write, since a server did not take that: see `messages/lettersToWrite.ts`. */
+  /** Letters that a rule has still to answer, to pass on or to move: see `messages/lettersToWrite.ts`. */
   LetterToWrite: {
     columns: {
       id: 'INTEGER NOT NULL PRIMARY KEY',
@@ -244,6 +244,7 @@ export const MAIL_TABLES = {
       idRule: 'TEXT NOT NULL',
       since: 'INTEGER NOT NULL',
       notBefore: 'INTEGER NOT NULL',
+      fromFolder: 'INTEGER',
     },
     indexes: { lettertowrite_by_preview: ['previewId'] },
   },
@@ -387,6 +388,8 @@ export const MAIL_TABLES = {
   },
   /** How the system numbers folders with files to mail: see `accounts/watchedFolders.ts`. */
   WatchedFolder: { columns: { path: 'TEXT NOT NULL PRIMARY KEY', number: 'TEXT NOT NULL' } },
+  /** Folders in whose place a drive stood when a rule last saved something there: see `messages/mountPoints.ts`. */
+  MountPoint: { columns: { path: 'TEXT NOT NULL PRIMARY KEY' } },
   /** Files that are being mailed: see `accounts/mailingsUnderWay.ts`. */
   MailingUnderWay: {
     columns: {

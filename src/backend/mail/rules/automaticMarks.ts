@@ -1,6 +1,7 @@
 import { fieldValue, splitEntity, structuredField } from '../../../../platform/mail/mime/fields';
 import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { letterSource } from '../letters/letterSource';
+import { expectServer } from './expectServer';
 
 /** What a letter says of who has sent it (RFC 3834), and when. */
 export interface AutomaticMarks {
@@ -14,7 +15,10 @@ export interface AutomaticMarks {
 
 export async function readMarks(previewId: number): Promise<AutomaticMarks> {
   const source = await letterSource(previewId);
-  if (!source) throw new Error('Письма нет ни на этом устройстве, ни на сервере');
+  if (!source) {
+    await expectServer(previewId);
+    throw new Error('Письма нет ни на этом устройстве, ни на сервере');
+  }
   const entity = await splitEntity(await wholeOf(source));
   const said = (name: string): string => structuredField(entity, name).value.toLowerCase();
   return {

@@ -5,37 +5,95 @@ import { asErrorMsg } from '../../failure';
 import { AutomaticSender } from '../sending/AutomaticSender';
 import { performActions, type MatchedByRule } from './performActions';
 import { checkMessageAgainstRule, readLetter } from './ruledLetter';
-import { isStillOn } from './rulesOf';
+import { doTheSame, presentRule, presentRules } from './rulesOf';
 import { RULE_FAILED } from './tellRuleErrors';
 
 /**
- * Runs the enabled rules on stored letters, in their order; each sees the letters as they were before the first. What a
- * rule does on servers it does for all letters together. Nobody answers reports. Gives the failures.
+ * Runs the enabled rules of an account on stored letters, in their order; each sees the letters as they were before the first.
+ * What a rule does on servers it does for all letters together. Nobody answers reports. Gives the failures.
+ *
+ * When the user changes a rule meanwhile, the letters that are left go through it as it is then. One that was `given`, to go
+ * through old letters, ends with that: nobody has asked for this of the new one.
  */
 export async function processMessagesWithRules(
   accountId: number,
   letters: readonly LetterForRules[],
-  rules: readonly MailProcessingRule[],
+  given?: readonly MailProcessingRule[],
 ): Promise<ErrorMsg[]> {
-  const enabled = rules.filter(({ enable }) => enable);
-  if (enabled.length === 0) return [];
-  const errorMsgs: ErrorMsg[] = [];
-  let waiting: MatchedByRule[] = [];
-  for (const { previewId, mayWrite, isBegun = false } of letters)
-    try {
-      const letter = await readLetter(previewId, enabled);
-      // The account is that of the rules: the letter may stand in another one by now.
-      const order = { accountId, mayWrite: mayWrite && !letter?.isReport, isRepeated: isBegun };
-      if (letter) waiting.push({ ...letter, ...order });
-    } catch (error) {
-      errorMsgs.push(asErrorMsg(error, 'processMessagesWithRules', RULE_FAILED));
+  const run = new RulesRun(accountId, letters, given !== undefined);
+  await run.run((given ?? presentRules(accountId)).filter(({ enable }) => enable));
+  return run.errorMsgs;
+}
+
+class RulesRun {
+  readonly errorMsgs: ErrorMsg[] = [];
+  private readonly sender = new AutomaticSender();
+
+  constructor(
+    private readonly accountId: number,
+    private readonly letters: readonly LetterForRules[],
+    private readonly areRulesGiven: boolean,
+  ) {}
+
+  async run(rules: readonly MailProcessingRule[]): Promise<void> {
+    if (rules.length === 0) return;
+    let waiting = await this.read(this.letters, rules);
+    for (const rule of rules) {
+      const finished = await this.runRule(rule, waiting);
+      waiting = waiting.filter(({ id }) => !finished.has(id));
     }
-  const sender = new AutomaticSender();
-  for (const rule of enabled) {
-    if (!isStillOn(rule, accountId)) continue;
-    const matched = new Set(waiting.filter((letter) => checkMessageAgainstRule(letter, rule)));
-    if (matched.size > 0) errorMsgs.push(...(await performActions([...matched], rule, sender)));
-    if (rule.action.finishProcessing) waiting = waiting.filter((letter) => !matched.has(letter));
   }
-  return errorMsgs;
+
+  /** Gives the letters that no other rule is to see. */
+  private async runRule(
+    rule: MailProcessingRule,
+    letters: readonly MatchedByRule[],
+  ): Promise<ReadonlySet<number>> {
+    const finished = new Set<number>();
+    let known = rule;
+    for (let left = letters; left.length > 0;) {
+      const now = presentRule(rule, this.accountId);
+      const isSame = now && doTheSame(now, known);
+      if (!now || (!isSame && this.areRulesGiven)) break;
+      // Its new conditions may ask for what was not read before.
+      if (!isSame) left = await this.readAgain(left, now);
+      known = now;
+      const matched = left.filter((letter) => checkMessageAgainstRule(letter, now));
+      if (matched.length === 0) break;
+      const done = await performActions(matched, now, this.sender);
+      this.errorMsgs.push(...done.errorMsgs);
+      left = done.left;
+      if (now.action.finishProcessing)
+        for (const letter of matched) if (!left.includes(letter)) finished.add(letter.id);
+    }
+    return finished;
+  }
+
+  private readAgain(
+    letters: readonly MatchedByRule[],
+    rule: MailProcessingRule,
+  ): Promise<readonly MatchedByRule[]> {
+    const ids = new Set(letters.map(({ id }) => id));
+    return this.read(
+      this.letters.filter(({ previewId }) => ids.has(previewId)),
+      [rule],
+    );
+  }
+
+  private async read(
+    letters: readonly LetterForRules[],
+    rules: readonly MailProcessingRule[],
+  ): Promise<readonly MatchedByRule[]> {
+    const { accountId } = this;
+    const read: MatchedByRule[] = [];
+    for (const { previewId, mayWrite, isBegun: isRepeated = false } of letters)
+      try {
+        const letter = await readLetter(previewId, rules);
+        // The account is that of the rules: the letter may stand in another one by now.
+        if (letter) read.push({ ...letter, accountId, mayWrite: mayWrite && !letter.isReport, isRepeated });
+      } catch (error) {
+        this.errorMsgs.push(asErrorMsg(error, 'processMessagesWithRules', RULE_FAILED));
+      }
+    return read;
+  }
 }

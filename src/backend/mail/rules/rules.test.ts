@@ -112,6 +112,28 @@ describe('letters that rules write', () => {
     expect(sent()).toHaveLength(1);
   });
 
+  it.each([
+    ['stored', 'vera@office.ru'],
+    ['new', 'vera@office.ru petr@office.ru'],
+  ])('go to the right people once the user has corrected their rule, of %s letters', async (kind, to) => {
+    const { accountId } = anna;
+    const conditions: RuleCondition[] = [{ type: 'subject', value: `wrong ${kind}`, contacts: [] }];
+    const forwardTo = (email: string) => ({ autoForward: true, autoForwardRecipients: [{ email }] });
+    const rule = aRule({ conditions, action: forwardTo('vera@office.ru') });
+    const set = (changes: object) => dataBase.setMailProcessingRules(accountId, [{ ...rule, ...changes }]);
+    set({ enable: kind === 'new' });
+    for (const number of [1, 2]) await write(['anna@office.ru'], `wrong ${kind} ${number}`);
+    // Now it asks for what was not read for its first conditions.
+    const corrected: RuleCondition[] = [{ type: 'size', matchSeverity: '<', value: '1', contacts: [] }];
+    service.deliver = async () => set({ conditions: corrected, action: forwardTo('petr@office.ru') });
+    await synchronize();
+    if (kind === 'stored') {
+      set({});
+      await mailRuleFunctions.applyRulesToIncoming({ accountId, rules: [rule] });
+    }
+    expect(service.smtp.letters.map((letter) => letter.to.join()).join(' ')).toBe(to);
+  });
+
   it('answer neither machines nor the user', async () => {
     setRules(anna, autoReply);
     const heads = {
@@ -139,7 +161,8 @@ describe('letters that rules write', () => {
     const { uidNext } = await session.folderStatusAsync('INBOX');
     await session.moveMessagesAsync('INBOX', uidNext - 1, 'Archive');
     await synchronizeAllMailAccounts(false);
-    expect((await inFolder(anna, 'Archive')).stored[0]).toMatchObject({ subject: 'Договор' });
+    const archived = (await inFolder(anna, 'Archive')).stored.map(({ subject }) => subject);
+    expect(archived).toContain('Договор');
     expect(sent()).toEqual(['anna@office.ru > karl@office.ru', 'boris@office.ru > karl@office.ru']);
   });
 
@@ -273,7 +296,7 @@ it('tells of many letters that fail in one way once, and goes on with the other 
   const texts = [
     /^Не удалось найти папку назначения/,
     /попробует ещё раз. Ошибка соединения\.\n.* Code error: 1$/,
-    /^Путь для сохранения не определен/,
+    /попробует ещё раз. Путь для сохранения не определен/,
   ].map((text) => ({ text: expect.stringMatching(text) as string }));
   expect(failuresIn('ruleErrors')).toMatchObject([texts.map((text) => ({ ...text, idRule: rule.id }))]);
   expect(failuresIn('routeErrors')).toMatchObject([{ route: '/mail', errors: texts }]);

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { MailAccountParams, MailAccountProfile } from '../../../types/mailAccount';
 import type { MailProcessingRule } from '../../../types/mailRules';
 import { dataBase } from '../../singletons';
@@ -12,6 +13,16 @@ export const presentRules = (accountId: number): readonly MailProcessingRule[] =
     .filter(({ id }) => id === accountId)
     .flatMap(rulesOf);
 
-/** The user may switch a rule off or delete it while it goes through thousands of letters. */
-export const isStillOn = ({ id }: MailProcessingRule, accountId: number): boolean =>
-  presentRules(accountId).some((rule) => rule.id === id && rule.enable);
+/** The user may switch a rule off, change or delete it while it goes through thousands of letters. Nothing when it is off. */
+export const presentRule = (
+  { id }: Pick<MailProcessingRule, 'id'>,
+  accountId: number,
+): MailProcessingRule | undefined => presentRules(accountId).find((rule) => rule.id === id && rule.enable);
+
+/** As it is stored: there nothing stands for what a rule does not say. */
+const workOf = ({ conditions, isAtLeastOne = false, action }: MailProcessingRule): unknown =>
+  JSON.parse(JSON.stringify({ conditions, isAtLeastOne, action }));
+
+/** Whether two versions of a rule do the same with the same letters. */
+export const doTheSame = (one: MailProcessingRule, other: MailProcessingRule): boolean =>
+  isDeepStrictEqual(workOf(one), workOf(other));

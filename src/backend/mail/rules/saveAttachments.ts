@@ -4,6 +4,7 @@ import { messageOf } from '../../failure';
 import { beforeAllExtensions, cleanFileName, isDirectory, joinInside, writeNewFile } from '../../files';
 import { dataBase } from '../../singletons';
 import { getAttachments } from '../letters/attachments';
+import { expectServer } from './expectServer';
 import type { RuledLetter } from './ruledLetter';
 
 type LetterWithFiles = Pick<RuledLetter, 'id' | 'containAttachments'>;
@@ -16,8 +17,10 @@ export async function expectAttachments({
   const count = containAttachments ?? 0;
   if (count === 0 && dataBase.getAttachesInfo(id).length === 0) return [];
   const attachments = await getAttachments(id);
-  if (attachments.length < count || attachments.some(({ content, size }) => !content && size))
+  if (attachments.length < count || attachments.some(({ content, size }) => !content && size)) {
+    await expectServer(id);
     throw new Error('Не удалось получить вложения письма');
+  }
   return attachments;
 }
 
@@ -30,8 +33,7 @@ export async function saveAttachments(
   folder: string,
   isRepeated: boolean,
 ): Promise<void> {
-  if (!folder || !(await isDirectory(folder).catch(() => false)))
-    throw new Error('Путь для сохранения не определен или не существует.');
+  await expectFolder(folder);
   const failures = new Set<string>();
   for (const { filename, content } of await expectAttachments(letter)) {
     const path = joinInside(folder, cleanFileName(filename?.trim() || 'Вложение'));
@@ -43,6 +45,13 @@ export async function saveAttachments(
     );
   }
   if (failures.size > 0) throw new Error([...failures].join('\n'));
+}
+
+/** Fails when a folder is not there, or only what its drive has left in its place. */
+export async function expectFolder(folder: string): Promise<void> {
+  if (!folder || !(await isDirectory(folder).catch(() => false)))
+    throw new Error('Путь для сохранения не определен или не существует.');
+  if (await dataBase.isMountPointAway(folder)) throw new Error(`Диск с папкой ${folder} не подключён`);
 }
 
 /** Whether a file of this name, or of that with a number, holds the same. */

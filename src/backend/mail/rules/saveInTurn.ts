@@ -1,3 +1,4 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { AttachmentsToSave } from '../../database/messages/attachmentsToSave';
 import { reportAll } from '../../report';
 import { atMostFor, inTurn } from '../../sideBySide';
@@ -5,8 +6,10 @@ import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { dataBase } from '../../singletons';
 import { reasonsOf } from '../sending/AutomaticSender';
 import type { RuledLetter } from './ruledLetter';
-import { saveAttachments } from './saveAttachments';
+import { rulesOf } from './rulesOf';
+import { expectFolder, saveAttachments } from './saveAttachments';
 import { tellRuleErrors } from './tellRuleErrors';
+import { sayingThatItIsTriedAgain, TRIED_AGAIN_AFTER_MS } from './triedAgain';
 
 interface Saving extends AttachmentsToSave {
   /** A process that has ended meanwhile may have begun with it. */
@@ -19,26 +22,51 @@ const PATIENCE_MS = 1000;
 const silent = new Set<string>();
 /** What this process has begun with, by its id. */
 const begun = new Set<number>();
-/** What has been told of savings that nobody waits for any more. */
+/** What has been told of savings that nobody waits for any more, or that are put off. */
 const told = new Set<string>();
 
-/** Each folder by itself. */
+/**
+ * Folders that are away, by their path, and letters whose server is, by the id of their saving: until when they are left alone,
+ * by the time since the start.
+ */
+const away = new Map<string | number, number>();
+const isLeftAlone = (key: string | number): boolean => (away.get(key) ?? 0) > performance.now();
+const leaveAlone = (key: string | number) => void away.set(key, performance.now() + TRIED_AGAIN_AFTER_MS);
+
+/** Something is away without which nothing can be saved. */
+class PutOff extends Error {}
+
+/** Each folder by itself. What is put off stays noted. */
 const save = inTurn(
   ({ folder }: Saving) => folder,
   async ({ id, previewId, folder, isRepeated }) => {
+    // One of those before it has found that out.
+    if (isRepeated && isLeftAlone(folder)) return void begun.delete(id);
     const letter = dataBase.getPreviewById(previewId);
+    let isNoted = false;
     try {
       if (letter) await saveAttachments(letter, folder, isRepeated);
     } catch (error) {
       // The user may have deleted it meanwhile, or its account.
-      if (dataBase.getPreviewById(previewId)) throw error;
+      if (!dataBase.getPreviewById(previewId)) return;
+      const isFolderAway = folder !== '' && !(await isSuccess(expectFolder(folder)));
+      if (!isFolderAway && !(error instanceof MailError)) throw error;
+      isNoted = true;
+      leaveAlone(isFolderAway ? folder : id);
+      throw new PutOff(sayingThatItIsTriedAgain(reasonsOf(error)), { cause: error });
     } finally {
       silent.delete(folder);
       begun.delete(id);
-      dataBase.forgetAttachmentsToSave(id);
+      if (!isNoted) dataBase.forgetAttachmentsToSave(id);
     }
   },
 );
+
+const isSuccess = (work: Promise<unknown>): Promise<boolean> =>
+  work.then(
+    () => true,
+    () => false,
+  );
 
 /**
  * Saves the attachments of a letter to a folder. When that takes long, it goes on by itself, if need be with the next start of
@@ -54,18 +82,38 @@ export async function saveInTurn(
   const id = dataBase.noteAttachmentsToSave(order);
   begun.add(id);
   const saving = save({ ...order, id, isRepeated: letter.isRepeated }).then(() => true);
-  if (!silent.has(folder) && (await atMostFor(PATIENCE_MS, saving))) return;
+  try {
+    if (!silent.has(folder) && (await atMostFor(PATIENCE_MS, saving))) return;
+  } catch (error) {
+    // The caller tells of it now, and nobody each time that it is tried again.
+    if (error instanceof PutOff) told.add(reasonsOf(error));
+    throw error;
+  }
   silent.add(folder);
   void tellFailure(idRule, saving);
 }
 
-/** Goes on with what a process has left that was killed, or has not outlasted a silent drive. */
+/**
+ * Goes on with what a process has left that was killed, or has not outlasted a silent drive, and with what was put off. What no
+ * rule saves there any more is forgotten.
+ */
 export function resumeSaving(): void {
-  for (const order of dataBase.getAttachmentsToSave()) {
-    if (begun.has(order.id)) continue;
-    begun.add(order.id);
-    void tellFailure(order.idRule, save({ ...order, isRepeated: true }));
-  }
+  const waiting = dataBase
+    .getAttachmentsToSave()
+    .filter(({ id, folder }) => !begun.has(id) && !isLeftAlone(id) && !isLeftAlone(folder));
+  if (waiting.length === 0) return;
+  const wanted = new Set(
+    dataBase
+      .getMailAccounts()
+      .flatMap(rulesOf)
+      .filter(({ enable, action }) => enable && action.saveAttachments)
+      .map(({ id, action }) => `${id} ${action.saveAttachmentsPath ?? ''}`),
+  );
+  for (const order of waiting)
+    if (wanted.has(`${order.idRule} ${order.folder}`)) {
+      begun.add(order.id);
+      void tellFailure(order.idRule, save({ ...order, isRepeated: true }));
+    } else dataBase.forgetAttachmentsToSave(order.id);
 }
 
 /** For savings that nobody waits for; of many letters that fail in one way it tells once. */
@@ -81,5 +129,5 @@ async function tellFailure(idRule: string, saving: Promise<unknown>): Promise<vo
       sendMessageToRenderer('routeErrors', { route: '/mail', errors });
     }
   }
-  if (begun.size === 0) told.clear();
+  if (begun.size === 0 && dataBase.getAttachmentsToSave().length === 0) told.clear();
 }

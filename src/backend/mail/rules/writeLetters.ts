@@ -1,3 +1,4 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailProcessingRule } from '../../../types/mailRules';
 import { dataBase } from '../../singletons';
@@ -5,10 +6,9 @@ import { AutomaticSender, obstacleIn, reasonsOf, type AutomaticLetter } from '..
 import { readLetter, type RuledLetter } from './ruledLetter';
 import { sendOnce } from './sendOnce';
 import { tellRuleErrors } from './tellRuleErrors';
+import { sayingThatItIsTriedAgain, TRIED_AGAIN_AFTER_MS } from './triedAgain';
 import { answersTo, forwardOf } from './writtenLetters';
 
-/** Servers that know nothing of a sender take his letter a few minutes later. */
-const TRIED_AGAIN_AFTER_MS = 5 * 60_000;
 /** Nobody waits for an automatic answer by then. */
 const GIVEN_UP_AFTER_MS = 2 * 24 * 3_600_000;
 
@@ -20,7 +20,12 @@ interface Failure {
 
 const failureOf = (error: unknown): Failure => {
   const obstacle = Array.isArray(error) ? obstacleIn(error) : undefined;
-  return { cause: reasonsOf(error), isPassing: obstacle === 'later' || obstacle === 'unreachable' };
+  // The letter itself is on a server that is away.
+  const isAway = error instanceof MailError;
+  return {
+    cause: reasonsOf(error),
+    isPassing: isAway || obstacle === 'later' || obstacle === 'unreachable',
+  };
 };
 
 /** Answers a letter and passes it on, as a rule says. What has gone out does not go out again. */
@@ -55,9 +60,7 @@ export async function writeLetters(
     { previewId: letter.id, accountId: letter.accountId!, idRule: rule.id },
     TRIED_AGAIN_AFTER_MS,
   );
-  return failures.map(({ cause, isPassing }) =>
-    isPassing ? `Через несколько минут программа попробует ещё раз. ${cause}` : cause,
-  );
+  return failures.map(({ cause, isPassing }) => (isPassing ? sayingThatItIsTriedAgain(cause) : cause));
 }
 
 /** Writes what servers have not taken before. Gives what will not go out any more. */

@@ -8,6 +8,7 @@ import { reportAll } from '../../report';
 import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { presentRules, rulesOf } from '../rules/rulesOf';
+import { moveAgain } from '../rules/moveLater';
 import { processMessagesWithRules } from '../rules/processMessagesWithRules';
 import { resumeSaving } from '../rules/saveInTurn';
 import { writeAgain } from '../rules/writeLetters';
@@ -47,11 +48,12 @@ async function runAll(id: number): Promise<void> {
   await nextTurn();
   try {
     tell(await writeAgain(id, presentRules(id)));
+    tell(await moveAgain(id, presentRules(id)));
     // Also for letters that come meanwhile.
     for (let letters; (letters = dataBase.getLettersForRules(id).slice(0, AT_ONCE)).length > 0;) {
       const ids = letters.map(({ previewId }) => previewId);
       dataBase.beginRules(ids);
-      tell(await processMessagesWithRules(id, letters, presentRules(id)));
+      tell(await processMessagesWithRules(id, letters));
       dataBase.endRules(ids);
     }
   } finally {

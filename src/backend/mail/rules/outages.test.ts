@@ -1,0 +1,88 @@
+import { mkdirSync, mkdtempSync, readdirSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { MailError } from '../../../../platform/mail/connection/MailError';
+import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import type { CommonPushes } from '../../../types/messages';
+import { dataBase } from '../../singletons';
+import { inFolder } from '../sending/senders.fixture';
+import { useRules, withFiles } from './rules.fixture';
+
+const pushed = vi.hoisted(() => [] as [string, unknown][]);
+vi.mock('../../channel/workerMessages', () => ({
+  sendMessageToRenderer: (name: string, data: unknown) => void pushed.push([name, data]),
+}));
+const told = () =>
+  pushed.flatMap(([name, data]) =>
+    name === 'routeErrors' ? (data as CommonPushes['routeErrors']).errors.map(({ text }) => text) : [],
+  );
+
+const { people, setRules, write, synchronize } = useRules(pushed);
+let anna: (typeof people)['anna'];
+beforeAll(() => void ({ anna } = people));
+
+/** Some minutes later; savings go by the time since the start, and what is noted in the store by the clock. */
+let ahead = 0;
+const sinceStart = performance.now.bind(performance);
+beforeEach(() => void vi.spyOn(performance, 'now').mockImplementation(() => sinceStart() + ahead));
+const later = () => {
+  ahead += 6 * 60_000;
+  dataBase.run('UPDATE LetterToWrite SET notBefore = 0');
+};
+
+const subjectsIn = async (folder: string) =>
+  (await inFolder(anna, folder)).stored.map(({ subject }) => subject).sort();
+
+it('moves later on what a server did not move, unless the user has done so himself', async () => {
+  const { Archive, Trash } = anna.folders;
+  setRules(anna, { moveTo: true, moveToFolderId: Archive });
+  const away = vi
+    .spyOn(IMAPSession.prototype, 'moveManyAsync')
+    .mockRejectedValue(new MailError('connection', 'Нет соединения'));
+  for (const subject of ['Left', 'Filed']) await write(['anna@office.ru'], subject);
+  await synchronize();
+  expect(await subjectsIn('Archive')).toEqual([]);
+  expect(told()).toEqual([expect.stringMatching(/попробует ещё раз.*Нет соединения/s)]);
+  away.mockRestore();
+  const filed = (await inFolder(anna, 'INBOX')).stored.find(({ subject }) => subject === 'Filed')!;
+  await dataBase.moveMessages([{ previewId: filed.id }], { folderId: Trash, makeLocal: true });
+  later();
+  await synchronize();
+  expect([await subjectsIn('Archive'), await subjectsIn('Trash')]).toEqual([['Left'], ['Filed']]);
+  expect(dataBase.rows('SELECT * FROM LetterToWrite')).toEqual([]);
+});
+
+it('saves attachments once their folder is back, and tells once that it is away', async () => {
+  const around = mkdtempSync(join(tmpdir(), 'outages-'));
+  const [missing, unmounted, former] = ['missing', 'unmounted', 'former'].map((name) => join(around, name));
+  for (const folder of [unmounted!, former!]) mkdirSync(folder);
+  dataBase.run('INSERT INTO MountPoint (path) VALUES (?)', unmounted!);
+  const saveTo = (folder: string) => ({ saveAttachments: true, saveAttachmentsPath: folder });
+  setRules(anna, saveTo(missing!), saveTo(unmounted!));
+  await write(['anna@office.ru'], 'Act', ...withFiles('a.txt'));
+  await synchronize();
+  later();
+  await synchronize();
+  expect(told()).toEqual([
+    expect.stringMatching(/попробует ещё раз. Путь для сохранения/),
+    expect.stringMatching(/попробует ещё раз. Диск с папкой .*unmounted не подключён/),
+  ]);
+  expect(readdirSync(unmounted!)).toEqual([]);
+
+  mkdirSync(missing!);
+  dataBase.run('DELETE FROM MountPoint');
+  dataBase.noteAttachmentsToSave({ previewId: 1, folder: former!, idRule: 'gone' });
+  later();
+  await synchronize();
+  await expect
+    .poll(() => [missing!, unmounted!].map((folder) => readdirSync(folder)))
+    .toEqual([['a.txt'], ['a.txt']]);
+  expect(readdirSync(former!)).toEqual([]);
+  expect(dataBase.getAttachmentsToSave()).toEqual([]);
+});
+
+it('knows a folder in whose place a drive stands', async () => {
+  expect(await dataBase.isMountPointAway('/proc')).toBe(false);
+  expect(dataBase.rows('SELECT path FROM MountPoint')).toEqual([{ path: '/proc' }]);
+});
