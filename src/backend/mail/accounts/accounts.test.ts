@@ -166,6 +166,9 @@ describe('the special folders of a stored account', () => {
 
   it('are asked of an IMAP server that can make them; a local one becomes the server’s', async () => {
     await setUp([aFolder('Sent')]);
+    const sent = dataBase.getFoldersForAccount(accountId).at(-1)!;
+    const own = { accountId, folderId: sent.id, messageId: '1', localMessage: 1 };
+    const letter = await dataBase.messageSave({ ...own, messageValue: { content: Buffer.from('x') } }, false);
     const port = await aModernServer();
     dataBase.run(
       `UPDATE MailAccount SET incomeProtocol = 'imap', imapPort = ? WHERE id = ?`,
@@ -180,6 +183,7 @@ describe('the special folders of a stored account', () => {
     ];
     const { errorMsgs } = await setUp(wanted, { capabilityCreateSpecialUse: true });
     expect(errorMsgs).toMatchObject([{ title: 'Не удалось создать специальную папку Спам' }]);
+    expect(dataBase.getUnfiledMessages(accountId)).toEqual([letter]);
     expect(stored().slice(1)).toEqual([
       ['Sent', 'Отправленные', 0],
       ['Trash', 'Корзина', 1],

@@ -4,6 +4,7 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { SpecialFolderInfo } from '../../../types/mailFolder';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
+import { fileSentLetters } from '../sending/fileSentLetters';
 import { shownFolderName } from '../shownFolderName';
 import { createSpecialFolders, type CreatedFolders } from './createSpecialFolders';
 import { inImapSession } from './inImapSession';
@@ -69,7 +70,11 @@ function afterCreation(accountId: number, folder: SpecialFolderInfo, path?: stri
   const { name, enabled } = folder;
   if (!path) return { ...folder, changed: false, required: enabled, location: 'local' };
   // It may have been a local one until now. New ones come with the next synchronisation.
-  if (enabled && path === name) dataBase.editMailFolderLocation(name, accountId, shownFolderName(name), 0);
+  const own = findRow(accountId, name);
+  if (enabled && path === name && own) {
+    dataBase.editMailFolderLocation(name, accountId, shownFolderName(name), 0);
+    if (own.local === 1) fileSentLetters(own);
+  }
   return { ...folder, changed: false, enabled: true };
 }
 

@@ -21,6 +21,8 @@ export async function sendFlags(
     const session = await sessions.of(server.accountId);
     const uids = new Map(places.map(({ id, UID }) => [id, UID]));
     const unsent = dataBase.getUnsentFlagsOf([...uids.keys()]);
+    // Where it shows in other folders, it is the same letter. What the user changes there meanwhile is still to be sent.
+    const copies = dataBase.getUnsentFlagsOf(dataBase.getCopies([...uids.keys()]).map(({ id }) => id));
     for (const [field, kind] of [
       ['added', 'StoreFlagsKindAdd'],
       ['removed', 'StoreFlagsKindRemove'],
@@ -33,9 +35,7 @@ export async function sendFlags(
             kind,
             bits,
           );
-    // Where it shows in other folders, it is the same letter.
-    const copies = dataBase.getCopies([...uids.keys()]).map(({ id }) => id);
-    dataBase.forgetUnsentFlags([...unsent, ...dataBase.getUnsentFlagsOf(copies)]);
+    dataBase.forgetUnsentFlags([...unsent, ...copies]);
   });
   const told = [...failures].filter(([, error]) => !mayPass(error));
   // What has failed on this device says nothing about the server.

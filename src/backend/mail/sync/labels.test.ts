@@ -151,6 +151,26 @@ it('has a letter once in lists over several folders, and shows the same in all o
   expect(places()).toEqual([trash]);
 });
 
+it('keeps a mark that is changed in another folder while the last one is being sent', async () => {
+  const { accountId, service, run, folder, rows } = await anAccount();
+  service.add(letter('twice'), 'INBOX', 'Договоры');
+  await run();
+  const mark = (name: string, isViewed: boolean) => {
+    const folderId = folder(name);
+    const previewId = rows('twice').find((row) => row.folderId === folderId)!.id;
+    return saveFlags([{ accountId, folderId, previewId, isViewed }]);
+  };
+  const changes: Promise<unknown>[] = [];
+  service.habits.refuse = (line) => {
+    if (line.includes('STORE') && changes.length === 0) changes.push(mark('Договоры', false));
+    return undefined;
+  };
+  await mark('Входящие', true);
+  await Promise.all(changes);
+  expect([...service.letters][0]!.flags).toEqual(new Set());
+  expect(dataBase.getUnsentFlags(accountId)).toEqual([]);
+});
+
 it('does what the user wants also when the connection that it has kept was dropped', async () => {
   const { accountId, service, run, folder, rows } = await anAccount();
   service.add(letter('read'), 'INBOX');

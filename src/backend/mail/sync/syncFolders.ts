@@ -5,6 +5,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MailFolder } from '../../../types/mailFolder';
 import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
+import { fileSentLetters } from '../sending/fileSentLetters';
 import { shownFolderName } from '../shownFolderName';
 
 export interface FolderSyncResult {
@@ -125,15 +126,6 @@ async function takeIn(own: MailFolder, { id: folderId }: MailFolder): Promise<vo
   fileSentLetters({ id: folderId, flags: own.flags }, letters);
   // It stays as long as anything is in it.
   await dataBase.removeMailFolder({ name: own.name ?? '' }, own.accountId, own.decodedName ?? '', true);
-}
-
-/** Letters that have gone out belong on the server; drafts do not, for some hold what is to be encrypted. */
-function fileSentLetters(
-  { id, flags }: Pick<MailFolder, 'id' | 'flags'>,
-  letters = dataBase.getKeptMessages(id),
-): void {
-  if ((flags ?? 0) & SPECIAL_FOLDERS.Sent)
-    dataBase.transaction(() => letters.forEach((previewId) => dataBase.markAsUnfiled(previewId)));
 }
 
 /** Notes in the account that its server has the folder for this purpose. */
