@@ -57,7 +57,14 @@ export {
   saveSourceMessage,
 } from './sources';
 export { forgetUnsentFlags, getUnsentFlags, getUnsentFlagsOf } from './unsentFlags';
-export { fileLater, getUnfiledMessages, isUnfiled, markAsFiled, markAsUnfiled } from './unfiledMessages';
+export {
+  fileLater,
+  getUnfiledMessages,
+  isSentLetterUnfiled,
+  isUnfiled,
+  markAsFiled,
+  markAsUnfiled,
+} from './unfiledMessages';
 export {
   findMovingMessages,
   getMessagePlaces,

@@ -1,3 +1,4 @@
+import { MessageFlag } from '../../../constants';
 import { hasRow, IS_DUE } from '../statements';
 import type { Store } from '../Store';
 
@@ -27,6 +28,19 @@ export const fileLater = (store: Store, previewId: number, delay?: Delay): void 
 
 export const isUnfiled = (store: Store, previewId: number): boolean =>
   hasRow(store, 'SELECT 1 FROM UnfiledPreview WHERE previewId = ?', previewId);
+
+/** Whether a letter that has gone out is still to be filed in the folder: what its service has filed there meanwhile is the same. */
+export const isSentLetterUnfiled = (
+  store: Store,
+  letter: { readonly folderId: number; readonly messageId: string; readonly date: string },
+): boolean =>
+  hasRow(
+    store,
+    `SELECT 1 FROM UnfiledPreview AS mark CROSS JOIN Preview AS letter ON letter.id = mark.previewId
+     WHERE letter.folderId = @folderId AND letter.messageId = @messageId AND coalesce(letter.allFlags, 0) & @draft = 0
+       AND substr(letter.date, 1, 19) = substr(@date, 1, 19)`,
+    { ...letter, draft: MessageFlag.MessageFlagDraft },
+  );
 
 /** Its server has the letter, or will never get it. */
 export const markAsFiled = (store: Store, previewId: number): void =>

@@ -64,6 +64,8 @@ it('waits a moment for the copy of a service that is slow to file it, and has on
   expect(await inFolder(anna, 'Sent')).toMatchObject(here);
   const { source } = service.smtp.letters.at(-1)!;
   await anna.session.appendMessageAsync('Sent', { content: source }, 1);
+  await synchronizeAllMailAccounts(true);
+  expect(await inFolder(anna, 'Sent')).toMatchObject({ ...here, onServer: [source] });
   // As after a clock that was a day ahead.
   dataBase.run('UPDATE UnfiledPreview SET notBefore = notBefore + 864e5');
   await synchronizeAllMailAccounts(true);

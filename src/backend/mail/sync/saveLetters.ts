@@ -167,7 +167,11 @@ async function readLetter(
   if (whole.end === 0) throw new Error('Сервер прислал пустое письмо');
   const letter = await parse(source, folder);
   if (!letter) return undefined;
-  if (await isOnItsWay(folderId, letter.header.messageID, whole)) return { result: NOT_STORED };
+  const { messageID: messageId, date } = letter.header;
+  if (await isOnItsWay(folderId, messageId, whole)) return { result: NOT_STORED };
+  // The letter that is stored here takes its place as soon as that is filed.
+  if (date && dataBase.isSentLetterUnfiled({ folderId, messageId, date: date.toISOString() }))
+    return { result: NOT_STORED };
   const report = await readReport(letter);
   const preview = letterRecord(source, letter, {
     ...place,
