@@ -2,15 +2,17 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import { FolderFlag } from '../../../constants';
 import type { DeleteMessagesRequest, MessageRef } from '../../../types/mailRequests';
 import type { MailOperationResult } from '../../../types/mailResults';
-import { asErrorMsg } from '../../failure';
+import { asErrorMsg, failure } from '../../failure';
 import { dataBase } from '../../singletons';
-import { onLetters } from '../server/onLetters';
+import { NUMBERED_ANEW, onLetters } from '../server/onLetters';
 import { PopDeletions } from '../server/PopDeletions';
 import { withSessions, type ServerSessions } from '../server/ServerSessions';
 import { lettersInPopInbox } from './lettersInPopInbox';
 
 const notDeleted = (error: unknown) =>
-  asErrorMsg(error, 'deleteMessageDraft', { title: 'Не удалось удалить черновик' });
+  error === NUMBERED_ANEW
+    ? failure({ title: `${NUMBERED_ANEW.message}. Удалите письмо ещё раз` })
+    : asErrorMsg(error, 'deleteMessageDraft', { title: 'Не удалось удалить черновик' });
 
 /** Deletes letters for ever: on their servers, then in the store. Gives the failures by letter. */
 const deleteLetters = (
@@ -88,7 +90,9 @@ export async function deleteMessageFromBasket({
       ...left,
       ...(await withSessions((sessions) => deleteLetters(sessions, leaving, withoutRestored))),
     ]);
-    const removed = withoutRestored(ids).filter((id) => !failures.has(id));
+    // What the store has forgotten goes from the list, too: it comes again as another letter.
+    const hasGone = (id: number) => !failures.has(id) || failures.get(id) === NUMBERED_ANEW;
+    const removed = withoutRestored(ids).filter(hasGone);
     return {
       status: true,
       suberrors: [...new Set(failures.values())].map(notDeleted),

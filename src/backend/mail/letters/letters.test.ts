@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { MessageRef } from '../../../types/mailRequests';
 import { dataBase } from '../../singletons';
-import { receive, useMailServer, whereIs, type StoredAccount } from '../mailServer.fixture';
+import { fetchNew, receive, useMailServer, whereIs, type StoredAccount } from '../mailServer.fixture';
 import { refuse } from '../interceptions.fixture';
 import { deleteMessageFromBasket } from './deleteMessage';
 import { movingMessagesToFolders } from './moveMessages';
@@ -139,6 +139,27 @@ describe.each([
     expect(ids.map((id) => dataBase.getPreviewById(id)?.id)).toEqual([undefined, refused, undefined, other]);
     expect(await anna.session.fetchMessagesByUIDAsync('INBOX', 1, 9)).toHaveLength(2);
     expect(await anna.session.fetchMessagesByUIDAsync('Trash', 1, 9)).toEqual([]);
+  });
+
+  it('says so when nothing was done, for the server had numbered its letters anew', async () => {
+    const anna = await anAccount('anew@x');
+    const ids = await receiveSome(anna, 3);
+    const { accountId, folders } = anna;
+    const forget = () =>
+      dataBase.run('UPDATE SyncMessage SET uidValidity = 1 WHERE folderId = ?', folders.INBOX);
+    const remove = (some: readonly number[]) =>
+      deleteMessageFromBasket({ accountId, folderId: folders.INBOX, messagesToRemove: refsTo(anna, some) });
+    forget();
+    expect(await remove(ids.slice(1))).toMatchObject({
+      suberrors: [{ title: 'Сервер пронумеровал письма заново. Удалите письмо ещё раз' }],
+      profileChanges: { folderChanges: [{ removed: ids.slice(1) }] },
+    });
+    const fetched = async () => (await fetchNew(anna)).map(({ previewId }) => previewId!);
+    const [first] = await fetched();
+    forget();
+    expect(await move(anna, [first!], 'Trash')).toMatchObject({ suberrors: [{}] });
+    expect(await remove(await fetched())).toMatchObject({ suberrors: [] });
+    expect(await fetched()).toEqual([]);
   });
 
   it('changes the flags that the window names and no others, wherever the letter is', async () => {

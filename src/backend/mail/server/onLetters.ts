@@ -36,7 +36,7 @@ export async function onLetters(
     for (let start = 0; start < group.length; start += atOnce) {
       const ids = group.slice(start, start + atOnce);
       for (const [id, error] of await runTogether(sessions, ids, action)) {
-        const isFinal = ids.length === 1 || isHopeless || isBroken(error);
+        const isFinal = ids.length === 1 || isHopeless || isBroken(error) || error === NUMBERED_ANEW;
         const reason = isFinal ? error : (await runTogether(sessions, [id], action)).get(id);
         if (reason) fail(id, reason);
       }
@@ -45,6 +45,12 @@ export async function onLetters(
   }
   return failures;
 }
+
+/**
+ * The store has just forgotten the letter, for its server has numbered its folder anew. It comes again as another one, to which nothing
+ * has been done.
+ */
+export const NUMBERED_ANEW = new MailError('renumbered', 'Сервер пронумеровал письма заново');
 
 /** Whether the next letter would fail for the same reason. */
 const isBroken = (error: unknown): error is MailError =>
@@ -57,6 +63,19 @@ function groupsOf(previewIds: readonly number[]): Iterable<readonly number[]> {
     const { folderId, localMessage, isUnsettled } = places.get(id) ?? {};
     return [folderId, localMessage, isUnsettled].join();
   }).values();
+}
+
+/** Remembers how the folder of these letters is numbered, and later tells which of them the store has forgotten with that. */
+function rememberNumbers(ids: readonly number[]): () => ReadonlySet<number> {
+  const before = dataBase.getMessagePlaces(ids);
+  const [place] = before.values();
+  const numbering = () => place?.folderId && dataBase.messageGetUidValidity(place.accountId, place.folderId);
+  const known = numbering();
+  return () => {
+    if (numbering() === known) return new Set();
+    const now = dataBase.getMessagePlaces(ids);
+    return new Set(ids.filter((id) => before.has(id) && !now.has(id)));
+  };
 }
 
 /** Gives the failures: a failure of some is one of each. */
@@ -75,6 +94,7 @@ async function runTogether(
   };
   await attempt(ids, () =>
     inTurn(ids, async () => {
+      const forgottenSince = rememberNumbers(ids);
       await settleTogether(sessions, ids, (error) => {
         throw error;
       });
@@ -85,7 +105,9 @@ async function runTogether(
           () => action(together, []),
         );
       const found = new Set(places.map(({ id }) => id));
-      const elsewhere = ids.filter((id) => !found.has(id));
+      const forgotten = forgottenSince();
+      for (const id of forgotten) failures.set(id, NUMBERED_ANEW);
+      const elsewhere = ids.filter((id) => !found.has(id) && !forgotten.has(id));
       if (elsewhere.length > 0) await attempt(elsewhere, () => action([], elsewhere));
     }),
   );
