@@ -47,7 +47,7 @@ export function connectionFailure(error: unknown, host: string): HttpError {
   const { code = '', message = String(error) } = error as Failure;
   if (code in CERTIFICATE_REASONS) return certificateFailure(error as Failure, host);
   const reason = /^(ERR_SSL_|EPROTO$)/.test(code)
-    ? `не удалось начать защищённое соединение, проверьте порт и шифрование (${message.trim()})`
+    ? 'не удалось начать защищённое соединение, проверьте порт и шифрование'
     : (REASONS[code] ?? message);
   const text = `Нет связи с ${host}: ${reason}`;
   return new HttpError('connection', text, { cause: error });

@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { TestAuthority, type Holder } from '../crypto/test/openssl';
+import { sendRequest } from '../crypto/trust/http';
 import { examineServer } from './connection';
 import { exchange, type HttpRequest } from './exchange';
-import { closeServers, serve, serveProxy, serveSecure } from './test/servers';
+import { closeServers, serve, serveBytes, serveProxy, serveSecure } from './test/servers';
 
 const NAMED = ['subjectAltName = DNS:localhost'];
 const pem = (holder: Holder): string => readFileSync(holder.certificateFile, 'latin1');
@@ -84,6 +85,32 @@ it('a proxy opens the way to a protected server and sees no request', async () =
   await expect(ask(known, { proxy: { address }, trustedRoots })).rejects.toThrow(
     'Прокси-сервер отвечает: 407',
   );
+});
+
+it.each([
+  [
+    'NTLM\r\nProxy-Authenticate: Negotiate',
+    'предлагает вход NTLM, Negotiate, а программа поддерживает только Basic',
+  ],
+  [
+    'Digest realm="basic, office", nonce="1"',
+    'предлагает вход Digest, а программа поддерживает только Basic',
+  ],
+  ['NTLM, Basic realm="office"', 'отвечает: 407 Login'],
+])('a proxy whose ways to log in are %s is told from a wrong password', async (offers, text) => {
+  const answer = `HTTP/1.1 407 Login\r\nProxy-Authenticate: ${offers}\r\nContent-Length: 0\r\n\r\n`;
+  const address = await serveBytes((socket) => socket.once('data', () => socket.end(answer)));
+  const proxy = { address, user: 'ivan', password: 'secret' };
+  for (const url of [urls.get(known)!, 'http://stamps.invalid/'])
+    await expect(sendRequest({ url, proxy, trustedRoots })).rejects.toThrow(`Прокси-сервер ${text}`);
+});
+
+it('a failure says whose it is: the proxy’s, or that of a server without TLS', async () => {
+  const through = (address: string) => ask(known, { proxy: { address }, trustedRoots });
+  await expect(through('localhost:1')).rejects.toThrow('Нет связи с прокси-сервером localhost:1: сервер не');
+  await expect(through('proxy office')).rejects.toThrow('Неверный адрес прокси-сервера');
+  const open = (await serve(() => {})).replace('http:', 'https:');
+  await expect(exchange({ url: open })).rejects.toThrow(/проверьте порт и шифрование$/);
 });
 
 it('a redirect never leads out of the protection, and a pin holds for its own server alone', async () => {

@@ -11,8 +11,9 @@ import {
   type TLSSocket,
 } from 'node:tls';
 import { endpointOf, webAddress } from './address';
-import { certificateFailure, HttpError } from './HttpError';
+import { certificateFailure, connectionFailure, HttpError } from './HttpError';
 import { Patience } from './Patience';
+import { proxyRefusal } from './proxyRefusal';
 
 export interface Login {
   readonly user: string;
@@ -93,8 +94,8 @@ export async function examineServer(
   const url = webAddress(address);
   if (url.protocol !== 'https:') throw new HttpError('certificate', `${url.host} не использует TLS`);
   const patience = new Patience(undefined, undefined);
-  patience.waitFor(url.host, connectMs);
   try {
+    patience.waitFor(wayTo(url, proxy), connectMs);
     const socket = await openWayTo(url, proxy, patience.signal);
     const secureContext = contextWith(trustedRoots);
     const tls = await protect(socket, url, { rejectUnauthorized: false, secureContext });
@@ -155,10 +156,27 @@ function protect(socket: Socket, url: URL, options: ConnectionOptions): Promise<
   });
 }
 
-async function openProxy({ address }: Proxy, signal: AbortSignal): Promise<Socket> {
-  const url = webAddress(/^https?:\/\//i.test(address.trim()) ? address : `http://${address.trim()}`);
-  const socket = await openSocket(url, signal);
-  return url.protocol === 'https:' ? protect(socket, url, {}) : socket;
+function proxyAddress({ address }: Proxy): URL {
+  const text = address.trim();
+  try {
+    return webAddress(/^https?:\/\//i.test(text) ? text : `http://${text}`);
+  } catch {
+    throw new HttpError('address', 'Неверный адрес прокси-сервера');
+  }
+}
+
+/** Whom a connection is waited for: with a proxy nobody can tell which of the two is silent. */
+export const wayTo = ({ host }: URL, proxy?: Proxy): string =>
+  proxy ? `${host} через прокси-сервер ${proxyAddress(proxy).host}` : host;
+
+async function openProxy(proxy: Proxy, signal: AbortSignal): Promise<Socket> {
+  const url = proxyAddress(proxy);
+  try {
+    const socket = await openSocket(url, signal);
+    return url.protocol === 'https:' ? await protect(socket, url, {}) : socket;
+  } catch (error) {
+    throw connectionFailure(error, `прокси-сервером ${url.host}`);
+  }
 }
 
 /** Straight to the server, or to it through the proxy, which then sees nothing but its address. */
@@ -175,10 +193,10 @@ async function openWayTo(
   return new Promise((resolve, reject) => {
     httpRequest({ method: 'CONNECT', path: target, headers, createConnection: () => gate })
       .once('error', reject)
-      .once('connect', ({ statusCode, statusMessage }) => {
+      .once('connect', ({ statusCode, statusMessage, headers: answered }) => {
         if (statusCode === 200) return resolve(gate);
         gate.destroy();
-        reject(new HttpError('status', `Прокси-сервер отвечает: ${statusCode} ${statusMessage}`));
+        reject(proxyRefusal(`${statusCode} ${statusMessage}`, answered['proxy-authenticate']));
       })
       .end();
   });

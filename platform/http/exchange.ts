@@ -3,7 +3,15 @@ import { unescape } from 'node:querystring';
 import type { Duplex } from 'node:stream';
 import { webAddress } from './address';
 import { bodyLength, readBody, saveBody, sendBody, type HttpBody } from './body';
-import { basic, CONNECT_MS, openConnection, proxyLogin, type HttpRoute, type Login } from './connection';
+import {
+  basic,
+  CONNECT_MS,
+  openConnection,
+  proxyLogin,
+  wayTo,
+  type HttpRoute,
+  type Login,
+} from './connection';
 import { HttpError } from './HttpError';
 import { Patience } from './Patience';
 import { asksForAnother, isRedirect, redirected, type Step } from './redirect';
@@ -80,19 +88,22 @@ export async function exchange(request: HttpRequest): Promise<HttpAnswer> {
 
 export const isSuccess = (statusCode: number): boolean => statusCode >= 200 && statusCode <= 299;
 
-/** The first header of this name (in small letters). */
-export const headerValue = ({ headers }: Pick<HttpAnswer, 'headers'>, name: string): string | undefined =>
+/** All headers of this name (in small letters). */
+export const headerValues = ({ headers }: Pick<HttpAnswer, 'headers'>, name: string): string[] =>
   headers
-    .find((line) => line.toLowerCase().startsWith(`${name}:`))
-    ?.slice(name.length + 1)
-    .trim();
+    .filter((line) => line.toLowerCase().startsWith(`${name}:`))
+    .map((line) => line.slice(name.length + 1).trim());
+
+/** The first of them. */
+export const headerValue = (answer: Pick<HttpAnswer, 'headers'>, name: string): string | undefined =>
+  headerValues(answer, name)[0];
 
 const loginIn = ({ username, password }: URL): Login | undefined =>
   username ? { user: unescape(username), password: unescape(password) } : undefined;
 
 async function exchangeOnce({ url, request }: Step, patience: Patience): Promise<HttpAnswer> {
   const { timeoutMs, connectMs = CONNECT_MS, silenceMs = timeoutMs ?? SILENCE_MS } = request;
-  patience.waitFor(url.host, connectMs);
+  patience.waitFor(wayTo(url, request.proxy), connectMs);
   const connection = await openConnection(url, request, patience.signal);
   try {
     patience.waitFor(url.host, silenceMs);

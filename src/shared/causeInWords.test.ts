@@ -28,6 +28,10 @@ it.each([
     'Ошибка синхронизации почтового аккаунта Пётр (email: petr@office.ru, id: 2) fetchMail: Нет связи с imap.office.ru: соединение прервано: Ошибка соединения. Code: 1',
     'Нет связи с imap.office.ru: соединение прервано',
   ],
+  [
+    'moveMessages: Ошибка перемещения сообщения с id=20: Нет связи с imap.office.ru: сервер не отвечает',
+    'Нет связи с imap.office.ru: сервер не отвечает',
+  ],
   ['sendMessageOperation: socket closed: Ошибка соединения. Code error: 1', 'Ошибка соединения'],
   [
     'Во время обработки API запроса произошла ошибка:\nsignAndEncrypt.upload\nСервис office.ru не принял ответ (500)',

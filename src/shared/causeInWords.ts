@@ -75,8 +75,9 @@ export function causeInWords({ title, text = '' }: ErrorMsg): string | undefined
   if (code) return BY_CODE[code];
   const steps = text.replace(OF_ORDER, '').replace(OF_ACCOUNT, '').replace(OF_SERVER, '').split(': ');
   const sentences = steps.flatMap((step, index) => (SENTENCE.test(step) ? [index] : []));
-  // Some records say once more what has failed before they say why.
-  const first = sentences.find((index) => !steps[index]!.startsWith('Не удалось ')) ?? sentences[0];
+  // Some records say once more in a line what has failed before they say why.
+  const first =
+    sentences.find((index) => !/^(Не удалось|Ошибка) .*$/.test(steps[index]!)) ?? sentences.at(-1);
   if (first === undefined) return title;
   let end = first + 1;
   while (end < steps.length && (GOES_ON.test(steps[end]!) || ASKS_FOR_MORE.test(steps[end - 1]!))) end++;

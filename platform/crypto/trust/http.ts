@@ -1,6 +1,7 @@
 import type { HttpRoute, Login } from '../../http/connection';
-import { exchange } from '../../http/exchange';
+import { exchange, headerValues } from '../../http/exchange';
 import { HttpError } from '../../http/HttpError';
+import { proxyRefusal } from '../../http/proxyRefusal';
 import type { CertificateData } from '../x509/certificate';
 import { toPem } from '../x509/pem';
 
@@ -44,7 +45,7 @@ const MAX_ANSWER_BYTES = 10 * 1024 * 1024;
 
 export const sendRequest: SendRequest = async (request) => {
   const { contentType, accept, timeoutMs = TIMEOUT_MS, maxBytes = MAX_ANSWER_BYTES } = request;
-  const { url, statusCode, statusText, body } = await exchange({
+  const answer = await exchange({
     ...request,
     timeoutMs,
     maxBytes,
@@ -57,7 +58,9 @@ export const sendRequest: SendRequest = async (request) => {
     followRedirects: true,
     repeatPost: true,
   });
+  const { url, statusCode, statusText, body } = answer;
   if (statusCode >= 200 && statusCode <= 299) return body;
-  const who = statusCode === 407 ? 'Прокси-сервер' : new URL(url).host;
-  throw new HttpError('status', `${who} отвечает: ${statusCode} ${statusText}`.trim());
+  const status = `${statusCode} ${statusText}`;
+  if (statusCode === 407) throw proxyRefusal(status, headerValues(answer, 'proxy-authenticate').join(', '));
+  throw new HttpError('status', `${new URL(url).host} отвечает: ${status}`.trim());
 };

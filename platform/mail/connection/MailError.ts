@@ -70,6 +70,8 @@ const CODES: Readonly<Record<string, string>> = {
   ETIMEOUT: 'ETIMEDOUT',
   NoConnection: 'ECONNRESET',
   EConnectionClosed: 'ECONNRESET',
+  ClosedAfterConnectText: 'ECONNRESET',
+  ClosedAfterConnectTLS: 'ECONNRESET',
   ECONNECTION: 'ECONNRESET',
 };
 

@@ -222,6 +222,12 @@ it.each<[string, Script, (session: IMAPSession) => Promise<unknown>, Record<stri
     log,
     { failure: 'busy' },
   ],
+  ...['GREETING', 'LOGIN'].map((command): [string, Script, typeof log, Record<string, unknown>] => [
+    `says so and hangs up, ${command}`,
+    { [command]: '* BYE Too many connections' },
+    log,
+    { failure: 'busy', message: /localhost: Too many connections/ },
+  ]),
   ['refuses for either reason', { LOGIN: 'NO invalid credentials or IMAP is disabled' }, log, { status: 5 }],
   ['has IMAP switched off', { LOGIN: 'NO IMAP access is disabled for this mailbox' }, log, { status: 6 }],
   [

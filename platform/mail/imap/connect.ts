@@ -58,6 +58,9 @@ export async function connectImap(server: MailServer, patience: MailPatience): P
     await client.connect();
   } catch (error) {
     client.close();
+    // With these words the server has hung up.
+    const { reason = '' } = error as ImapFailure;
+    if (isBusyText(reason)) throw new MailError('busy', `${hostname}: ${reason}`, { cause: error });
     throw imapFailure(broken ?? error, hostname);
   }
   // Paths are given as the server lists them: not all of them stand below the prefix of the user's own folders.
@@ -79,6 +82,7 @@ async function zodeTransport(server: MailServer, { connectMs }: MailPatience): P
 interface ImapFailure extends Partial<NodeJS.ErrnoException> {
   readonly responseStatus?: string;
   readonly responseText?: string;
+  readonly reason?: string;
   readonly serverResponseCode?: string;
   readonly response?: ImapAnswer;
   readonly authenticationFailed?: boolean;
