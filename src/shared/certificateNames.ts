@@ -3,6 +3,7 @@ import type { StampDataKey, StampRequisite } from '../types/pdfStamp';
 import type { PkiItem } from '../types/pkiItem';
 import { assertNever } from './assertNever';
 import { shortDate } from './dates';
+import { foldText } from './foldText';
 
 const ZODE_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2', '1.2.643.2.2.19'];
 
@@ -37,6 +38,29 @@ export const subjectRows = ({ subjectName = '' }: PkiItem): [label: string, valu
       const [key, value] = keyAndValue(line);
       return [Object.hasOwn(NameProperties, key) ? NameProperties[key]! : '', value];
     });
+
+/**
+ * Who may use a certificate that bears the name of a firm: surname, given names and position. Nothing where the name is that of
+ * the person already.
+ */
+export function personOf({ subjectName = '', subjectFriendlyName = '' }: PkiItem): string {
+  const parts = new Map(subjectName.split(/\r?\n/).map(keyAndValue));
+  const name = ['SN', 'G'].flatMap((key) => parts.get(key)?.trim() || []).join(' ');
+  const known = new Set(foldText(subjectFriendlyName).split(' '));
+  const isNamed = foldText(name)
+    .split(' ')
+    .every((word) => !word || known.has(word));
+  return isNamed ? '' : [name, parts.get('T')].filter(Boolean).join(', ');
+}
+
+/** Tells a certificate from others of the same owner, in a question. */
+export function certificateInWords(certificate: PkiItem): string {
+  const { subjectFriendlyName = '', category, notAfter } = certificate;
+  const person = personOf(certificate);
+  // A request is listed under a certificate of a minute.
+  const end = category !== 'Request' && shortDate(notAfter);
+  return `${subjectFriendlyName}${person && ` (${person})`}${end ? `, годен до ${end}` : ''}`;
+}
 
 const NOT_GIVEN = 'Не указано';
 

@@ -16,6 +16,7 @@ import {
   translateFolderNameToRu,
 } from '.';
 import { initNewMessage } from './mailMessages';
+import { certificateInWords } from './certificateNames';
 import { quoteLetter } from './quoteLetter';
 import { addressesIn, isRecipient, personIn, withOpenDomains } from './addresses';
 import { showDirectionMarks } from './showDirectionMarks';
@@ -24,6 +25,16 @@ import { signingTimeInWords } from './signingTimeInWords';
 const HOUR = 3_600_000;
 
 describe('texts for the user', () => {
+  it.each([
+    ['CN=ООО Ромашка\r\nSN=Щукин\r\nG=Пётр\r\nT=директор', 'ООО Ромашка (Щукин Пётр, директор)'],
+    ['CN=Щукин Пётр Ильич\r\nSN=Щукин\r\nG=Петр Ильич\r\nT=директор', 'Щукин Пётр Ильич'],
+    ['CN=ООО Ромашка\r\nO=ООО Ромашка', 'ООО Ромашка'],
+  ])('tells the certificates of one firm apart: %s', (subjectName, text) => {
+    const subjectFriendlyName = /CN=(.*)/.exec(subjectName)![1];
+    const certificate = { subjectName, subjectFriendlyName, notAfter: new Date(2027, 0, 3) };
+    expect(certificateInWords(certificate)).toBe(`${text}, годен до 03.01.2027`);
+  });
+
   it.each([
     [undefined, '0'],
     [1023, '1023 B'],

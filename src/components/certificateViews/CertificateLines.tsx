@@ -4,6 +4,7 @@ import { isPast } from '../../shared/isPast';
 import type { PkiItem } from '../../types/pkiItem';
 import { CutText } from '../common/CutText';
 import { CertificateCategoryIcon } from './CertificateCategoryIcon';
+import { OwnerName } from './OwnerName';
 import { verdictOf } from './verdictOf';
 
 const Lines = styled('span')(({ theme: { look, palette, typography } }) => ({
@@ -27,13 +28,15 @@ interface CertificateLinesProps {
 
 /** Who has the certificate, who has issued it and until when it is good; for one that is not valid, why. */
 export function CertificateLines({ certificate, isInCard = false }: CertificateLinesProps) {
-  const { category, status, subjectFriendlyName, issuerFriendlyName, notAfter } = certificate;
+  const { category, status, issuerFriendlyName, notAfter } = certificate;
   const verdict = !status && verdictOf(certificate);
   return (
     <Lines>
       <CertificateCategoryIcon category={category} status={status} />
       <span className="texts">
-        <CutText>{subjectFriendlyName}</CutText>
+        <CutText>
+          <OwnerName certificate={certificate} />
+        </CutText>
         <span className={isInCard ? 'below' : 'beside'}>
           <CutText>{issuerFriendlyName}</CutText>
           {notAfter && (

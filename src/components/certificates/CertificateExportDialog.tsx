@@ -1,7 +1,9 @@
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
+import FormHelperText from '@mui/material/FormHelperText';
 import Typography from '@mui/material/Typography';
 import { useId, useState } from 'react';
+import { certificateInWords } from '../../shared/certificateNames';
 import { exportCertificate } from '../../store/certificates/exportCertificate';
 import { useAppDispatch } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
@@ -15,8 +17,8 @@ import { useTabRoute } from '../shell/tabPlace';
 /** What is exported. */
 export interface KeyExport {
   readonly certificate: PkiItem;
-  /** The private key may leave its container. */
-  readonly canTakeKey: boolean;
+  /** The private key may leave its container; nothing when nobody can tell. */
+  readonly canTakeKey: boolean | undefined;
 }
 
 interface CertificateExportDialogProps {
@@ -84,19 +86,27 @@ function ExportForm({ certificate, canTakeKey, id, close }: ExportFormProps) {
 
   return (
     <Box component="form" {...form} sx={{ display: 'flex', flexDirection: 'column', gap: 2 }}>
+      <Typography component="p" variant="body2">
+        {certificateInWords(certificate)}
+      </Typography>
       <Typography component="p" variant="subtitle2">
         Формат файла:{' '}
         {exportPrivateKey
           ? 'Файл обмена личной информацией PKCS#12 (PFX).'
           : `X509 (.CER) в кодировке ${encodingType}.`}
       </Typography>
-      <ChoiceField
-        label="Экспорт закрытого ключа вместе с сертификатом:"
-        value={exportPrivateKey ? 'yes' : 'no'}
-        choices={KEY_CHOICES}
-        disabled={!canTakeKey}
-        onChange={(choice) => setExportPrivateKey(choice === 'yes')}
-      />
+      <div>
+        <ChoiceField
+          label="Экспорт закрытого ключа вместе с сертификатом:"
+          value={exportPrivateKey ? 'yes' : 'no'}
+          choices={KEY_CHOICES}
+          disabled={!canTakeKey}
+          onChange={(choice) => setExportPrivateKey(choice === 'yes')}
+        />
+        {certificate.key && canTakeKey === false && (
+          <FormHelperText>Ключ создан без права экспорта</FormHelperText>
+        )}
+      </div>
       {exportPrivateKey ? (
         <div>
           <PasswordField

@@ -41,7 +41,7 @@ export function CertificateToolbar() {
   const [removed, setRemoved] = useState<readonly PkiItem[]>();
 
   async function askHowToExport(certificate: PkiItem): Promise<void> {
-    const canTakeKey = Boolean(await dispatch(isKeyExportable(route, certificate)));
+    const canTakeKey = await dispatch(isKeyExportable(route, certificate));
     setExported({ certificate, canTakeKey });
   }
 

@@ -1,5 +1,6 @@
 import Typography from '@mui/material/Typography';
 import { useState } from 'react';
+import { certificateInWords } from '../../shared/certificateNames';
 import { getDeclination } from '../../shared/format';
 import { removeChosenCertificate } from '../../store/certificates/removeChosenCertificate';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -44,9 +45,8 @@ export function RemoveCertificateDialog({ certificates, close }: RemoveCertifica
   const isOne = others.length === 0;
   const { words, ...titles } = TEXTS[shown.type === 'CRL' ? 'list' : 'certificate'];
   const hasOwnKey = isOne && shown.category === 'MY' && Boolean(shown.key);
-  const names = all.map(
-    ({ subjectFriendlyName, issuerFriendlyName, issuerName }) =>
-      subjectFriendlyName || issuerFriendlyName || issuerName,
+  const names = all.map((item) =>
+    item.subjectFriendlyName ? certificateInWords(item) : item.issuerFriendlyName || item.issuerName,
   );
   const usage = isOne
     ? 'Сертификат будет удален из всех разделов, где используется.'
@@ -68,7 +68,7 @@ export function RemoveCertificateDialog({ certificates, close }: RemoveCertifica
           ? [`Вы действительно хотите удалить ${words[0]} ${names[0]}?`]
           : [
               `Вы действительно хотите удалить ${all.length} ${getDeclination(all.length, words)}?`,
-              names.join(', '),
+              names.join('; '),
             ]),
         ...(shown.category === 'MY' ? [usage] : []),
       ]}

@@ -2,6 +2,7 @@ import { shortTime } from '../../shared/dates';
 import { isPast } from '../../shared/isPast';
 import type { Moment } from '../../types/fileInfo';
 import type { PkiItem } from '../../types/pkiItem';
+import { OwnerName } from '../certificateViews/OwnerName';
 import { verdictOf } from '../certificateViews/verdictOf';
 import { StatusIcon } from '../common/Status';
 import type { Column } from '../common/table/column';
@@ -28,10 +29,12 @@ export const CERTIFICATE_COLUMNS: readonly Column<PkiItem>[] = [
     share: 0.35,
     minWidth: 180,
     cell: (certificate) => {
-      const { category, status, subjectFriendlyName } = certificate;
+      const { category, status } = certificate;
       const verdict = category === 'Request' ? 'Запрос создан' : verdictOf(certificate);
       return (
-        <RowName icon={<CertificateSign {...{ category, status, verdict }} />}>{subjectFriendlyName}</RowName>
+        <RowName icon={<CertificateSign {...{ category, status, verdict }} />}>
+          <OwnerName certificate={certificate} />
+        </RowName>
       );
     },
   },

@@ -5,6 +5,7 @@ import { asKnownNow } from '../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateCategoryIcon } from '../certificateViews/CertificateCategoryIcon';
+import { OwnerName } from '../certificateViews/OwnerName';
 import { CutText } from '../common/CutText';
 import { ItemLine } from './ItemLine';
 
@@ -16,14 +17,15 @@ interface CertificateLineProps {
 
 /** A chosen certificate: whose it is, who has issued it, until when it is good, and why it is not. */
 export function CertificateLine({ certificate, children }: CertificateLineProps) {
-  const { category, status, reason, subjectFriendlyName, issuerFriendlyName, notAfter } = useAppSelector(
-    (state) => asKnownNow(state, certificate),
-  );
+  const known = useAppSelector((state) => asKnownNow(state, certificate));
+  const { category, status, reason, issuerFriendlyName, notAfter } = known;
   return (
     <ItemLine>
       <CertificateCategoryIcon category={category} status={status} />
       <div className="texts">
-        <CutText>{subjectFriendlyName}</CutText>
+        <CutText>
+          <OwnerName certificate={known} />
+        </CutText>
         <div className="note">
           <CutText>{issuerFriendlyName}</CutText>
           {notAfter && (

@@ -15,8 +15,9 @@ export type ImportQuestion = {
       /** The other choice: the section on the screen, or the store that a web service offers; some are no stores. */
       readonly store: string;
       readonly isFromService?: boolean;
+      readonly certificate: PkiItem;
     }
-  | { readonly about: 'password'; readonly isWrong: boolean }
+  | { readonly about: 'password'; readonly path: string; readonly isWrong: boolean }
   /** Is to be trusted with all that it will issue; a web service may want that. */
   | { readonly about: 'root'; readonly certificate: PkiItem; readonly service?: string }
 );

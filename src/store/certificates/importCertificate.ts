@@ -69,10 +69,10 @@ export const importCertificate =
 
 /** Where a certificate that a web service has sent is to go; nothing when the user has changed his mind. */
 export const chooseStoreForService =
-  (bestStore: BestStore): AppThunk<Promise<string | undefined>> =>
+  (certificate: PkiItem, bestStore: BestStore): AppThunk<Promise<string | undefined>> =>
   async (dispatch, getState) => {
     const about = { about: 'store', bestStore, store: 'AddressBook', isFromService: true } as const;
-    const question = { route: selectErrorRoute(getState()), ...about };
+    const question = { route: selectErrorRoute(getState()), certificate, ...about };
     const answer = await dispatch(ask(question));
     dispatch(endQuestion(question));
     return answer?.store;
@@ -91,8 +91,8 @@ export const mayBecomeRoot =
 
 const questionOf = (result: Exclude<CertificateImportResult, ImportedFile>, store: string) =>
   result.bestStore
-    ? ({ about: 'store', bestStore: result.bestStore, store } as const)
-    : ({ about: 'password', isWrong: result.isPasswordWrong } as const);
+    ? ({ about: 'store', bestStore: result.bestStore, certificate: result.certificate, store } as const)
+    : ({ about: 'password', path: result.path, isWrong: result.isPasswordWrong } as const);
 
 export type ImportAnswer = Pick<CertificateImportParams, 'store' | 'getBestStore' | 'password'>;
 

@@ -1,4 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
+import { personOf } from '../../shared/certificateNames';
 import { textFinder } from '../../shared/foldText';
 import { sortList } from '../../shared/lists';
 import type { KeyContainer } from '../../types/certificates';
@@ -28,7 +29,7 @@ export const isInSection =
 /** Those whose owner or, of a revocation list, whose issuer is searched for. */
 function named(items: readonly PkiItem[], text: string | undefined): readonly PkiItem[] {
   const holds = textFinder(text ?? '');
-  return items.filter((item) => holds(item.subjectFriendlyName ?? item.issuerFriendlyName));
+  return items.filter((item) => holds(item.subjectFriendlyName ?? item.issuerFriendlyName, personOf(item)));
 }
 
 const sorted = <T>(data: readonly T[], sort: SortParams | undefined): readonly T[] =>
@@ -105,12 +106,12 @@ export const selectPickerCertificates = createSelector(
   (items, categories, typeOperation, text, sort): readonly PkiItem[] => {
     const holds = textFinder(text);
     const offered = items.filter(
-      ({ category, publicKeyAlgorithm, key, subjectFriendlyName }) =>
-        category &&
-        categories.includes(category) &&
-        PRESENT_KEYS.includes(publicKeyAlgorithm ?? '') &&
-        (key || !needsPrivateKey(typeOperation)) &&
-        holds(subjectFriendlyName),
+      (item) =>
+        item.category &&
+        categories.includes(item.category) &&
+        hasPresentKey(item) &&
+        (item.key || !needsPrivateKey(typeOperation)) &&
+        holds(item.subjectFriendlyName, personOf(item)),
     );
     return sorted(offered, pickerOrder(sort));
   },

@@ -80,7 +80,7 @@ export const acceptImport =
     const isSettled = storeName !== '' || bestStore === 'AddressBook';
     const store = isSettled
       ? storeName || 'AddressBook'
-      : await dispatch(chooseStoreForService(bestStore as BestStore));
+      : await dispatch(chooseStoreForService(cert, bestStore as BestStore));
     if (!store) return;
     const isRoot = storeForService(store, bestStore as BestStore, cert) === 'ROOT';
     if (isRoot && !(await dispatch(mayBecomeRoot(cert, command.parsedURL.hostname)))) return;

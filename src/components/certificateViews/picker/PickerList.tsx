@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
+import { certificateInWords } from '../../../shared/certificateNames';
 import { withFullStop } from '../../../shared/withFullStop';
 import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
 import { pickerOrder, selectPickerCertificates } from '../../../store/certificates/lists';
@@ -88,6 +89,7 @@ export function PickerList({ isTicked, toggle }: PickerListProps) {
         title="Предупреждение"
         messages={[
           'Выбранный сертификат недействительный.',
+          ...(doubtful ? [`Владелец: ${certificateInWords(doubtful)}`] : []),
           ...(doubtful?.reason ? [withFullStop(doubtful.reason)] : []),
           'Использовать сертификат?',
         ]}

@@ -1,5 +1,6 @@
 import { FileInput, PanelRight, Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import { certificateInWords } from '../../../shared/certificateNames';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { installFromContainer, removeContainer } from '../../../store/certificates/keyContainers';
 import { selectCheckedContainers, selectSortedContainers } from '../../../store/certificates/lists';
@@ -70,6 +71,7 @@ export function KeyContainersToolbar() {
         messages={[
           'Вы действительно хотите удалить контейнер закрытого ключа?',
           `Контейнер: ${shown?.friendlyName}`,
+          ...(shown?.certificate ? [`Сертификат: ${certificateInWords(shown.certificate)}`] : []),
           ...sharers.map(
             ({ subjectFriendlyName, serial }) =>
               `Без ключа останется и другой сертификат: ${subjectFriendlyName}, ${serial}`,

@@ -1,6 +1,8 @@
 import { useState } from 'react';
+import { baseName } from '../../../shared/baseName';
 import type { ImportQuestion } from '../../../store/certificates/certificatesState';
 import type { ImportAnswer } from '../../../store/certificates/importCertificate';
+import { FileName } from '../../common/FileName';
 import { PasswordField } from '../../common/PasswordField';
 
 interface PasswordQuestionProps {
@@ -22,6 +24,9 @@ export function PasswordQuestion({ question, form, answer }: PasswordQuestionPro
         answer({ password });
       }}
     >
+      <p style={{ margin: '0 0 16px', overflowWrap: 'anywhere' }}>
+        <FileName name={baseName(question.path)} />
+      </p>
       <PasswordField
         label="Введите пароль от pfx-контейнера:"
         placeholder="Пароль"

@@ -2,6 +2,7 @@ import FormControlLabel from '@mui/material/FormControlLabel';
 import Radio from '@mui/material/Radio';
 import RadioGroup from '@mui/material/RadioGroup';
 import { useState } from 'react';
+import { certificateInWords } from '../../../shared/certificateNames';
 import type { ImportQuestion } from '../../../store/certificates/certificatesState';
 import type { ImportAnswer } from '../../../store/certificates/importCertificate';
 import { nameOfStore } from './storeNames';
@@ -33,7 +34,7 @@ export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
         answer({ store, getBestStore: false });
       }}
     >
-      Выберите хранилище для сертификата
+      Выберите хранилище для сертификата {certificateInWords(question.certificate)}
       <RadioGroup
         value={store}
         onChange={(_, value) => setChoice({ question, store: value })}

@@ -1,3 +1,4 @@
+import FormHelperText from '@mui/material/FormHelperText';
 import dayjs from 'dayjs';
 import { type ReactNode, useState } from 'react';
 import { ChoiceField } from '../../common/ChoiceField';
@@ -105,6 +106,9 @@ export function KeyParametersForm({ form, isContainerTaken, onChange }: KeyParam
             disabled={form.isExportLocked}
             onChange={() => onChange('export', !form.isExportable)}
           />
+          <FormHelperText>
+            Без этого нельзя сделать резервную копию ключа: он пропадёт вместе с этим компьютером
+          </FormHelperText>
         </div>
         {form.signTool && text(form.signTool)}
         <ChoiceField

@@ -9,6 +9,7 @@ import type { CertificateRequestTemplate } from '../../../types/certificates';
 import { AppIconButton } from '../../common/AppIconButton';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
 import { CutText } from '../../common/CutText';
+import { useLast } from '../../common/useLast';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 
@@ -59,6 +60,9 @@ const RequestTemplateEntry = ({
   </Entry>
 );
 
+const nameOf = (template: CertificateRequestTemplate | undefined): string =>
+  template?.FriendlyName || 'Без названия';
+
 interface RequestTemplatePanelProps {
   readonly isOpen: boolean;
   readonly close: () => void;
@@ -76,6 +80,7 @@ export function RequestTemplatePanel({ isOpen, close }: RequestTemplatePanelProp
     ({ certificateRequest }) => certificateRequest.selectedCertReqTemplate[index],
   );
   const [removed, setRemoved] = useState<CertificateRequestTemplate>();
+  const shown = useLast(removed);
   return (
     <TopBarDrawer isOpen={isOpen} close={close} title="Выберите шаблон" width={400}>
       <ul style={{ listStyle: 'none', flex: 1, minHeight: 0, overflowY: 'auto', margin: 0, padding: 0 }}>
@@ -88,7 +93,7 @@ export function RequestTemplatePanel({ isOpen, close }: RequestTemplatePanelProp
           <RequestTemplateEntry
             key={place}
             icon={template.DefaultTemplate ? FileText : FileUser}
-            name={template.FriendlyName || 'Без названия'}
+            name={nameOf(template)}
             isSelected={template === chosen}
             choose={() => {
               dispatch(requestsActions.changeSelectedCertReqTemplate({ index, CRTemplate: template }));
@@ -105,7 +110,7 @@ export function RequestTemplatePanel({ isOpen, close }: RequestTemplatePanelProp
         showDialog={removed !== undefined}
         closeDialog={() => setRemoved(undefined)}
         title="Удаление шаблона"
-        messages={['Вы действительно хотите удалить шаблон запроса на сертификат?']}
+        messages={[`Вы действительно хотите удалить шаблон запроса на сертификат «${nameOf(shown)}»?`]}
         successText="Удалить"
         successAction={() => void dispatch(removeUserTemplate(route, removed!.UID!))}
         failureText="Отмена"

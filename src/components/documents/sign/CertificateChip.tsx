@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box';
 import Chip from '@mui/material/Chip';
 import { X } from 'lucide-react';
-import { isNotRSA } from '../../../shared/certificateNames';
+import { isNotRSA, personOf } from '../../../shared/certificateNames';
 import { longTime } from '../../../shared/dates';
 import { isPast } from '../../../shared/isPast';
 import { OIDs } from '../../../constants/certificateNames';
@@ -44,6 +44,7 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
   ];
   const facts = [
     ['Владелец', subjectFriendlyName],
+    ['Использует', personOf(certificate)],
     ['выдан', certificate.organizationName],
     ['Действителен до', longTime(notAfter)],
     ['Алгоритм открытого ключа', OIDs[publicKeyAlgorithm ?? ''] ?? publicKeyAlgorithm],

@@ -5,6 +5,7 @@ import { IdCard } from 'lucide-react';
 import { useState } from 'react';
 import { textFinder } from '../../../shared/foldText';
 import type { PkiItem } from '../../../types/pkiItem';
+import { personOf } from '../../../shared/certificateNames';
 import { CertificateLines } from '../../certificateViews/CertificateLines';
 import { isBackFromPanel } from '../../common/isBackFromPanel';
 
@@ -24,7 +25,7 @@ export function CertificateSearch({ certificates, choose, showAll }: Certificate
   const [isOpen, setIsOpen] = useState(false);
   const holds = textFinder(text);
   const found = certificates
-    .filter(({ subjectFriendlyName }) => holds(subjectFriendlyName))
+    .filter((one) => holds(one.subjectFriendlyName, personOf(one)))
     .slice(0, MOST_OFFERED);
   return (
     <Autocomplete<PkiItem | typeof ALL, false, true, true>

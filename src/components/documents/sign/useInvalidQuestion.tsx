@@ -1,7 +1,9 @@
 import { type ReactNode, useState } from 'react';
+import { certificateInWords } from '../../../shared/certificateNames';
 import { withFullStop } from '../../../shared/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
+import { useLast } from '../../common/useLast';
 
 /** Takes valid certificates at once, and others after a question. */
 export function useInvalidQuestion(onTaken: (certificate: PkiItem) => void): {
@@ -9,6 +11,7 @@ export function useInvalidQuestion(onTaken: (certificate: PkiItem) => void): {
   readonly question: ReactNode;
 } {
   const [doubtful, setDoubtful] = useState<PkiItem>();
+  const shown = useLast(doubtful);
   // The reason of a verdict is for those who look at it now: settings keep none.
   const take = ({ reason: _, ...certificate }: PkiItem): void => onTaken(certificate);
   return {
@@ -20,7 +23,8 @@ export function useInvalidQuestion(onTaken: (certificate: PkiItem) => void): {
         title="Предупреждение"
         messages={[
           'Выбранный сертификат недействителен.',
-          ...(doubtful?.reason ? [withFullStop(doubtful.reason)] : []),
+          ...(shown ? [`Владелец: ${certificateInWords(shown)}`] : []),
+          ...(shown?.reason ? [withFullStop(shown.reason)] : []),
           'Использовать сертификат?',
         ]}
         successText="Добавить"

@@ -11,6 +11,7 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { AppIconButton } from '../../common/AppIconButton';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
 import { SideBarListItem } from '../../common/SideBarListItem';
+import { useLast } from '../../common/useLast';
 import { folderIcon } from './folderIcon';
 import { nestFolders } from './nestFolders';
 
@@ -62,7 +63,8 @@ export function MailFoldersDrawer() {
   const folders = useAppSelector(({ messages }) => messages.folders[account?.id ?? 0]);
   const virtual = useAppSelector(({ messages }) => messages.virtualFolders);
   const isLongAction = useAppSelector(({ messages }) => messages.longAction !== undefined);
-  const [emptied, setEmptied] = useState<MailFolderEntry>();
+  const [emptied, setEmptied] = useState<{ readonly folder: MailFolderEntry; readonly title: string }>();
+  const named = useLast(emptied);
 
   const groups = groupFoldersForDisplay(account && folders);
   const own = [...new Set(Object.values(groups).flat() as MailFolderEntry[])];
@@ -110,7 +112,7 @@ export function MailFoldersDrawer() {
                   title="Очистить"
                   icon={<BrushCleaning size={16} strokeWidth={2} />}
                   disabled={isLongAction}
-                  clickAction={() => setEmptied(folder)}
+                  clickAction={() => setEmptied({ folder, title })}
                 />
               ) : undefined
             }
@@ -130,9 +132,9 @@ export function MailFoldersDrawer() {
         showDialog={emptied !== undefined}
         closeDialog={() => setEmptied(undefined)}
         title="Очистка папки"
-        messages={['Письма из папки будут удалены навсегда.']}
+        messages={[`Письма из папки «${named?.title}» будут удалены навсегда.`]}
         successText="Удалить"
-        successAction={() => emptied && void dispatch(emptyFolder(emptied))}
+        successAction={() => emptied && void dispatch(emptyFolder(emptied.folder))}
         failureText="Отмена"
         failureAction={() => {}}
       />

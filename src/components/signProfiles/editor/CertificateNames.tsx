@@ -3,6 +3,7 @@ import { asKnownNow } from '../../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
+import { OwnerName } from '../../certificateViews/OwnerName';
 import { CutText } from '../../common/CutText';
 
 const SHOWN = 3;
@@ -28,11 +29,14 @@ export const CertificateNames = ({ certificates }: { readonly certificates: read
 );
 
 function CertificateName({ certificate }: { readonly certificate: PkiItem }) {
-  const { category, status, subjectFriendlyName } = useAppSelector((state) => asKnownNow(state, certificate));
+  const known = useAppSelector((state) => asKnownNow(state, certificate));
+  const { category, status } = known;
   return (
     <span className={status === false ? 'broken' : undefined}>
       <CertificateCategoryIcon category={category} status={status} size={20} />
-      <CutText>{subjectFriendlyName}</CutText>
+      <CutText>
+        <OwnerName certificate={known} />
+      </CutText>
     </span>
   );
 }
