@@ -1,11 +1,27 @@
+import { timestampOf } from '../../../shared/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { telling } from '../../user/telling';
 import { messagesActions } from '../messagesSlice';
+import { letterHasGone, readListsAgain } from './readLetters';
 
-export const loadAttachments = (route: string, { id }: MailMessage): AppThunk<Promise<void>> =>
+/** Shows what the letter has. When nothing is to be had, what is shown stays: without its files the letter would be another one. */
+export const loadAttachments = (
+  route: string,
+  { id, containFiles, Subject }: MailMessage,
+): AppThunk<Promise<void>> =>
   telling(route, async (dispatch) => {
     const files = await invokeBackend('listAttachments', id);
+    if (files.length === 0 && containFiles > 0) {
+      const [letter] = await invokeBackend('getMessagesByIds', [id]).catch(() => []);
+      if (!letter) {
+        dispatch(readListsAgain());
+        throw letterHasGone();
+      }
+      const title = 'Не удалось прочитать вложения письма';
+      if (letter.containAttachments)
+        throw [{ title, text: Subject, service: 'Почта', timestamp: timestampOf() }];
+    }
     dispatch(messagesActions.saveMailAttachFiles({ id, files }));
   });

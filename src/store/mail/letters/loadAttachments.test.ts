@@ -1,0 +1,28 @@
+import { expect, it, vi } from 'vitest';
+import { initNewMessage } from '../../../shared/mailMessages';
+import { createAppStore } from '../../createAppStore';
+import { messagesActions, messagesSlice } from '../messagesSlice';
+import { loadAttachments } from './loadAttachments';
+
+const ask = vi.hoisted(() => vi.fn());
+vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
+
+it.each([
+  ['has gone', undefined, 1, 'Письма здесь больше нет'],
+  ['cannot be read', { containAttachments: 1 }, 1, 'Не удалось прочитать вложения письма'],
+  ['has lost them', { containAttachments: 0 }, 0, undefined],
+])('shows the files of a letter as they were when it %s', async (_, letter, count, title) => {
+  const answers = {
+    listAttachments: Promise.resolve([]),
+    getMessagesByIds: letter ? Promise.resolve([letter]) : Promise.reject(new Error()),
+  };
+  ask.mockImplementation((name: keyof typeof answers) => answers[name]);
+  const store = createAppStore([messagesSlice]);
+  const files = [{ id: 1, previewId: 7, filename: 'счёт.pdf' }];
+  store.dispatch(messagesActions.saveMailAttachFiles({ id: 7, files }));
+  const shown = { ...initNewMessage({ Message_ID: '7@a', profileId: 1 }), id: 7, containFiles: 1 };
+  await store.dispatch(loadAttachments('/mail', shown));
+  const { messages, user } = store.getState();
+  expect(messages.attachFiles[7]).toHaveLength(count);
+  expect(user.errors['/mail']?.[0]?.title).toBe(title);
+});
