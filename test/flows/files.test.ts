@@ -101,7 +101,7 @@ it('saves attachments under harmless names, several as an archive', async () => 
   const two = [anAttachment('a.txt', 'один'), anAttachment(' ', 'два')];
   await askMain(page, 'saveFile', { attachedFiles: two });
   await askMain(page, 'saveFile', { attachedFiles: two });
-  expect(readdirSync(folder).sort()).toEqual(['..-a.txt', 'files(1).zip', 'files.zip']);
+  expect(readdirSync(folder).sort()).toEqual(['-a.txt', 'files(1).zip', 'files.zip']);
   const inside = execFileSync('python3', [
     '-c',
     'import sys, zipfile; z = zipfile.ZipFile(sys.argv[1]); print([(n, z.read(n).decode()) for n in z.namelist()])',

@@ -88,8 +88,8 @@ async function isSignedBySomebody(signedData: cms.SignedData, contentPath: strin
 }
 
 /** Whether the file is a detached signature, and not of this document: beside it, the document would seem changed. */
-export async function isSignatureOfOther(path: string, document: string): Promise<boolean> {
-  if (!hasSignatureExtension(path)) return false;
+export async function isSignatureOfOther(path: string, document: string, name = path): Promise<boolean> {
+  if (!hasSignatureExtension(name)) return false;
   const signedData = new cms.SignedData();
   const isLoaded = await loadAsyncPromise(signedData, path).then(
     () => true,

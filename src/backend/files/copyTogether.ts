@@ -1,5 +1,5 @@
 import { copyFile, rename } from 'node:fs/promises';
-import { basename, join, resolve } from 'node:path';
+import { join, resolve } from 'node:path';
 import { asErrorMsg } from '../failure';
 import { inTurn } from '../sideBySide';
 import { discard } from './discard';
@@ -8,18 +8,21 @@ import { giveName } from './freeNames';
 import { namesTogether } from './namesTogether';
 import { unfinished } from './unfinished';
 
+type IsOthers = Parameters<typeof namesTogether>[2];
+
 interface Copies {
   readonly folder: string;
   /** Where the copies lie until they have their names. */
   readonly parts: readonly string[];
   /** Which files belong together is told by the places that they have elsewhere. */
   readonly places: readonly string[];
+  readonly isOthers?: IsOthers;
 }
 
 /** Gives all of them their names, or none. */
-async function nameAll({ folder, parts, places }: Copies): Promise<string[]> {
+async function nameAll({ folder, parts, places, isOthers }: Copies): Promise<string[]> {
   for (;;) {
-    const paths = (await namesTogether(places, folder)).map((name) => join(folder, name));
+    const paths = (await namesTogether(places, folder, isOthers)).map((name) => join(folder, name));
     let named = 0;
     try {
       for (const path of paths) {
@@ -38,6 +41,29 @@ async function nameAll({ folder, parts, places }: Copies): Promise<string[]> {
 const nameInTurn = inTurn(({ folder }: Copies) => resolve(folder), nameAll);
 
 /**
+ * Has each of `writers` make a file, and gives them their names when all are whole, as `namesTogether` chooses them by what `sort`
+ * tells of the finished files. A failure leaves none of them.
+ */
+export async function fillTogether(
+  folder: string,
+  writers: readonly ((part: string) => Promise<unknown>)[],
+  sort: (parts: readonly string[]) => Promise<Pick<Copies, 'places' | 'isOthers'>>,
+): Promise<string[]> {
+  const parts: string[] = [];
+  try {
+    for (const write of writers) {
+      const part = await unfinished(join(folder, 'part'));
+      parts.push(part);
+      await write(part);
+    }
+    return await nameInTurn({ folder, parts, ...(await sort(parts)) });
+  } catch (cause) {
+    await Promise.all(parts.map(discard));
+    throw cause;
+  }
+}
+
+/**
  * Copies a document and its signature into a folder; gives their paths there. They stay a pair, also when others copy their own at
  * the same moment: a signature beside the document of another one would seem broken.
  */
@@ -46,18 +72,13 @@ export async function copyTogether(
   folder: string,
   placeOf: (path: string) => string,
 ): Promise<string[]> {
-  const parts: string[] = [];
+  let last = paths[0];
+  const copy = (path: string) => (part: string) => copyFile((last = path), part);
   try {
     await ensureArchive(folder);
-    for (const path of paths) {
-      const part = await unfinished(join(folder, basename(path)));
-      parts.push(part);
-      await copyFile(path, part);
-    }
-    return await nameInTurn({ folder, parts, places: paths.map(placeOf) });
+    const places = paths.map(placeOf);
+    return await fillTogether(folder, paths.map(copy), () => Promise.resolve({ places }));
   } catch (cause) {
-    await Promise.all(parts.map(discard));
-    const title = `Не удалось скопировать файл ${paths[Math.max(parts.length - 1, 0)]}`;
-    throw asErrorMsg(cause, 'copyTogether', { title });
+    throw asErrorMsg(cause, 'copyTogether', { title: `Не удалось скопировать файл ${last}` });
   }
 }

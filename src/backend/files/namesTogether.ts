@@ -75,8 +75,12 @@ function numberedAlike(names: readonly string[], number: number): string[] {
   return names.map((name) => beforeAllExtensions(surplus > 0 ? shortenBy(name, surplus) : name, number));
 }
 
-/** Most programs take "Акт.pdf" and "акт.PDF" for one file. */
-const folded = (name: string): string => name.normalize().toLowerCase();
+/** Most programs take "Акт.pdf" and "акт.PDF" for one file, and Windows leaves out dots and blanks at the end. */
+const folded = (name: string): string =>
+  name
+    .normalize()
+    .toLowerCase()
+    .replace(/[. ]+$/, '');
 
 /** The files that are to share a number: their places in the list by their names. */
 function relatives(paths: readonly string[]): Iterable<ReadonlyMap<string, number>> {

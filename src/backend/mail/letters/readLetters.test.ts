@@ -63,14 +63,14 @@ const sign = (content: string, holder = world.ivan, issuer = world.issuer): stri
   const keys = ['-signer', certificateFile, '-inkey', keyFile, '-certfile', issuer.certificateFile];
   return openssl(['cms', '-sign', ...keys, '-in', testFile('content.txt', content)]).toString();
 };
-const encrypt = (content: string): string =>
+const encrypt = (content: string, { certificateFile } = world.ivan): string =>
   openssl([
     'cms',
     '-encrypt',
     '-gost89',
     '-in',
     testFile('content.txt', content),
-    world.ivan.certificateFile,
+    certificateFile,
   ]).toString();
 
 async function receive(account: StoredAccount, messageId: string, content: string): Promise<number> {
@@ -263,7 +263,7 @@ it('fetches again what the store has lost, but never another letter in its place
   expect(readdirSync(folder)).toEqual([]);
 });
 
-it('saves each of two attachments that are alike, also once they have got other ids', async () => {
+it('tells attachments that are alike from each other, also once they have got other ids', async () => {
   const gleb = await anAccount('gleb@x');
   const twin = (text: string) => `--b\r\nContent-Disposition: attachment; filename=a.sig\r\n\r\n${text}\r\n`;
   const content = `Content-Type: multipart/mixed; boundary=b\r\n\r\n${twin('1')}${twin('2')}--b--\r\n`;
@@ -274,4 +274,11 @@ it('saves each of two attachments that are alike, also once they have got other 
   const folder = mkdtempSync(join(tmpdir(), 'saved-'));
   const paths = await writeAttachments({ attachedFiles, folder });
   expect(paths.map((path) => readFileSync(path, 'utf8'))).toEqual(['1', '2']);
+
+  // Large ones that came encrypted are in the letter alone.
+  installHolder(world.anna512);
+  const [one, two] = ['1', '2'].map((text) => `${text.repeat(70)}\r\n`.repeat(60_000));
+  const large = content.replace('\r\n1\r\n', `\r\n${one}`).replace('\r\n2\r\n', `\r\n${two}`);
+  const secret = await receive(gleb, 'secret-twins@x', encrypt(large, world.anna512));
+  expect((await contentsOf(secret)).map((text) => text[0])).toEqual(['1', '2']);
 });

@@ -17,7 +17,12 @@ export async function reloadAttachmentsFromMessage(previewId: number): Promise<S
       const attachments = await takeOut(previewId, folder);
       if (!attachments) return [];
       const stored = await dataBase.getMessageAttachments(previewId);
-      return Promise.all(stored.map((row) => withContent(row, attachments)));
+      return Promise.all(
+        stored.map((row, index) => {
+          const place = alike(stored.slice(0, index), row).length;
+          return withContent(row, alike(attachments, row)[place]);
+        }),
+      );
     });
   } catch (error) {
     return notRead(previewId, error);
@@ -53,11 +58,17 @@ async function takeOut(previewId: number, folder: string): Promise<readonly Atta
 }
 
 /** Large ones that were decrypted are in the letter alone. */
-async function withContent(row: StoredAttachment, attachments: readonly Attachment[]) {
-  if (row.content) return row;
-  const found = attachments.find(({ filename, size }) => filename === row.filename && size === row.size);
-  return found && 'file' in found ? { ...row, content: await readFile(found.file, 'base64') } : row;
-}
+const withContent = async (
+  row: StoredAttachment,
+  found: Attachment | undefined,
+): Promise<StoredAttachment> =>
+  !row.content && found && 'file' in found ? { ...row, content: await readFile(found.file, 'base64') } : row;
+
+type Named = Pick<StoredAttachment, 'filename' | 'size'>;
+
+/** Of those with one name and size, the order tells which is which. */
+export const alike = <One extends Named>(all: readonly One[], { filename, size }: Partial<Named>): One[] =>
+  all.filter((one) => one.filename === filename && one.size === size);
 
 /** The letter does not open now, but did when its attachments were stored: they are worth more than the envelope. */
 function isOnlyEnvelope(previewId: number, { isEncrypted, decryptResult, attachments }: ParsedMessage) {
