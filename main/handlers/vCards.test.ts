@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, it, vi } from 'vitest';
@@ -6,11 +6,11 @@ import { contactFunctions } from '../../src/backend/backendDriver/functions/cont
 import { openDataFolder } from '../../src/backend/dataFolder';
 import { logger } from '../../src/backend/journal';
 import { dataBase } from '../../src/backend/singletons';
-import { DEFAULT_ATTACHMENTS_DIR, TEMP_DIR } from '../../src/constants/paths';
+import { TEMP_DIR } from '../../src/constants/paths';
 import type { Application } from '../Application';
 import { vCardHandlers } from './vCards';
 
-it('writes cards where the user wants them or for a letter, and reads those of a letter', async () => {
+it('writes cards where the user wants them or for a letter, and reads them', async () => {
   await openDataFolder();
   const chooseSavePath = vi.fn<(dialog: { startPath?: string }) => Promise<string | undefined>>();
   const router = {
@@ -45,13 +45,11 @@ it('writes cards where the user wants them or for a letter, and reads those of a
   expect(readFileSync(second!, 'utf8')).toContain('FN:../Анна');
   titles();
 
-  mkdirSync(join(DEFAULT_ATTACHMENTS_DIR, '1'), { recursive: true });
-  writeFileSync(join(DEFAULT_ATTACHMENTS_DIR, '1', 'a.vcf'), readFileSync(path));
-  const request = { id: 0, isAttachFile: true, fullRoute: '/mail' };
-  const { errorMsgs } = await handlers.importFromvCard({ ...request, path: '1/a.vcf' });
+  const request = { id: 0, fullRoute: '/mail' };
+  const { errorMsgs } = await handlers.importFromvCard({ ...request, path });
   const title = 'Импортировано 2 контакта из 2.\r\nНайдено 1 контакт со схожими данными.';
   expect([titles(), errorMsgs]).toMatchObject([[title], [{ title, service: 'Почта' }]]);
-  await expect(handlers.importFromvCard({ ...request, path: '../db/a.vcf' })).rejects.toMatchObject([
+  await expect(handlers.importFromvCard({ ...request, path: `${path}.gone` })).rejects.toMatchObject([
     { title: 'Не удалось импортировать контакт' },
   ]);
   await expect(handlers.exportvCard({ ids: ['99.local'] })).rejects.toMatchObject({ service: 'Контакты' });

@@ -36,6 +36,9 @@ export interface DocumentFileEntry extends Partial<Omit<FileInfo, 'path' | 'name
   /** It has come out of an encrypted file or letter, and must not go out in the clear. */
   readonly wasEncrypted?: boolean;
 
+  /** Of a stored attachment: its own id and that of its letter. Copies of it have none. */
+  readonly attachmentId?: number;
+  readonly previewId?: number;
   /** Of an attachment: its body as the store holds it, empty when it has a file of its own. */
   readonly content?: string | null;
   readonly contentId?: string | null;

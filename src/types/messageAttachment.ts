@@ -43,6 +43,9 @@ export interface InlineImageRecord {
 export interface MailAttachmentEntry {
   /** The path relative to the attachments folder. */
   readonly id: string;
+  /** Its own id and that of its letter: paths are given again when a letter has gone. */
+  readonly attachmentId: number;
+  readonly previewId: number;
   readonly path: string;
   readonly size: number;
   readonly name: string;

@@ -1,10 +1,10 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { dropFiles } from './dropFiles';
-import { Workstation } from './workstation';
+import { waitFor, Workstation } from './workstation';
 
 // One program for all: the tests follow each other.
 const station = new Workstation();
@@ -123,7 +123,7 @@ it('deletes what was ticked when it asked, and tells what could not be deleted',
   expect(readFileSync(join(archive, 'акт(1).txt'), 'utf8')).toBe('Новый акт');
 });
 
-it('hands attachments of letters over, but not those whose files have gone', async () => {
+it('hands over copies of attachments, and none of a letter that has gone', async () => {
   inDatabase((database) => {
     database.exec(`INSERT INTO MailAccount (id, name) VALUES (1, 'Почта');
       INSERT INTO Folder (id, accountId) VALUES (1, 1);
@@ -133,11 +133,23 @@ it('hands attachments of letters over, but not those whose files have gone', asy
     );
     for (const name of ['есть.txt', 'пропал.txt']) add.run(name, `1/${name}`);
   });
-  aFile(join(station.data, 'Attachments', '1', 'есть.txt'));
+  const stored = join(station.data, 'Attachments', '1', 'есть.txt');
+  aFile(stored, 'Счёт А');
+  const opened = async () => {
+    station.forgetOpened();
+    await press('Открыть');
+    const path = await waitFor(() => station.opened()[0], 'the opened file');
+    // What somebody writes into it would be lost, or taken for what has come.
+    expect([path === stored, statSync(path).mode & 0o777]).toEqual([false, 0o400]);
+    return readFileSync(path, 'utf8');
+  };
   await show('Подпись и шифрование');
   await show('Документы');
   await press('Почтовые вложения');
   await row('есть.txt').getByText('Счета за март').waitFor();
+
+  await row('есть.txt').click();
+  expect(await opened()).toBe('Счёт А');
 
   const before = await tabs();
   await press('Выделить все', 'checkbox');
@@ -149,4 +161,13 @@ it('hands attachments of letters over, but not those whose files have gone', asy
   await press('Подпись и шифрование', 'menuitem');
   await page.getByRole('heading', { level: 1, name: 'Подпись и шифрование' }).waitFor();
   await expect.poll(names).toEqual(['есть.txt']);
+
+  // The letter is deleted, and the next one brings a file of the same name.
+  aFile(stored, 'Счёт Б');
+  inDatabase((database) =>
+    database.exec(`INSERT INTO Preview (id, folderId, subject) VALUES (2, 1, 'Другие счета');
+      UPDATE Attachment SET previewId = 2`),
+  );
+  await row('есть.txt').click();
+  expect(await opened()).toBe('Счёт А');
 });

@@ -152,7 +152,7 @@ it('answers each call once in the form of its function, whether it goes well or 
     [['getMailAttachmentsCount'], { result: 0 }],
     [['getMailAttachmentsList'], { result: [] }],
     [['checkAttachmentFileAvailability', missing], { result: false }],
-    [['findMissingAttachments', [signed, missing]], { result: [missing] }],
+    [['findMissingAttachments', [{ path: missing, previewId: 1, wanted: missing }]], { result: [missing] }],
     [
       ['writeAttachments', { folder, attachedFiles: [{ filename: 'счёт.txt', content: 'eA==', size: 1 }] }],
       { result: [join(folder, 'счёт.txt')] },

@@ -1,6 +1,6 @@
 import { ExternalLink, FolderSearch, Send } from 'lucide-react';
 import { chosenRows } from '../../store/chosenRows';
-import { checkAttachmentsAvailability } from '../../store/documents/attachments';
+import { checkAttachmentsAvailability, ownCopies } from '../../store/documents/attachments';
 import { documentsActions } from '../../store/documents/documentsSlice';
 import type { ShownDocuments } from '../../store/documents/lists';
 import { openDocument } from '../../store/documents/openDocument';
@@ -9,6 +9,7 @@ import { sendFiles } from '../../store/mail/drafts/beginLetter';
 import { viewFileInFolder } from '../../store/requests/viewFileInFolder';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
+import { telling } from '../../store/user/telling';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { MenuAction } from '../common/ActionMenu';
 import type { TickAllProps } from '../common/TickAll';
@@ -64,14 +65,15 @@ export function useFileActions(
     text: 'Отправить',
     icon: <Send size={18} />,
     disabled: chosen.length === 0,
-    action: () => void sendChosen(),
+    action: () => void dispatch(telling(route, sendChosen)),
   };
   const sendChosen = async (): Promise<void> => {
     const { found, failures } = await checkAttachmentsAvailability(chosen);
     dispatch(tellFailure(route, failures));
     const files = await dispatch(takeAsShown(route, found, 'не отправлен'));
     const documents = (await companions?.(files)) ?? [];
-    if (files.length > 0) dispatch(sendFiles(route, [...files, ...documents]));
+    const own = await dispatch(ownCopies(files));
+    if (files.length > 0) dispatch(sendFiles(route, [...own, ...documents]));
   };
   return { open, reveal, send };
 }

@@ -74,8 +74,6 @@ export interface Duplicates {
 export interface VCardFile {
   /** The user chooses one when it is left out. */
   readonly path?: string;
-  /** The path leads into the stored attachments of letters. */
-  readonly isAttachFile?: boolean;
 }
 
 export interface ContactsState {

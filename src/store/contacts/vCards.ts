@@ -37,11 +37,11 @@ export const chooseVCardFile = (route: string): AppThunk<Promise<string | undefi
 
 /** Imports a file of contacts; `route` is that of the tab that tells how many there were. */
 export const importVCardFile =
-  (route: string, { path, groupId, isAttachFile }: VCardOrder): AppThunk<Promise<void>> =>
+  (route: string, { path, groupId }: VCardOrder): AppThunk<Promise<void>> =>
   async (dispatch) => {
     await dispatch(
       telling(route, async () => {
-        const order = { path, id: groupId, isAttachFile, fullRoute: route };
+        const order = { path, id: groupId, fullRoute: route };
         const { data, errorMsgs } = await requestImportFromvCard(order);
         if (data.arrMatchedMails.length > 0)
           dispatch(contactsActions.setDuplicatesGroup(data.arrMatchedMails));

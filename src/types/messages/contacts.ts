@@ -76,7 +76,6 @@ export interface VCardImportRequest {
   readonly path: string;
   /** The address book, or a group in one. */
   readonly id: number;
-  readonly isAttachFile?: boolean;
   /** Of the tab that asks. */
   readonly fullRoute: string;
 }

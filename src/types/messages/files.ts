@@ -104,8 +104,16 @@ export interface AttachmentWorkerFunctions {
   writeAttachments(order: AttachmentsOrder): string[];
   /** Whether the file of an attachment is there. */
   checkAttachmentFileAvailability(path: string): boolean;
-  /** The same for many: gives the paths whose files are not there. */
-  findMissingAttachments(paths: readonly string[]): string[];
+  /** Gives the paths of listed attachments that have gone, or are those of other letters by now. */
+  findMissingAttachments(files: readonly AttachmentQuestion[]): string[];
+}
+
+export interface AttachmentQuestion {
+  /** Where the attachment is stored. */
+  readonly path: string;
+  readonly previewId: number;
+  /** The file that has to be there: the attachment, or the document that it signs. */
+  readonly wanted: string;
 }
 
 /** A file, and what a check found out about its signatures when it is a ".bin" file that holds any. */

@@ -1,4 +1,4 @@
-import type { AttachmentWorkerFunctions, WorkerHandlers } from '../../../types/messages';
+import type { AttachmentQuestion, AttachmentWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { isFileExists } from '../../files';
 import { checkAttachmentFileAvailability } from '../../mail/letters/reloadAttachments';
 import { writeAttachments } from '../../mail/letters/writeAttachments';
@@ -44,9 +44,11 @@ export const attachmentFunctions: WorkerHandlers<AttachmentWorkerFunctions> = {
     result: await checkAttachmentFileAvailability(path),
   }),
 
-  findMissingAttachments: async (paths) => {
+  findMissingAttachments: async (files) => {
     const missing: string[] = [];
-    await sideBySide(paths, isFileExists, (isThere, path) => !isThere && missing.push(path));
+    const find = async ({ path, previewId, wanted }: AttachmentQuestion): Promise<boolean> =>
+      dataBase.findAttachmentByPath(path) === previewId && isFileExists(wanted);
+    await sideBySide(files, find, (isThere, { path }) => !isThere && missing.push(path));
     return { result: missing };
   },
 };

@@ -1,6 +1,4 @@
-import { isAbsolute } from 'node:path';
 import { SyncOrder } from '../../../constants/addressBooks';
-import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
 import { contactRowId } from '../../../shared/contactIds';
 import { countedContacts } from '../../../shared/format';
 import type { CardDavAccount, VCardImportResult } from '../../../types/contacts';
@@ -16,7 +14,6 @@ import { exportContacts } from '../../contacts/exportContacts';
 import { getContactPhoto } from '../../contacts/getContactPhoto';
 import { vCardToLocalContacts } from '../../contacts/importContacts';
 import { failure } from '../../failure';
-import { joinInside } from '../../files';
 import { logger } from '../../journal';
 import { reporting, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
@@ -83,13 +80,9 @@ const READING_PHOTO = [
 ] as const;
 
 export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
-  readVCardFile: ({ path, id, isAttachFile, fullRoute }) =>
+  readVCardFile: ({ path, id, fullRoute }) =>
     answering(IMPORTING, async () => {
-      const isStored = isAttachFile && !isAbsolute(path);
-      const data = await vCardToLocalContacts(
-        isStored ? joinInside(DEFAULT_ATTACHMENTS_DIR, path) : path,
-        id,
-      );
+      const data = await vCardToLocalContacts(path, id);
       const notice = importNotice(data, fullRoute.startsWith('/contacts') ? service : 'Почта');
       if (data.numberImportContactSuccess > 0) logger.info(notice);
       return { data, errorMsgs: [notice] };

@@ -4,6 +4,8 @@ import type { MailAttachmentEntry } from '../../../types/messageAttachment';
 import type { Store } from '../Store';
 
 interface ListedRow {
+  readonly attachmentId: number;
+  readonly previewId: number;
   readonly contentPath: string;
   readonly name: string | null;
   readonly size: number | null;
@@ -20,9 +22,9 @@ interface ListedRow {
 /** The stored files of all letters' attachments, each once, for the documents archive. */
 export async function getMailAttachmentsList(store: Store): Promise<MailAttachmentEntry[]> {
   const rows = store.rows<ListedRow>(
-    `SELECT min(file.id), file.contentPath, file.filename AS name, file.size, file.content, file.contentId,
+    `SELECT min(file.id) AS attachmentId, file.previewId, file.contentPath, file.filename AS name, file.size, file.content, file.contentId,
        file.contentType, letter.date, letter."from", letter.subject, account.name AS accountName,
-       max(letter.isEncrypted) AS wasEncrypted
+       total(letter.isEncrypted) > 0 AS wasEncrypted
      FROM Attachment AS file
        JOIN Preview AS letter ON letter.id = file.previewId
        JOIN Folder AS folder ON folder.id = letter.folderId
@@ -32,6 +34,8 @@ export async function getMailAttachmentsList(store: Store): Promise<MailAttachme
   );
   return rows.map(({ contentPath, name, size, content, contentId, contentType, date, ...letter }) => ({
     id: contentPath,
+    attachmentId: letter.attachmentId,
+    previewId: letter.previewId,
     path: join(DEFAULT_ATTACHMENTS_DIR, contentPath),
     size: size ?? 0,
     name: name ?? '',

@@ -3,13 +3,10 @@ import { useState } from 'react';
 import { withMail } from '../../../shared/withMail';
 import { chooseFiles } from '../../../store/documents/addFiles';
 import { copyToArchive } from '../../../store/documents/archive';
-import { checkAttachmentsAvailability } from '../../../store/documents/attachments';
+import { openChosen } from '../../../store/documents/attachments';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectDocumentsForAction, type ShownDocuments } from '../../../store/documents/lists';
-import { openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { selectCurrentRoute } from '../../../store/user/selectors';
-import { tellFailure } from '../../../store/user/tellFailure';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { MenuAction } from '../../common/ActionMenu';
 import type { TickAllProps } from '../../common/TickAll';
@@ -34,24 +31,12 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
   const chosen = useAppSelector(selectDocumentsForAction);
   const { open, send } = useFileActions(chosen);
   const { reveal } = useFileActions(chosen.length === 1 || !selected ? chosen : [selected]);
-  const askedIn = useAppSelector(selectCurrentRoute);
   const [isAsking, setIsAsking] = useState(false);
   const doomed = useWhenOpened(chosen, isAsking);
 
   const addFiles = async (): Promise<void> => {
     const files = await dispatch(chooseFiles(route));
     await dispatch(copyToArchive(files.map(({ path }) => ({ path }))));
-  };
-  const sign = async (): Promise<void> => {
-    const { found, failures } = await checkAttachmentsAvailability(chosen);
-    dispatch(openSignTab({ files: found, parentRoute: route, askedIn }));
-    dispatch(tellFailure(route, failures));
-  };
-  const verify = async (): Promise<void> => {
-    const { found, failures } = await checkAttachmentsAvailability(chosen);
-    // A signature may need the others to be checked.
-    if (failures === undefined) dispatch(openVerifyTab({ files: found, askedIn }));
-    dispatch(tellFailure(route, failures));
   };
 
   const add: MenuAction = {
@@ -74,12 +59,12 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
               {
                 text: 'Подпись и шифрование',
                 icon: <Signature size={18} />,
-                action: () => void sign(),
+                action: () => void dispatch(openChosen(route, chosen, 'sign', route)),
               },
               {
                 text: 'Проверка и расшифрование',
                 icon: <FileCheck2 size={18} />,
-                action: () => void verify(),
+                action: () => void dispatch(openChosen(route, chosen, 'verify')),
               },
             ],
           },

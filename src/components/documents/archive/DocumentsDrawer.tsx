@@ -2,10 +2,9 @@ import { Archive, FileCheck2, Paperclip, RefreshCw, Signature } from 'lucide-rea
 import { useEffect, useState } from 'react';
 import { APP_WITH_MAIL } from '../../../constants/build';
 import { reloadLocalDocuments } from '../../../store/documents/archive';
-import { reloadAttachedDocuments } from '../../../store/documents/attachments';
+import { openChosen, reloadAttachedDocuments } from '../../../store/documents/attachments';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectDocumentsForAction } from '../../../store/documents/lists';
-import { openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
 import { invokeBackend } from '../../../store/requests/invokeBackend';
 import type { AppThunk } from '../../../store/state';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -16,11 +15,13 @@ import { useTabRoute } from '../../shell/tabPlace';
 /** Chooses the list, and opens tabs that work on what is ticked in it. */
 export function DocumentsDrawer() {
   const dispatch = useAppDispatch();
-  const parentRoute = useTabRoute();
+  const route = useTabRoute();
   const shown = useAppSelector(({ documents }) => documents.departmentToDisplay);
   const hasTicks = useAppSelector(({ documents }) => documents.idsOfSelectedLocalDocuments.length > 0);
   const chosen = useAppSelector(selectDocumentsForAction);
   const hasAttachments = useHasAttachments();
+  const openTicked = (how: 'sign' | 'verify') =>
+    void dispatch(openChosen(route, hasTicks ? chosen : [], how, route));
   const refresh = (reload: () => AppThunk<Promise<void>>) => (
     <AppIconButton small title="Обновить" icon={<RefreshCw />} clickAction={() => dispatch(reload())} />
   );
@@ -29,12 +30,12 @@ export function DocumentsDrawer() {
       <SideBarListItem
         title="Подпись и шифрование"
         icon={<Signature />}
-        clickAction={() => dispatch(openSignTab({ parentRoute }))}
+        clickAction={() => openTicked('sign')}
       />
       <SideBarListItem
         title="Проверка и расшифрование"
         icon={<FileCheck2 />}
-        clickAction={() => dispatch(openVerifyTab({ files: hasTicks ? chosen : [], parentRoute }))}
+        clickAction={() => openTicked('verify')}
       />
       <hr />
       <SideBarListItem

@@ -8,7 +8,9 @@ interface Written {
   readonly filename: string;
 }
 const ask = vi.hoisted(() =>
-  vi.fn<(name: string, params: { attachedFiles: readonly Written[] }) => Promise<unknown>>(),
+  vi.fn<
+    (name: string, params: { attachedFiles: readonly Written[]; justOpen?: boolean }) => Promise<unknown>
+  >(),
 );
 vi.mock('../../requests/requestMain', () => ({ requestMain: ask }));
 
@@ -16,10 +18,12 @@ it.each([
   ['счёт.pdf.sig', ['акт.pdf', 'счёт.pdf'], 'счёт.pdf'],
   ['счёт(1).pdf.sig', ['счёт.pdf'], 'счёт.pdf'],
   ['счёт(1).pdf.sig', ['счёт.pdf', 'счёт(1).pdf'], 'счёт(1).pdf'],
+  // Which of them was signed is found out where they are written.
+  ['счёт.pdf.sig', ['счёт.pdf', 'счёт.pdf'], 'счёт.pdf', 'счёт.pdf'],
   // As a Mac writes it.
   ['мой.pdf.sig'.normalize('NFC'), ['мой.pdf'.normalize('NFD')], 'мой.pdf'.normalize('NFD')],
-  ['счёт.pdf', ['счёт'], undefined],
-])('takes the document of %s in a letter along', async (signature, others, document) => {
+  ['счёт.pdf', ['счёт']],
+])('takes the document of %s in a letter along', async (signature, others, ...documents) => {
   const files = [signature, ...others].map((filename, id) => ({ id, previewId: 1, filename, size: 1 }));
   ask
     .mockReset()
@@ -29,7 +33,7 @@ it.each([
   const store = createAppStore([documentsSlice, signProfilesSlice]);
   await store.dispatch(openAttachments('/mail', [files[0]!] as never, 'verify', { files: files as never }));
   const [, { attachedFiles }] = ask.mock.calls[0]!;
-  expect(attachedFiles.map(({ filename }) => filename)).toEqual([signature, ...(document ? [document] : [])]);
+  expect(attachedFiles.map(({ filename }) => filename)).toEqual([signature, ...documents]);
   const listed = Object.values(store.getState().documents.uploadedForProcessFiles).flat();
   expect(listed).toMatchObject([{ name: signature }]);
 });
@@ -42,5 +46,5 @@ it.each([
   ask.mockReset().mockResolvedValue(undefined);
   const store = createAppStore([documentsSlice, signProfilesSlice]);
   await store.dispatch(openAttachments('/mail', [{ filename }], 'system'));
-  expect(ask.mock.calls[0]![1]).toMatchObject({ justOpen });
+  expect(ask.mock.calls[0]![1].justOpen ?? false).toBe(justOpen);
 });

@@ -1,4 +1,3 @@
-import type { AttachedFiles } from '../../../types/fileRequests';
 import type { ListedAttachment } from '../../../types/messageAttachment';
 import { isFileEncrypted, isSignatureExtension } from '../../../shared/extensions';
 import { contactsActions } from '../../contacts/contactsSlice';
@@ -11,8 +10,7 @@ import { selectCurrentRoute } from '../../user/selectors';
 import { tellFailure } from '../../user/tellFailure';
 import { telling } from '../../user/telling';
 import type { AttachedFile } from '../messagesState';
-
-type Attachment = AttachedFiles['attachedFiles'][number];
+import { type Attachment, extensionOf, writeCopies } from './writeCopies';
 
 /** Where the user wants them; several go into one archive. */
 export const saveAttachments = (
@@ -26,30 +24,10 @@ export const importAttachedContacts = (
   attachment: ListedAttachment,
 ): AppThunk<Promise<void>> =>
   telling(route, async (dispatch) => {
-    const { contentPath } = attachment;
-    if (contentPath) {
-      dispatch(contactsActions.setImportedFile({ path: contentPath, isAttachFile: true }));
-      return;
-    }
-    // What came encrypted is stored so.
-    const [written] = (await requestMain('saveFileInTmp', { attachedFiles: [attachment] })) ?? [];
-    if (written) dispatch(contactsActions.setImportedFile({ path: written.path }));
+    // The letter's own file may be another one's by the time the user has chosen a book.
+    const [copy] = await writeCopies([attachment], []);
+    if (copy) dispatch(contactsActions.setImportedFile({ path: copy.path }));
   });
-
-/** "договор(1).pdf.sig" may be the second signature of "договор.pdf". */
-const COUNTER = /\(\d+\)(?=(\.[^.]+)+$)/;
-
-/** The document that a detached signature is checked against, as the letter names it. */
-function documentOf({ filename }: Attachment, letter: readonly Attachment[]): Attachment | undefined {
-  const extension = extensionOf(filename);
-  if (!isSignatureExtension(extension)) return undefined;
-  const name = filename!.slice(0, -extension!.length).normalize();
-  return [name, name.replace(COUNTER, '')]
-    .map((wanted) => letter.find((one) => one.filename?.normalize() === wanted))
-    .find(Boolean);
-}
-
-const extensionOf = (name: string | null | undefined) => /\.[^.]*$/.exec(name ?? '')?.[0];
 
 /** No other program shows what is in signatures and encrypted files. */
 const isForVerifying = (name: string | null | undefined): boolean =>
@@ -71,13 +49,12 @@ export const openAttachments = (
   telling(route, async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());
     const justOpen = how === 'system' && !chosen.some(({ filename }) => isForVerifying(filename));
-    const documents = justOpen ? [] : chosen.flatMap((file) => documentOf(file, all) ?? []);
-    const attachedFiles = [...new Set([...chosen, ...documents])];
-    const written = await requestMain('saveFileInTmp', { attachedFiles, justOpen });
-    if (!written) return;
-    const files = listed(written.slice(0, chosen.length)).map((file) =>
-      wasEncrypted ? { ...file, wasEncrypted } : file,
-    );
+    if (justOpen) {
+      await requestMain('saveFileInTmp', { attachedFiles: chosen, justOpen });
+      return;
+    }
+    const copies = listed(await writeCopies(chosen, all));
+    const files = copies.map((file) => (wasEncrypted ? { ...file, wasEncrypted } : file));
     dispatch(
       how === 'sign'
         ? openSignTab({ files, parentRoute: route, askedIn })
