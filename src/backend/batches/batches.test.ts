@@ -290,11 +290,13 @@ it.each([
   [{ ...DETACHED, signType: 'attached' as const }, ['договор.pdf.sig.enc', 'договор_штамп.pdf.enc']],
 ])('leaves nothing readable behind, the stamped copy included', async (signParams, left) => {
   const { paths } = await aMixedLot();
+  const pathCopy = aFolder('копии');
   const before = readdirSync(folder).filter((name) => name !== 'договор.pdf');
   const settings = { processOperations: SIGN_AND_ENCRYPT, signParams, deleteSourceFiles: true };
-  const { files, result } = await run([paths[0]!], { ...settings, ...STAMP });
-  expect(names(files[0]!.data)).toEqual(left);
+  const { files, result } = await run([paths[0]!], { ...settings, ...STAMP, pathCopy });
+  expect(names(files[0]!.data)).toEqual([...left, left[0]]);
   expect(readdirSync(folder).filter((name) => !before.includes(name))).toEqual(left);
+  expect(readdirSync(pathCopy)).toEqual([left[0]]);
   expect(result.resultStatus).toBe('Операция выполнена успешно');
   expect((await takeApart(at(left.at(-1)!))).map((path) => basename(path))).toContain('договор_штамп.pdf');
 });

@@ -20,7 +20,9 @@ export async function copyResults(
   { main, files }: Made,
   source: FileInfo | undefined,
 ): Promise<Copied> {
-  const document = batch.isEachArchived ? undefined : files.find(({ isOriginalFile }) => isOriginalFile);
+  // Whoever has the sources deleted wants no readable copy of them: the encrypted archive holds the document.
+  const isAlone = batch.isEachArchived || batch.isDeleting;
+  const document = isAlone ? undefined : files.find(({ isOriginalFile }) => isOriginalFile);
   const forms = source?.fromTmpDir ? files.filter(({ isFinal, path }) => isFinal && path !== main) : [];
   const paths = [main, document?.path, ...forms.map(({ path }) => path)].filter((path) => path !== undefined);
   const copy = async (): Promise<FileInfo[]> => {
