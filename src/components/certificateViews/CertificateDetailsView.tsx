@@ -41,7 +41,8 @@ export function CertificateDetailsView({ certsForRender, fullRoute }: Certificat
   return (
     <>
       <Activity mode={opened ? 'hidden' : 'visible'}>
-        <DetailsHead certificate={certsForRender} chain={chain} route={fullRoute} />
+        {/* What came of a test is old when the certificate is selected again. */}
+        <DetailsHead key={certsForRender.hash} certificate={certsForRender} chain={chain} route={fullRoute} />
         <PanelBody>
           <CertificateFacts certificate={certsForRender} />
           {/* A request has no issuer yet. */}
@@ -90,9 +91,7 @@ function DetailsHead({ certificate, chain, route }: DetailsHeadProps) {
 
   return (
     <>
-      {keyTest?.certificate.hash === certificate.hash && keyTest && (
-        <KeyTestLine result={keyTest} close={() => setKeyTest(undefined)} />
-      )}
+      {keyTest && <KeyTestLine result={keyTest} close={() => setKeyTest(undefined)} />}
       <CertificateHead certificate={checked} notValid="недействителен" isChecked={chain !== undefined}>
         {chain && (
           <AppIconButton

@@ -86,6 +86,10 @@ it('shows what came of the test of a key beside the certificate of that key alon
   await press('Протестировать');
   await act(async () => answers[1]!(other));
   expect(screen.getByRole('status').textContent).toBe('Контейнер закрытого ключа доступен');
+  // The key may have gone by the time when somebody comes back.
+  rerender(view(own));
+  rerender(view(other));
+  expect(screen.queryByRole('status')).toBeNull();
 });
 
 it('offers to keep the certificate of a letter until it is kept', async () => {

@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box';
 import { useState } from 'react';
 import { withFullStop } from '../../shared/withFullStop';
-import { bindCertificate, selectHolder } from '../../store/contacts/certificateContacts';
+import { bindCertificate, findHolder } from '../../store/contacts/certificateContacts';
 import { selectRecipientCandidates } from '../../store/contacts/contactLists';
 import { contactsActions } from '../../store/contacts/contactsSlice';
 import type { ContactEntry } from '../../store/contacts/contactsState';
@@ -22,7 +22,6 @@ export function BindCertificatePanel() {
   const route = useTabRoute();
   const certificate = useAppSelector(({ contacts }) => contacts.boundCertificate);
   const bound = useLast(certificate);
-  const holder = useAppSelector((state) => certificate && selectHolder(state, certificate));
   const contacts = useAppSelector(selectRecipientCandidates);
   const [searchString, setSearchString] = useState('');
   const [shown, setShown] = useState<ContactEntry>();
@@ -39,6 +38,7 @@ export function BindCertificatePanel() {
     close();
   };
   const choose = (contact: ContactEntry): void => {
+    const holder = dispatch(findHolder(bound!, searchString));
     setChosen(holder ?? contact);
     if (holder) setQuestion('taken');
     else if (bound!.status === false) setQuestion('invalid');

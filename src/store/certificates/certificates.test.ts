@@ -109,6 +109,13 @@ it('asks again for an authority that was out of reach, for who expires, and for 
     expect(await after(60)).toEqual(['far soon', true, false]);
     expect(await after(3500)).toEqual(['', true, false]);
     expect(await after(200)).toEqual(['far soon', true, false]);
+    // The clock was an hour and a half ahead.
+    vi.setSystemTime(Date.now() - 5_400_000);
+    expect(await after(60)).toEqual(['far soon', true, true]);
+    const notBefore = new Date(Date.now() + 90_000);
+    store.dispatch(certificatesActions.saveUserCerts([aCertificate('early', { notBefore })]));
+    expect(await after(60)).toEqual(['', undefined]);
+    expect(await after(60)).toEqual(['early', true]);
   } finally {
     vi.useRealTimers();
   }

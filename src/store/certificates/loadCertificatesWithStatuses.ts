@@ -1,5 +1,6 @@
 import { ONE_HOUR, ONE_MINUTE } from '../../constants/time';
 import { isPast } from '../../shared/isPast';
+import type { PkiItem } from '../../types/pkiItem';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
@@ -56,9 +57,12 @@ const checkListed =
     return dispatch(checkCertificates(inOrder, isLatest));
   };
 
+/** The computer's clock may have been set back since. */
+const isInFuture = (time: number): boolean => time > Date.now();
+
 /** The stores changed at this time: after changes of its own the window has begun to load by then. */
 export const loadChangedCertificates = (at: number): AppThunk<unknown> | undefined =>
-  at < latestStart ? undefined : loadCertificatesWithStatuses();
+  at < latestStart && !isInFuture(latestStart) ? undefined : loadCertificatesWithStatuses();
 
 /** Reads the stores anew, as they may have been changed by other programs. One that is under way is enough. */
 export const refreshCertificates = (): AppThunk => (dispatch, getState) => {
@@ -66,12 +70,18 @@ export const refreshCertificates = (): AppThunk => (dispatch, getState) => {
     void dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
 };
 
-/** Checks the certificates again every hour, as anybody may be revoked, and as soon as one has expired. */
+/** Whether a certificate's time has begun or ended since the last check. */
+const isOtherNow = ({ status, notBefore, notAfter }: PkiItem): boolean =>
+  status
+    ? notAfter !== undefined && isPast(notAfter)
+    : notBefore !== undefined && isPast(notBefore) && +new Date(notBefore) > latestCheck;
+
+/** Checks the certificates again every hour, as anybody may be revoked, and as soon as the time of one has begun or ended. */
 export const watchCertificates = (): AppThunk => (dispatch, getState) => {
   setInterval(() => {
     const { userCertsList, isCertificatesLoading } = getState().certificate;
-    const hasExpired = userCertsList.some(({ status, notAfter }) => status && notAfter && isPast(notAfter));
-    if (isCertificatesLoading || !(hasExpired || Date.now() - latestCheck >= ONE_HOUR)) return;
+    const isOld = Date.now() - latestCheck >= ONE_HOUR || isInFuture(latestCheck);
+    if (isCertificatesLoading || !(isOld || userCertsList.some(isOtherNow))) return;
     const check = ++latestLoad;
     void dispatch(checkListed(() => check === latestLoad));
   }, ONE_MINUTE);

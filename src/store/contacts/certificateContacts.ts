@@ -12,6 +12,7 @@ import { contactsActions } from './contactsSlice';
 import type { ContactEntry } from './contactsState';
 import { openNewContactTab } from './contactTabs';
 import { saveLocalContact } from './saveContact';
+import { contactsInTree } from './treeRows';
 
 /** One owner is written in the form of a new contact, several are imported: the user says where to. */
 export const createContactsFromCertificates =
@@ -52,14 +53,16 @@ const CONTACT_GONE = (): ErrorMsg => ({
   timestamp: timestampOf(),
 });
 
-/** The contact that has the certificate already. */
-export const selectHolder = (
-  state: Parameters<typeof selectRecipientCandidates>[0],
-  certificate: PkiItem,
-): ContactEntry | undefined =>
-  selectRecipientCandidates(state).find(({ certificates }) =>
-    certificates?.some((one) => isSameCertificate(one, certificate)),
-  );
+/** The contact that has the certificate already, among those that a search shows. */
+export const findHolder =
+  (certificate: PkiItem, searchString: string): AppThunk<ContactEntry | undefined> =>
+  (_, getState) => {
+    const contacts = selectRecipientCandidates(getState());
+    const shown = searchString.trim()
+      ? contactsInTree(getState().contacts, { contacts, searchString })
+      : contacts;
+    return shown.find(({ certificates }) => certificates?.some((one) => isSameCertificate(one, certificate)));
+  };
 
 /** Gives the certificate to a contact, who keeps all others. */
 export const bindCertificate =

@@ -4,6 +4,7 @@ import type { LocalContact } from '../../types/contacts';
 import { applySearch } from '../searchActions';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { userActions } from '../user/userSlice';
+import { findHolder } from './certificateContacts';
 import { deleteContacts } from './changeContacts';
 import { DEFAULT_COLUMNS, readColumns, swapColumns, widthsOf, withWidths } from './columns';
 import { isWritable, selectChosenContacts, selectContact, selectSortedContacts } from './contactLists';
@@ -237,6 +238,13 @@ it('opens a tree down to what is searched for, and shows groups that match with 
     'Борис',
     '1Группа 10',
   ]);
+});
+
+it('finds who holds a certificate among those that a search shows', () => {
+  const certificate = { hash: 'ab' };
+  save(local, { id: 2, name: 'Борис', certificates: [certificate] });
+  const holder = (text: string) => store.dispatch(findHolder(certificate, text))?.name;
+  expect([holder(''), holder('бор'), holder('анна')]).toEqual(['Борис', 'Борис', undefined]);
 });
 
 it('keeps the columns as the user has arranged them, and none that the table could not show', () => {
