@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -134,7 +134,10 @@ it('a silent network drive holds up nothing but its own files, and not the end o
 
   await signHere();
   expect((await check(local)).data).toMatchObject([{ isValidSign: true }]);
-  writeFileSync(join(local, 'new', 'report'), 'Отчёт');
+  const report = join(local, 'new', 'report');
+  writeFileSync(report, 'Отчёт');
+  // A program waits for what somebody may still be writing.
+  utimesSync(report, 1e9, 1e9);
   await town.put('boris@office.ru', letter('boris@office.ru', 'free'));
   void callWorker(page, 'syncMail').catch(() => {});
   await expect.poll(() => subjectsOf(boris)).toEqual(expect.arrayContaining(['free', 'report']));

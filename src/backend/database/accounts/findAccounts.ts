@@ -7,9 +7,15 @@ import type { Store } from '../Store';
 export const getMailAccounts = (store: Store): MailAccountProfile[] =>
   store.rows('SELECT * FROM MailAccount WHERE inactive <> 1 ORDER BY id');
 
+const isActive = ({ errorCount }: MailAccountProfile): boolean => (errorCount ?? 0) < FAILURES_UNTIL_LEFT_OUT;
+
 /** The accounts that the periodic jobs work on. */
 export const getActiveMailAccounts = (store: Store): MailAccountProfile[] =>
-  getMailAccounts(store).filter(({ errorCount }) => (errorCount ?? 0) < FAILURES_UNTIL_LEFT_OUT);
+  getMailAccounts(store).filter(isActive);
+
+/** Those whose servers have not let them in several times: they are not tried again until the user says so. */
+export const getLeftOutMailAccounts = (store: Store): MailAccountProfile[] =>
+  getMailAccounts(store).filter((account) => !isActive(account));
 
 export function getMailAccount(store: Store, accountId: number | string): MailAccountProfile {
   const query = 'SELECT * FROM MailAccount WHERE id = ?';

@@ -20,6 +20,7 @@ export {
 export { beginMailing, endMailing, getMailingsUnderWay, isMailingUnderWay } from './mailingsUnderWay';
 export {
   getActiveMailingSettings,
+  getWaitingMailings,
   saveMailingSettings,
   setMailDefaultFoldersOtherParams,
   setMailProcessingRules,

@@ -1,8 +1,8 @@
-import type { MailAccountParams } from '../../../types/mailAccount';
+import type { MailAccountParams, MailAccountProfile } from '../../../types/mailAccount';
 import type { SpecialFolderInfo } from '../../../types/mailFolder';
 import type { MailingSettings, MailProcessingRule } from '../../../types/mailRules';
 import type { Store } from '../Store';
-import { getActiveMailAccounts } from './findAccounts';
+import { getActiveMailAccounts, getLeftOutMailAccounts } from './findAccounts';
 
 /**
  * Changes what an account keeps in `otherParams`. Read and written in one transaction: each process changes its own
@@ -65,12 +65,20 @@ export function saveMailingSettings(
 
 /** The mailings that are switched on, by the id of their account; accounts without any are left out. */
 export function getActiveMailingSettings(store: Store): Record<number, MailingSettings[]> {
-  const active = getActiveMailAccounts(store).map(({ id, otherParams }) => {
-    const mailings = readOtherParams(id, otherParams).mailingsSettings ?? [];
-    return [id, mailings.filter(({ enable }) => enable)] as const;
-  });
+  const active = getActiveMailAccounts(store).map((account) => [account.id, mailingsOf(account)] as const);
   return Object.fromEntries(active.filter(([, mailings]) => mailings.length > 0));
 }
+
+const mailingsOf = ({ id, otherParams }: MailAccountProfile): MailingSettings[] =>
+  (readOtherParams(id, otherParams).mailingsSettings ?? []).filter(({ enable }) => enable);
+
+/** Mailings that are switched on and stand still, since the server of their account does not let it in. */
+export const getWaitingMailings = (
+  store: Store,
+): (Pick<MailingSettings, 'id' | 'name'> & { readonly email: string })[] =>
+  getLeftOutMailAccounts(store).flatMap((account) =>
+    mailingsOf(account).map(({ id, name }) => ({ id, name, email: account.email ?? '' })),
+  );
 
 /** A broken text counts as none: it must neither stop the mailings of other accounts nor keep this one from being saved. */
 function readOtherParams(accountId: number, text: string | null): MailAccountParams {

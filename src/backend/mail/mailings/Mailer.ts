@@ -1,6 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import { Autosynchronizer } from '../../Autosynchronizer';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
+import { failure } from '../../failure';
 import { report } from '../../report';
 import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
@@ -23,15 +24,17 @@ export class Mailer extends Autosynchronizer {
   private readonly memory = new MailingMemory();
   /** What the newest run of each folder has failed with. */
   private readonly told = new Map<string, ReadonlySet<string>>();
+  private readonly end = new AbortController();
 
   /** In milliseconds. */
   constructor(
     syncGap: number,
     startupSyncDelay: number,
-    private readonly settle: () => Promise<unknown> = () => delay(SETTLING_MS),
+    private readonly settle: (end: AbortSignal) => Promise<unknown> = settled,
   ) {
     super(syncGap, startupSyncDelay);
     this.syncCallbackAsync = async () => {
+      this.tellOfWaiting();
       const sender = new AutomaticSender();
       const mail = (folder: string) => this.once(folder, () => this.mailFolder(folder, sender));
       await atMostFor(syncGap * PATIENCE, Promise.all([...foldersToMail()].map(mail)));
@@ -49,15 +52,29 @@ export class Mailer extends Autosynchronizer {
     await run;
   }
 
-  private async mailFolder(folder: string, sender: AutomaticSender): Promise<void> {
-    // A folder may be away for days: it is told once.
-    const [before, now] = [this.told.get(folder), new Set<string>()];
-    this.told.set(folder, now);
-    const fail = (record: MailingFailure) => {
+  /** Tells what a run fails with, unless the run before has failed with the same: a folder may be away for days. */
+  private tellingNews(key: string): (record: MailingFailure) => void {
+    const [before, now] = [this.told.get(key), new Set<string>()];
+    this.told.set(key, now);
+    return (record) => {
       now.add(keyOf(record));
       if (!before?.has(keyOf(record))) tell(record);
     };
-    const run = new MailingRun(folder, sender, this.settle, this.memory, fail);
+  }
+
+  private tellOfWaiting(): void {
+    const fail = this.tellingNews('');
+    const title = 'Рассылка остановлена';
+    for (const { id: idMailing, name, email } of dataBase.getWaitingMailings()) {
+      const text = `Файлы рассылки "${name}" ждут: почтовый сервер не принимает логин и пароль аккаунта ${email}. Проверьте их в настройках аккаунта`;
+      fail({ idMailing, ...failure({ ...MAILING, title, text }) });
+    }
+  }
+
+  private async mailFolder(folder: string, sender: AutomaticSender): Promise<void> {
+    const fail = this.tellingNews(folder);
+    const settle = () => this.settle(this.end.signal);
+    const run = new MailingRun(folder, sender, settle, this.memory, fail);
     await run.run();
     if (run.results.length > 0) sendMessageToRenderer('autoSyncMail', { data: run.results });
   }
@@ -70,9 +87,14 @@ export class Mailer extends Autosynchronizer {
   /** There may be thousands of files still to be sent. */
   override async Shutdown(): Promise<void> {
     this.memory.isStopped = true;
+    this.end.abort();
     await Promise.all([super.Shutdown(), ...this.runs.values()]);
   }
 }
+
+/** The end of the program is not to wait for it. */
+const settled = (signal: AbortSignal): Promise<void> =>
+  delay(SETTLING_MS, undefined, { signal }).catch(() => undefined);
 
 function tell(record: MailingFailure): void {
   const { idMailing: _, ...failed } = record;

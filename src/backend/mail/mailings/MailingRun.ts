@@ -11,7 +11,7 @@ import { dataBase } from '../../singletons';
 import { AutomaticSender, obstacleIn, reasonsOf } from '../sending/AutomaticSender';
 import { letterWithFile } from './letterWithFile';
 import { takeAway, type FileAction } from './takeAway';
-import { completeFiles, isStillThere, type WatchedFile } from './watchedFiles';
+import { isFresh, isStillThere, listFiles, unchanged, type WatchedFile } from './watchedFiles';
 
 export const MAILING = { service: 'Почта', operation: 'Автоматическая рассылка' };
 
@@ -103,8 +103,24 @@ export class MailingRun {
   }
 
   private async mailFiles(accountId: number, idMailing: string): Promise<void> {
-    const { files, obstacles } = await completeFiles(this.folder, this.settle);
+    const { files, obstacles } = await listFiles(this.folder);
     for (const text of obstacles) this.fail(idMailing, 'Ошибка отправки файла', text);
+    await this.mailInTurn(
+      accountId,
+      idMailing,
+      files.filter((file) => !isFresh(file)),
+    );
+    const fresh = files.filter(isFresh);
+    if (fresh.length === 0 || this.memory.isStopped) return;
+    await this.settle();
+    await this.mailInTurn(accountId, idMailing, await unchanged(this.folder, fresh));
+  }
+
+  private async mailInTurn(
+    accountId: number,
+    idMailing: string,
+    files: readonly WatchedFile[],
+  ): Promise<void> {
     const { tries } = this.memory;
     const triesOf = (file: WatchedFile) => tries.get(keyOf(file)) ?? 0;
     // One may be too large for the disk, or silence its server each time: it keeps the others waiting no more than once.

@@ -85,7 +85,14 @@ const aMailer = (settle?: () => Promise<void>) => new Mailer(1e9, 1e9, settle);
 it('sends each file of a watched folder once, and takes it away', async () => {
   const tell = vi.spyOn(logger, 'info');
   mkdirSync(at('new', 'folder'));
-  const notMeant = ['.~lock.акт.odt#', '.акт.pdf.KoKcIn', 'Thumbs.db', 'акт.pdf.crdownload', '~$акт.docx'];
+  const notMeant = [
+    '.~lock.акт.odt#',
+    '.акт.pdf.KoKcIn',
+    'Thumbs.db',
+    'акт.pdf.crdownload',
+    '~$акт.docx',
+    'скан.TMP',
+  ];
   for (const name of ['<i>акт.pdf', ...notMeant]) put(name);
   put('<i>акт.pdf', 'old', 'done');
   const mailer = aMailer();
@@ -126,15 +133,17 @@ it('waits for a file until it is complete, and sends what has come in its place 
   expect(readdirSync(at('done')).sort()).toEqual(['complete', 'growing']);
 });
 
-it('says once which files cannot be read, as when their names are not in UTF-8, and sends the others', async () => {
-  symlinkSync('circle', at('new', 'circle'));
+it('says once which files it does not send, as links and those whose names are not in UTF-8', async () => {
+  put('secret.key', 'secret', 'done');
+  symlinkSync(at('done', 'secret.key'), at('new', 'link'));
+  symlinkSync(at('done'), at('new', 'folder'));
   writeFileSync(Buffer.concat([Buffer.from(at('new/')), Buffer.from([0xe0, 0xea, 0xf2])]), 'акт');
   put('a');
   const mailer = aMailer();
   for (let pass = 0; pass < 2; pass++) await mailer.performSync();
   expect(service.smtp.letters).toHaveLength(1);
   expect(failures().map(({ text }) => text)).toEqual([
-    expect.stringContaining('/circle'),
+    expect.stringContaining('"link" не отправлен: это ссылка'),
     expect.stringContaining('\ufffd" не отправлен'),
   ]);
 });
@@ -168,6 +177,29 @@ it('sends nothing more once the user has stopped a mailing or changed whom it is
   await aMailer().performSync();
   expect(service.smtp.letters.map(({ to }) => to)).toEqual([['boris@office.ru'], ['vera@office.ru']]);
   expect(readdirSync(at('new'))).toEqual(['c']);
+});
+
+it('says once that files wait while the server does not let the account in', async () => {
+  setMailings({}, { enable: false });
+  put('a');
+  changeAccount(anna.accountId, { errorCount: 3 });
+  const mailer = aMailer();
+  for (let pass = 0; pass < 2; pass++) await mailer.performSync();
+  changeAccount(anna.accountId, { errorCount: 0 });
+  expect(failures()).toMatchObject([
+    { idMailing: 'mailing 0', text: expect.stringMatching(/"Отчёты" ждут.*anna@office.ru/) as string },
+  ]);
+  await mailer.performSync();
+  expect(readdirSync(at('done'))).toEqual(['a']);
+});
+
+it('does not keep the program from ending while a file may still be written', async () => {
+  writeFileSync(at('new', 'scan'), 'page 1');
+  const mailer = aMailer();
+  const pass = mailer.performSync();
+  await mailer.Shutdown();
+  await pass;
+  expect(service.smtp.letters).toEqual([]);
 });
 
 describe('a file whose letter has gone out', () => {

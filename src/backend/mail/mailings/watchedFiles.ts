@@ -1,4 +1,4 @@
-import { readdir, stat } from 'node:fs/promises';
+import { lstat, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { ONE_DAY } from '../../../constants';
 import { messageOf } from '../../failure';
@@ -18,12 +18,13 @@ export interface WatchedFile {
  * What systems put into folders by themselves, programs beside a document that is open, and browsers while they download. Hidden
  * files are no document either: programs that copy begin with one, and leave it when they are cut off.
  */
-const NOT_MEANT = /^(\..*|Thumbs\.db|desktop\.ini|~\$.*)$|\.(crdownload|part)$/s;
+const NOT_MEANT =
+  /^(\..*|Thumbs\.db|desktop\.ini|~\$.*)$|\.(crdownload|download|filepart|part|partial|temp|tmp)$/is;
 
-/** Nothing for what is no file, or has gone. */
+/** Nothing for what is no file, or has gone. A link is none: what it points to is nobody's to send, such as the program's keys. */
 async function lookAt(path: string): Promise<WatchedFile | undefined> {
   try {
-    const found = await stat(path);
+    const found = await lstat(path);
     return found.isFile()
       ? { path, name: basename(path), size: found.size, modified: found.mtimeMs }
       : undefined;
@@ -51,11 +52,11 @@ export async function isStillThere(seen: Seen): Promise<boolean> {
 
 interface Listed {
   readonly files: readonly WatchedFile[];
-  /** Why others cannot be sent: the disk does not read them, or their names are not in UTF-8, as those from old archives. */
+  /** Why others cannot be sent: they are links, or the disk does not read them, or their names are not in UTF-8. */
   readonly obstacles: readonly string[];
 }
 
-async function list(folder: string): Promise<Listed> {
+export async function listFiles(folder: string): Promise<Listed> {
   const [files, obstacles]: [WatchedFile[], string[]] = [[], []];
   for (const name of await readdir(folder)) {
     if (NOT_MEANT.test(name)) continue;
@@ -64,6 +65,8 @@ async function list(folder: string): Promise<Listed> {
       if (file) files.push(file);
       else if (name.includes('\ufffd'))
         throw new Error('его имя записано в другой кодировке, переименуйте его');
+      else if (await isLinkToFile(join(folder, name)))
+        throw new Error('это ссылка на файл в другом месте, скопируйте в папку сам файл');
     } catch (error) {
       // When the folder itself cannot be read, that is told once, not for each of its files.
       await stat(`${folder}/.`);
@@ -73,23 +76,33 @@ async function list(folder: string): Promise<Listed> {
   return { files, obstacles };
 }
 
-/** Somebody may still be writing what has changed so lately. */
-export const SETTLING_MS = 3000;
-
-/** Network folders have clocks of their own, and some tell the time of another zone. */
-const CLOCKS_DIFFER_MS = ONE_DAY;
-
-/** A file that is dated far ahead is not always just being written. */
-function isFresh({ modified }: WatchedFile): boolean {
-  const age = Date.now() - modified;
-  return age < SETTLING_MS && age > -CLOCKS_DIFFER_MS;
+/** Links to folders are no more than folders. */
+async function isLinkToFile(path: string): Promise<boolean> {
+  const isLink = await lstat(path).then(
+    (found) => found.isSymbolicLink(),
+    () => false,
+  );
+  return isLink && !(await stat(path).catch(() => undefined))?.isDirectory();
 }
 
-/** The files of a folder that nobody is writing any more. `settle` waits for those that have just changed. */
-export async function completeFiles(folder: string, settle: () => Promise<unknown>): Promise<Listed> {
-  const listed = await list(folder);
-  if (!listed.files.some(isFresh)) return listed;
-  await settle();
-  const now = new Map((await list(folder)).files.map((file) => [file.name, file]));
-  return { ...listed, files: listed.files.filter((file) => isSame(file, now.get(file.name))) };
+/** Somebody who writes a file may pause for so long: a scanner does so between two pages. */
+export const SETTLING_MS = 60_000;
+
+/**
+ * Network folders have clocks of their own, which may be late, and some tell the time of another zone. So the date of a file says
+ * that it is complete only when it lies further back.
+ */
+const CLOCKS_DIFFER_MS = ONE_DAY;
+
+/** Whether somebody may still be writing the file. */
+export const isFresh = ({ modified }: WatchedFile): boolean =>
+  Math.abs(Date.now() - modified) < CLOCKS_DIFFER_MS;
+
+/** Those of the files that are as they were seen. */
+export async function unchanged(
+  folder: string,
+  files: readonly WatchedFile[],
+): Promise<readonly WatchedFile[]> {
+  const now = new Map((await listFiles(folder)).files.map((file) => [file.name, file]));
+  return files.filter((file) => isSame(file, now.get(file.name)));
 }
