@@ -35,6 +35,10 @@ const codeOf = (error: unknown): number | undefined =>
 export const isRefusedFilter = ({ cause }: Error): boolean =>
   [CODES.undefinedType, CODES.inappropriateMatching, CODES.unwilling].includes(codeOf(cause)!);
 
+/** Asked again and again with a wrong password, many servers lock the whole account of a person. */
+export const isRefusedLogin = (error: unknown): boolean =>
+  codeOf((error as Partial<Error>).cause) === CODES.credentials;
+
 export interface Question {
   readonly base: string;
   readonly filter: string;

@@ -1,3 +1,4 @@
+import { SyncFailed } from '../../../constants/addressBooks';
 import type { LdapProfile, LdapSyncRunResult } from '../../../types/contacts';
 import type { ErrorMsg } from '../../../types/errors';
 import { Autosynchronizer } from '../../Autosynchronizer';
@@ -15,11 +16,17 @@ const RUN = { service, operation: 'Синхронизация контактов
 const IDLE_GAP_MS = 180_000;
 const OVERDUE_GAP_MS = 500;
 
+/** Directories that have refused the login. */
+const refusing = new Set<number>();
+
 /** Seconds until the next update; below 0 it is overdue. Only for a directory that is updated by itself. */
-function secondsLeft({ lastUpdate, catalogAutoUpdate }: LdapProfile): number {
+function secondsLeft({ id, lastUpdate, catalogAutoUpdate, syncFailed }: LdapProfile): number {
   const age = Math.floor(Date.now() / 1000) - numberIn(lastUpdate);
+  const period = numberIn(catalogAutoUpdate) * 60;
+  // It may have been away for one moment, and its period may be a day.
+  const isTriedSoon = syncFailed === SyncFailed.yes && !refusing.has(id);
   // The clock may have been ahead at the last run.
-  return age < 0 ? 0 : numberIn(catalogAutoUpdate) * 60 - age;
+  return age < 0 ? 0 : (isTriedSoon ? Math.min(period, IDLE_GAP_MS / 1000) : period) - age;
 }
 
 const isAutomatic = ({ catalogAutoUpdate }: LdapProfile): boolean => numberIn(catalogAutoUpdate) !== 0;
@@ -53,9 +60,12 @@ export async function synchronizeAllLdapProfiles(
     const { id, name } = due[index]!;
     if (outcome.status === 'rejected') {
       fails.push(id);
+      if ((await import('./Directory')).isRefusedLogin(outcome.reason)) refusing.add(id);
+      else refusing.delete(id);
       report(outcome.reason, { title: `Не удалось обновить каталог ${name}`, ...RUN });
     } else {
       success.push(id);
+      refusing.delete(id);
       lines.push(`\t ${name}: recieved - ${outcome.value}`);
     }
   }

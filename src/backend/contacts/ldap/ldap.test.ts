@@ -208,6 +208,17 @@ it('updates the directories that are due; a silent one holds up no other', async
   expect(await download).toBe(0);
 });
 
+it.each<[string, Partial<LdapProfile>, number]>([
+  ['is away', { port: '1' }, 180],
+  ['refuses the login', { password: 'нет' }, 86_400],
+])('tries a directory that %s again after a while', async (_, change, seconds) => {
+  dataBase.run('DELETE FROM ldap_connection_params');
+  aProfile({ ...change, catalogAutoUpdate: '1440', lastUpdate: '1' });
+  await synchronizeAllLdapProfiles(false);
+  expect(calculateNearestUpdate() / 1000).toBeGreaterThan(seconds - 20);
+  expect(calculateNearestUpdate() / 1000).toBeLessThanOrEqual(seconds);
+});
+
 it.each([
   ['dc.ru', '', 'ldap://dc.ru:389'],
   [' dc.ru ', '1389', 'ldap://dc.ru:1389'],
