@@ -12,7 +12,7 @@ export interface AttachmentToWrite {
 }
 
 /** One plain name, whatever the letter says. A dot at its beginning would hide the file. */
-function nameOf({ filename }: AttachmentToWrite): string {
+export function fileNameOf({ filename }: Pick<AttachmentToWrite, 'filename'>): string {
   const name = withoutDirectionMarks(filename ?? '').replace(/^[\s.]+/, '');
   return name ? cleanFileName(name) : 'Вложение';
 }
@@ -49,7 +49,7 @@ async function pairUp(
   const places: string[] = [];
   const placed = new Map<string, readonly Placed[]>();
   const all = attachments.map((attachment, index) => ({
-    ...{ index, name: nameOf(attachment), letter: String(attachment.previewId) },
+    ...{ index, name: fileNameOf(attachment), letter: String(attachment.previewId) },
   }));
   // A document has a shorter name than its signature.
   for (const { index, name, letter } of all.toSorted((one, other) => one.name.length - other.name.length)) {

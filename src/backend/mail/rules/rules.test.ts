@@ -203,7 +203,7 @@ it('does all that a rule says, keeping files of any name inside their folder', a
   await synchronize();
   expect(failuresIn('ruleErrors')).toEqual([]);
   expect(readdirSync(around)).toEqual(['attachments']);
-  expect(readdirSync(folder).sort()).toEqual(['-etc-passwd', '..-..-escaped.txt', 'akt(1).pdf', 'akt.pdf']);
+  expect(readdirSync(folder).sort()).toEqual(['-..-escaped.txt', '-etc-passwd', 'akt(1).pdf', 'akt.pdf']);
   expect(readFileSync(join(folder, 'akt(1).pdf'), 'utf8')).toBe('content of akt.pdf');
   // The second rule finds the letter where the first has put it.
   const moved = { onServer: [{}], stored: [{ subject: 'Akt <1>', isViewed: 1, localMessage: 0 }] };

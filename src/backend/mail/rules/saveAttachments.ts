@@ -1,9 +1,11 @@
 import { readFile, stat } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { StoredAttachment } from '../../../types/messageAttachment';
 import { messageOf } from '../../failure';
-import { beforeAllExtensions, cleanFileName, isDirectory, joinInside, writeNewFile } from '../../files';
+import { beforeAllExtensions, isDirectory } from '../../files';
 import { dataBase } from '../../singletons';
 import { getAttachments } from '../letters/attachments';
+import { type AttachmentToWrite, fileNameOf, writeTogether } from '../letters/writeTogether';
 import { expectServer } from './expectServer';
 import type { RuledLetter } from './ruledLetter';
 
@@ -25,7 +27,7 @@ export async function expectAttachments({
 }
 
 /**
- * Saves the attachments of a letter to a folder, each under a free name. When a process that was killed has begun with that
+ * Saves the attachments of a letter to a folder under free names: all, or none. When a process that was killed has begun with that
  * (`isRepeated`), those that are there stay the only ones.
  */
 export async function saveAttachments(
@@ -34,17 +36,17 @@ export async function saveAttachments(
   isRepeated: boolean,
 ): Promise<void> {
   await expectFolder(folder);
-  const failures = new Set<string>();
-  for (const { filename, content } of await expectAttachments(letter)) {
-    const path = joinInside(folder, cleanFileName(filename?.trim() || 'Вложение'));
+  const missing: AttachmentToWrite[] = [];
+  for (const { content, ...attachment } of await expectAttachments(letter)) {
     const bytes = Buffer.from(content ?? '', 'base64');
-    if (isRepeated && (await isThere(path, bytes))) continue;
-    await writeNewFile(path, bytes).catch((error: unknown) =>
-      // Without the name of the file: hundreds of letters may meet the same full disk.
-      failures.add(`${messageOf(error).split(',')[0]}: ${folder}`),
-    );
+    const path = join(folder, fileNameOf(attachment));
+    if (!isRepeated || !(await isThere(path, bytes)))
+      missing.push({ ...attachment, body: { content: bytes } });
   }
-  if (failures.size > 0) throw new Error([...failures].join('\n'));
+  await writeTogether(folder, missing).catch((error: unknown) => {
+    // Without the name of the file: hundreds of letters may meet the same full disk.
+    throw new Error(`${messageOf(error).split(',')[0]}: ${folder}`);
+  });
 }
 
 /** Fails when a folder is not there, or only what its drive has left in its place. */
