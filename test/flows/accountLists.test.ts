@@ -59,7 +59,11 @@ it('makes a mailing of what lies in a folder', async () => {
   await button('Сохранить').click();
   await page.getByText('Выберите хотя бы одну папку').waitFor();
   await button('Добавить папку').click();
-  await page.getByRole('combobox', { name: 'Кому:' }).fill(BORIS);
+  await page.getByRole('combobox', { name: 'Кому:' }).fill('wrong@office.ru,');
+  // The key ends the correction alone; nothing is saved yet.
+  await page.getByText('wrong@office.ru').click();
+  await page.getByRole('textbox', { name: 'Адрес', exact: true }).fill(BORIS);
+  await page.keyboard.press('Enter');
   await button('Сохранить').click();
   await page.getByText(`Кому\u00a0${BORIS}`).waitFor();
   writeFileSync(join(watched, 'report.txt'), 'All is well');

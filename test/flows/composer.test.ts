@@ -78,10 +78,13 @@ beforeAll(async () => {
     mailAccountSignParams: [{ id: '1', name: 'Деловая', signTextHtml: '<p>С уважением, Анна</p>' }],
   });
 
-  // His key is nowhere in the program.
-  const key = `KEY:data:application/pkix-cert;base64,${base64(Buffer.from(testWorld().ivan.certificate))}`;
+  // His key is nowhere in the program, and one of his certificates was revoked.
+  const { revoked, ivan } = testWorld();
+  const keys = [revoked, ivan].map(
+    ({ certificate }) => `KEY:data:application/pkix-cert;base64,${base64(Buffer.from(certificate))}`,
+  );
   const path = join(station.home, 'Борис.vcf');
-  const card = ['BEGIN:VCARD', 'VERSION:4.0', 'FN:Иван Иванов', `EMAIL:${BORIS}`, key, 'END:VCARD', ''];
+  const card = ['BEGIN:VCARD', 'VERSION:4.0', 'FN:Иван Иванов', `EMAIL:${BORIS}`, ...keys, 'END:VCARD', ''];
   writeFileSync(path, card.join('\r\n'));
   const id = await askMain(page, 'createNewAddressBook', 'Работа');
   await askMain(page, 'importFromvCard', { path, id, fullRoute: '/contacts' });
