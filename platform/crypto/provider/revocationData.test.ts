@@ -1,5 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import { readFileSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { readFileSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { closeServers, serveSecure } from '../../http/test/servers';
@@ -70,6 +70,11 @@ function listOf(
 }
 
 const inFolder = (name: string): string => join(testFolder(), name);
+/** The server looks for it all the time, and would answer with half of it. */
+function putAtOnce(name: string, content: Uint8Array): void {
+  writeFileSync(inFolder('unfinished'), content);
+  renameSync(inFolder('unfinished'), inFolder(name));
+}
 const asked = (): string[] => readFileSync(inFolder('asked'), 'utf8').split('\n').slice(0, -1);
 
 beforeAll(async () => {
@@ -152,7 +157,7 @@ describe('revocation data', () => {
     expect(await first).toMatchObject({ state: 'valid', isPreliminary: true });
     const { result, settled } = await noticingAnswers(ask);
     expect(result).toMatchObject({ state: 'valid', isPreliminary: true });
-    writeFileSync(inFolder('slow.crl'), issuer.revocationListWith(person, []));
+    putAtOnce('slow.crl', issuer.revocationListWith(person, []));
     const since = performance.now();
     await settled;
     expect(performance.now() - since).toBeLessThan(30_000);
@@ -281,7 +286,7 @@ describe('revocation data', () => {
     issuer.revoke(person!);
     const both = [other!, person!].flatMap(({ certificateFile }) => ['-cert', certificateFile]);
     openssl(['ocsp', '-no_nonce', '-issuer', issuer.certificateFile, ...both, '-reqout', 'both.req']);
-    writeFileSync(inFolder('slowocsp'), issuer.answerOcsp(readFileSync(inFolder('both.req')), issuer));
+    putAtOnce('slowocsp', issuer.answerOcsp(readFileSync(inFolder('both.req')), issuer));
     await settled;
     expect(await ask(person!)).toMatchObject({ reason: 'revoked' });
   });
