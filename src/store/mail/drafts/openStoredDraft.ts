@@ -14,7 +14,7 @@ import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { findBesideDraft } from './besideDrafts';
 import { withOwnPictures } from './letterPictures';
-import { habitsOf, newMessageId } from './openNewLetter';
+import { habitsOf, newMessageId, protectionOf } from './openNewLetter';
 import { type Quote, quoteLetters } from './quoteLetters';
 import { isOnItsWay, whenClosed } from './saveDraft';
 
@@ -53,7 +53,7 @@ const loadDraft =
     const { quotedIds, sign: signature, protection } = await findBesideDraft(letter!);
     const quote = await quoteAgain(quotedIds);
     const habits = habitsOf(selectAccount(getState(), letter!.profileId));
-    const { sign, encrypt } = { ...habits, ...protection };
+    const { sign, encrypt } = { ...habits, ...protectionOf([letter!]), ...protection };
     // Where nobody was named, the stored letter has one recipient without an address.
     const To = letter!.To?.filter(Boolean);
     // Each letter goes out under its own: servers take others for the same one.
