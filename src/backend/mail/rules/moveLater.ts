@@ -7,6 +7,7 @@ import { dataBase } from '../../singletons';
 import { reasonsOf } from '../sending/AutomaticSender';
 import { moveToFolder } from './moveToFolder';
 import type { MatchedByRule } from './performActions';
+import { readLetterOf } from './ruledLetter';
 import { tellRuleErrors } from './tellRuleErrors';
 import { sayingThatItIsTriedAgain, TRIED_AGAIN_AFTER_MS } from './triedAgain';
 
@@ -51,10 +52,13 @@ export async function moveAgain(
   const places = dataBase.getMessagePlaces(orders.map(({ previewId }) => previewId));
   const errorMsgs: ErrorMsg[] = [];
   for (const [idRule, ofRule] of groupByKey(orders, (order) => order.idRule)) {
-    const { action } = rules.find(({ id, enable }) => id === idRule && enable) ?? {};
-    const left = ofRule.filter(
-      ({ previewId, fromFolder }) => action?.moveTo && places.get(previewId)?.folderId === fromFolder,
-    );
+    const rule = rules.find(({ id, enable, action }) => id === idRule && enable && action.moveTo);
+    const action = rule?.action;
+    const left: typeof ofRule = [];
+    for (const order of ofRule) {
+      const isInPlace = places.get(order.previewId)?.folderId === order.fromFolder;
+      if (rule && isInPlace && (await readLetterOf(rule, order.previewId))) left.push(order);
+    }
     const ids = left.map(({ previewId }) => previewId);
     const cause = ids.length > 0 ? await failureOf(moveToFolder(ids, action?.moveToFolderId)) : undefined;
     const now = dataBase.getMessagePlaces(ids);

@@ -4,10 +4,11 @@ import { join } from 'node:path';
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import type { RuleCondition } from '../../../types/mailRules';
 import type { CommonPushes } from '../../../types/messages';
 import { dataBase } from '../../singletons';
 import { inFolder } from '../sending/senders.fixture';
-import { useRules, withFiles } from './rules.fixture';
+import { aRule, useRules, withFiles } from './rules.fixture';
 
 const pushed = vi.hoisted(() => [] as [string, unknown][]);
 vi.mock('../../channel/workerMessages', () => ({
@@ -18,7 +19,7 @@ const told = () =>
     name === 'routeErrors' ? (data as CommonPushes['routeErrors']).errors.map(({ text }) => text) : [],
   );
 
-const { people, setRules, write, synchronize } = useRules(pushed);
+const { people, service, setRules, write, synchronize, sent } = useRules(pushed);
 let anna: (typeof people)['anna'];
 beforeAll(() => void ({ anna } = people));
 
@@ -50,6 +51,33 @@ it('moves later on what a server did not move, unless the user has done so himse
   later();
   await synchronize();
   expect([await subjectsIn('Archive'), await subjectsIn('Trash')]).toEqual([['Left'], ['Filed']]);
+  expect(dataBase.rows('SELECT * FROM LetterToWrite')).toEqual([]);
+});
+
+it('does nothing later on with letters that their rule is no longer for', async () => {
+  const { Archive, Trash } = anna.folders;
+  const forSubject = (value: string, email: string, moveToFolderId: number) => {
+    const conditions: RuleCondition[] = [{ type: 'subject', value, contacts: [] }];
+    const forward = { autoForward: true, autoForwardRecipients: [{ email }] };
+    const rule = aRule({ id: 'reused', conditions, action: { ...forward, moveTo: true, moveToFolderId } });
+    dataBase.setMailProcessingRules(anna.accountId, [rule]);
+  };
+  forSubject('Contract', 'vera@office.ru', Archive);
+  const isAway = new MailError('connection', 'Нет соединения');
+  const moving = vi.spyOn(IMAPSession.prototype, 'moveManyAsync').mockRejectedValue(isAway);
+  await write(['anna@office.ru'], 'Contract');
+  const { deliver } = service;
+  service.deliver = () => Promise.reject(new Error('try later'));
+  await synchronize();
+  expect(dataBase.rows('SELECT * FROM LetterToWrite')).toHaveLength(2);
+  moving.mockRestore();
+  service.deliver = deliver;
+  service.smtp.letters.length = 0;
+  forSubject('Advertisement', 'petr@office.ru', Trash);
+  later();
+  await synchronize();
+  expect(sent()).toEqual([]);
+  expect(await subjectsIn('INBOX')).toContain('Contract');
   expect(dataBase.rows('SELECT * FROM LetterToWrite')).toEqual([]);
 });
 

@@ -40,3 +40,12 @@ export function checkMessageAgainstRule(letter: RuledLetter, rule: MailProcessin
     ? conditions.some((condition) => matchCondition(condition, letter))
     : conditions.every((condition) => matchCondition(condition, letter));
 }
+
+/** A letter with which a rule has still something to do; nothing when the user has changed the rule and it is for others now. */
+export async function readLetterOf(
+  rule: MailProcessingRule,
+  previewId: number,
+): Promise<RuledLetter | undefined> {
+  const letter = await readLetter(previewId, [rule]);
+  return letter && checkMessageAgainstRule(letter, rule) ? letter : undefined;
+}

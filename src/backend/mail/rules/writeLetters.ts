@@ -3,7 +3,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MailProcessingRule } from '../../../types/mailRules';
 import { dataBase } from '../../singletons';
 import { AutomaticSender, obstacleIn, reasonsOf, type AutomaticLetter } from '../sending/AutomaticSender';
-import { readLetter, type RuledLetter } from './ruledLetter';
+import { readLetterOf, type RuledLetter } from './ruledLetter';
 import { sendOnce } from './sendOnce';
 import { tellRuleErrors } from './tellRuleErrors';
 import { sayingThatItIsTriedAgain, TRIED_AGAIN_AFTER_MS } from './triedAgain';
@@ -72,7 +72,7 @@ export async function writeAgain(
   const errorMsgs: ErrorMsg[] = [];
   for (const { since, ...order } of dataBase.getLettersToWrite(accountId)) {
     const rule = rules.find(({ id, enable }) => id === order.idRule && enable);
-    const letter = rule && (await readLetter(order.previewId, []));
+    const letter = rule && (await readLetterOf(rule, order.previewId));
     const failures = letter ? await write({ ...letter, accountId }, rule, sender) : [];
     const isEarly = Date.now() - since < GIVEN_UP_AFTER_MS;
     if (isEarly && failures.some(({ isPassing }) => isPassing))
