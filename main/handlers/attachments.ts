@@ -66,6 +66,10 @@ export function attachmentHandlers(app: Application): Handlers<AttachmentRequest
       }
     },
 
+    restoreInlineImages: ({ messageId, images }) => {
+      for (const image of images) dataBase.saveMessageDraftInlineAttach(image, messageId);
+    },
+
     getInlineAttachesFromDB: (question) => {
       const data: InlineImage[] = [];
       try {

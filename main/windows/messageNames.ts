@@ -87,6 +87,7 @@ const PAGE_REQUESTS = {
   saveFile: true,
   saveFileInTmp: true,
   addInlineAttachmentForMessage: true,
+  restoreInlineImages: true,
   getInlineAttachesFromDB: true,
   getInlneAttachPath: true,
   showMessageContextMenu: true,

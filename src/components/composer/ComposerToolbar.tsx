@@ -7,6 +7,7 @@ import { timestampOf } from '../../shared/timestampOf';
 import { findChosen } from '../../store/documents/addFiles';
 import { documentsActions } from '../../store/documents/documentsSlice';
 import { attachFiles } from '../../store/mail/drafts/attachFiles';
+import { keepInserted } from '../../store/mail/drafts/insertedPictures';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { selectIsProviderMissing } from '../../store/user/selectors';
@@ -134,6 +135,7 @@ export function ComposerToolbar({ index }: { readonly index: string }) {
         kind="letter"
         // Not the stored draft: each save puts another one in its place.
         pictureOwner={{ isNewMessage: true, messageId: index }}
+        onPicture={(cid) => void dispatch(keepInserted(index, cid))}
       />
       <ActionMenu
         list={shown?.list ?? []}

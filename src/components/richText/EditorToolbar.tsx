@@ -127,12 +127,15 @@ export interface EditorToolbarProps {
   readonly kind: 'letter' | 'signature';
   /** What pictures are stored for. */
   readonly pictureOwner: PictureOwner;
+  /** Hears the content id of each picture that is put into the text. */
+  readonly onPicture?: (cid: string) => void;
 }
 
 function Tools({
   editor,
   kind,
   pictureOwner,
+  onPicture,
 }: Omit<EditorToolbarProps, 'editorKey'> & { readonly editor: Editor }) {
   const now = useEditorState({ editor, selector: ({ editor: watchedEditor }) => watched(watchedEditor) });
   const { look, palette } = useTheme();
@@ -250,6 +253,7 @@ function Tools({
       <div className="group">
         <InsertImageDialog
           owner={pictureOwner}
+          onStored={onPicture}
           insert={(picture) => run().insertContent({ type: 'image', attrs: picture }).run()}
         />
         {isLetter && !isNarrow && <ToolMenu title="Список" icon={<List {...icon} />} list={lists} />}

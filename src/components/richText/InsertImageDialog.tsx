@@ -23,12 +23,13 @@ export interface Picture {
 interface InsertImageDialogProps {
   readonly owner: PictureOwner;
   readonly insert: (picture: Picture) => void;
+  readonly onStored?: (cid: string) => void;
 }
 
 const EMPTY = { url: '', height: '', width: '' };
 
 /** A button that asks for a picture, has it stored and puts it into the text. */
-export function InsertImageDialog({ owner, insert }: InsertImageDialogProps) {
+export function InsertImageDialog({ owner, insert, onStored }: InsertImageDialogProps) {
   const form = useId();
   const [isOpen, setIsOpen] = useState(false);
   const [fields, setFields] = useState(EMPTY);
@@ -80,6 +81,7 @@ export function InsertImageDialog({ owner, insert }: InsertImageDialogProps) {
         height: height ? `${height}px` : null,
         width: width ? `${width}px` : '100%',
       });
+      onStored?.(cid);
       close();
     } catch (caught) {
       if (request.current !== own) return;

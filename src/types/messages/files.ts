@@ -51,6 +51,8 @@ export interface AttachmentRequests {
   saveFileInTmp(request: AttachedFiles & { readonly justOpen?: boolean }): WrittenAttachment[] | undefined;
   /** Stores a picture for a letter or signature that is being written; gives its content id. */
   addInlineAttachmentForMessage(request: InlineImageRequest): string;
+  /** Shows pictures again that were stored for a letter being written before the program was started anew. */
+  restoreInlineImages(order: { readonly messageId: string; readonly images: readonly InlineImage[] }): void;
   /** The pictures that a letter is sent with; those that its text no longer shows are removed from the store. */
   getInlineAttachesFromDB(question: InlineImagesQuestion): ServiceResult<InlineImage[]>;
   /** A picture file that the user chooses. */

@@ -18,6 +18,7 @@ import { messagesActions } from '../messagesSlice';
 import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
 import { noteBesideDraft } from './besideDrafts';
 import { attachmentsFor } from './inlineImages';
+import { showInsertedAgain } from './insertedPictures';
 import { flushLetter, releaseLetter } from './letterEditors';
 import { withCarriedPictures } from './letterPictures';
 import { newMessageId } from './openNewLetter';
@@ -266,6 +267,7 @@ export const reopenUnfinished = (): AppThunk<Promise<void>> =>
       const index = newMessageId(getState());
       if (now) {
         const { found, lost } = await withoutLost(now);
+        await showInsertedAgain(index, found.files).catch((error: unknown) => console.error(error));
         // A stored draft that still has its files stays beside it.
         const message = { ...found.draft.message, ...(lost.length > 0 && { id: 0, Message_ID: index }) };
         const written = { ...found, draft: { ...found.draft, message } };
