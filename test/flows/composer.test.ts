@@ -255,8 +255,14 @@ it('has what was being written a few seconds before a sudden end, behind what is
   await page.keyboard.type(`${BORIS};`);
   await page.getByRole('textbox', { name: 'Тема' }).fill('Отсрочка');
   await text().pressSequentially('Прошу отсрочки');
+  await button('Добавить изображение').click();
+  await page
+    .getByPlaceholder('Ссылка на изображение')
+    .fill(join(process.cwd(), 'resources/public/logo256.png'));
+  await page.getByRole('button', { name: 'Вставить', exact: true }).click();
   const noted = async () => JSON.stringify(await callWorker(page, 'getUnfinishedLetters'));
   await waitFor(async () => (await noted()).includes('Прошу отсрочки'), 'the text to be noted');
+  await waitFor(async () => (await noted()).includes(base64(picture)), 'the picture to be noted');
   const files = readdirSync(join(station.data, 'db')).map((name) =>
     readFileSync(join(station.data, 'db', name)),
   );
@@ -269,7 +275,9 @@ it('has what was being written a few seconds before a sudden end, behind what is
   await hasTold('Незаконченное письмо восстановлено', 'Другие');
   expect(await tab('Черновик').getAttribute('aria-selected')).toBe('false');
   await tab('Черновик').click();
-  expect(await text().innerText()).toBe('Прошу отсрочки');
+  expect((await text().innerText()).trim()).toBe('Прошу отсрочки');
+  const widthOf = (image: HTMLImageElement) => image.naturalWidth;
+  await expect.poll(() => text().locator('img[alt=Image]').evaluate(widthOf)).toBe(256);
   await button('Отменить').last().click();
   await page.getByRole('button', { name: /^Черновики/ }).click();
   await listed('Отсрочка').waitFor();

@@ -52,7 +52,7 @@ export function AttachedFilesList({ index }: { readonly index: string }) {
   const areToCome = useAppSelector(({ messages }) => index in messages.filesToCome);
   if (files.length === 0 && !areToCome) return null;
   const size = files.reduce((sum, { file }) => sum + (file.size ?? 0), 0);
-  const remove = (fileIndex: number | 'all'): void =>
+  const remove = (fileIndex: number | 'listed'): void =>
     void dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex }));
   return (
     <List aria-label="Вложения">
@@ -60,7 +60,7 @@ export function AttachedFilesList({ index }: { readonly index: string }) {
         {files.length > 0 && (
           <>
             {`${files.length} ${getDeclination(files.length, ['файл', 'файла', 'файлов'])} (${bytesToSize(size)})`}
-            <LinkButton onClick={() => remove('all')}>Удалить всё</LinkButton>
+            <LinkButton onClick={() => remove('listed')}>Удалить всё</LinkButton>
           </>
         )}
         {areToCome && (

@@ -55,7 +55,7 @@ const documents: Area = {
   menu: [{ label: 'Документы', route: '/documents', icon: Files, order: 20 }],
   panels: [
     {
-      routes: ['processFileTab', 'reverseProcessTab', 'message'],
+      routes: ['processFileTab', 'reverseProcessTab', 'message', 'messageDraft'],
       order: 35,
       Component: later('AddDocumentsPanel'),
     },

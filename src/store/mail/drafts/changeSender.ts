@@ -5,18 +5,29 @@ import { messagesActions } from '../messagesSlice';
 import { habitsOf } from './openNewLetter';
 
 /**
- * Another account sends a letter that is being written: its habits and its signature take the place of the last one's. What was
- * to be encrypted stays so.
+ * Another account sends a letter that is being written: with its signature, and with its habits as far as they add something.
+ * What the letter was to be stays so.
  */
 export const changeSender =
   (index: string, account: MailAccountRecord): AppThunk =>
   (dispatch, getState) => {
     const { messageDrafts, choosedSign } = getState().messages;
+    const draft = messageDrafts[index];
+    if (!draft) return;
+    const { message } = draft;
     const chosen = choosedSign[index];
-    const before = selectAccount(getState(), messageDrafts[index]?.message.profileId ?? 0);
-    const habits = habitsOf(account);
-    const encrypt = habits.encrypt || Boolean(getState().messages.messageDrafts[index]?.encrypt);
-    dispatch(messagesActions.changeProfileId({ index, profileId: account.id ?? 0, ...habits, encrypt }));
+    const before = selectAccount(getState(), message.profileId);
+    const { sign, encrypt, enableDeliveryReport, enableReadReport } = habitsOf(account);
+    dispatch(
+      messagesActions.changeProfileId({
+        index,
+        profileId: account.id ?? 0,
+        sign: sign || draft.sign,
+        encrypt: encrypt || draft.encrypt,
+        enableDeliveryReport: enableDeliveryReport || message.enableDeliveryReport,
+        enableReadReport: enableReadReport || message.enableReadReport,
+      }),
+    );
     const isOfLast = before?.mailAccountSignParams?.some(({ signTextHtml }) => signTextHtml === chosen?.html);
     // What was written for this letter alone stays where there is nothing to take its place.
     if (isOfLast || account.mailAccountSignParams?.length)

@@ -6,9 +6,10 @@ import { selectAccount } from '../accounts/mailAccountsSlice';
 import { whyNotToSign } from '../../certificates/checkCertificates';
 import type { MessageDraft } from '../messagesState';
 import { type EncryptedFor, findEncryptedFor } from './encryptedFor';
-import { recipientsOf } from './recipients';
+import { certificateOfAccount, recipientsOf } from './recipients';
 
-export type QuestionKind = 'provider' | 'otherCertificates' | 'noPersonCert' | 'personCertStatus' | 'isEmpty';
+export type QuestionKind =
+  'provider' | 'otherCertificates' | 'noPersonCert' | 'personCertStatus' | 'notForSender' | 'isEmpty';
 
 /** What the user has to decide. */
 export interface SendQuestion {
@@ -81,6 +82,15 @@ export function noticeOfLacking(lacking: readonly string[], lacksOwn = false): s
   return `Один или несколько сертификатов отсутствуют. Проверьте наличие ${own} сертификатов у получателей: ${names} и повторите отправку письма.`;
 }
 
+/** The account wants to read what it has sent, and nobody knows how to encrypt for it. */
+const isLostToSender = (state: RootState, { message }: MessageDraft): boolean => {
+  const account = selectAccount(state, message.profileId);
+  return (
+    Boolean(account?.mailAccountSafetyParams.encryptOutgoingForMyself) &&
+    certificateOfAccount(account).length === 0
+  );
+};
+
 const ask = (
   question: QuestionKind,
   subject: readonly unknown[] = [],
@@ -128,6 +138,7 @@ export function checkBeforeSending(
     isMissing && ask('noPersonCert', [message.profileId]),
     signerFault !== undefined &&
       ask('personCertStatus', [certificate?.hash, signerFault], signerFault ? [signerFault] : []),
+    encrypt && isLostToSender(state, draft) && ask('notForSender', [message.profileId]),
     isEmpty && EMPTY_LETTER,
   ].filter((one) => one !== false);
   return questions.find(({ question, subject }) => answers[question] !== subject);

@@ -156,9 +156,14 @@ export const draftReducers = {
         index,
         fileIndex,
         filePath,
-      }: OfDraft & { readonly fileIndex?: number | 'all'; readonly filePath?: string },
+      }: OfDraft & {
+        /** "listed" are all that the user sees beside the letter: pictures of its texts stay. */
+        readonly fileIndex?: number | 'all' | 'listed';
+        readonly filePath?: string;
+      },
     ) => {
-      const attached = fileIndex === 'all' ? [] : (state.attachedFiles[index] ?? []);
+      const before = fileIndex === 'all' ? [] : (state.attachedFiles[index] ?? []);
+      const attached = fileIndex === 'listed' ? before.filter(({ contentId }) => contentId) : before;
       const others = attached.filter((_, place) => place !== fileIndex);
       const byPath = filePath ? others.findIndex(({ path }) => path === filePath) : -1;
       state.attachedFiles[index] = others.filter((_, place) => place !== byPath);

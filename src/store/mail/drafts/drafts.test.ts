@@ -248,16 +248,55 @@ it('waits for files on a slow drive, and says so when the letter was closed befo
   expect(await store.dispatch(sendLetter('slow', '/message/:slow'))).toBe(false);
 });
 
-it('goes on encrypting a letter when another account sends it, and signs it with its own name', () => {
-  const store = aLetter('private');
+it('leaves a letter what it was to be when another account sends it, which signs with its own name', () => {
+  const index = 'private';
+  const store = aLetter(index);
   const params = { id: '1', html: '<p>Директор</p>', beforeText: false };
-  store.dispatch(messagesActions.changeChoosedSign({ index: 'private', params }));
-  store.dispatch(messagesActions.changeSendEncrypted({ index: 'private', value: true }));
+  store.dispatch(messagesActions.changeChoosedSign({ index, params }));
+  store.dispatch(messagesActions.changeSendEncrypted({ index, value: true }));
+  store.dispatch(messagesActions.changeSendSigned({ index, value: true }));
+  store.dispatch(messagesActions.changeReadReportStatus({ index, value: true }));
   const secretary = { ...anAccount, id: 2, mailAccountSignParams: [{ signTextHtml: '<p>Секретарь</p>' }] };
-  store.dispatch(changeSender('private', secretary as unknown as MailAccountRecord));
+  store.dispatch(changeSender(index, secretary as unknown as MailAccountRecord));
   expect(store.getState().messages.choosedSign.private).toBeUndefined();
   expect(store.getState().messages.messageDrafts.private).toMatchObject({
     encrypt: true,
-    message: { profileId: 2 },
+    sign: true,
+    message: { profileId: 2, enableReadReport: true },
   });
+});
+
+it('gives no letter up whose stored draft has gone with its account', async () => {
+  const [index, route] = ['orphan', '/message/:orphan'];
+  const store = aLetter(index);
+  saves = [() => Promise.resolve({ data: { status: true, msgId: 5 } })];
+  await store.dispatch(saveDraftOnLeaving(index, route));
+  store.dispatch(mailAccountsActions.saveMailAccount([]));
+  store.dispatch(userActions.closeTab(route));
+  await store.dispatch(closeDraft(index, route));
+  const { user, messages } = store.getState();
+  expect(user.errors[route]).toMatchObject([{ title: expect.stringContaining('аккаунт удалён') as string }]);
+  expect(messages.messageDrafts[index]?.message.Subject).toBe('Счёт');
+});
+
+it('asks before a letter goes out that its sender will not be able to read', () => {
+  const store = aLetter('lost');
+  const mailAccountSafetyParams = { encryptOutgoingForMyself: true };
+  store.dispatch(
+    mailAccountsActions.saveMailAccount([{ ...anAccount, mailAccountSafetyParams } as MailAccountRecord]),
+  );
+  store.dispatch(userActions.saveProviderInfo({ isCspAvailable: true }));
+  store.dispatch(openNewLetter({ key: 'lost', To: ['c@d.ru'], Subject: 'Счёт', encrypt: true }));
+  const encryptedFor = [{ recipient: 'c@d.ru', certificates: [{ hash: '1' }] }] as never;
+  const ask = (answers: object) => checkBeforeSending(store.getState(), 'lost', answers, { encryptedFor });
+  expect(ask({})).toMatchObject({ question: 'notForSender' });
+  expect(ask({ notForSender: '[1]' })).toBeUndefined();
+});
+
+it('leaves the pictures of a text when all files are taken out', () => {
+  const store = aLetter('files');
+  const picture = { name: 'logo.png', contentId: 'logo' };
+  store.dispatch(messagesActions.saveAttachedFiles({ index: 'files', data: [{ name: 'a.pdf' }, picture] }));
+  store.dispatch(messagesActions.deleteAttachedFiles({ index: 'files', fileIndex: 'listed' }));
+  expect(store.getState().messages.attachedFiles.files).toEqual([picture]);
 });

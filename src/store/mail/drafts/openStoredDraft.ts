@@ -1,4 +1,5 @@
 import { previewToMail } from '../../../shared/mailMessages';
+import { timestampOf } from '../../../shared/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import { isMessageIdShared, newestVersion } from '../../requests/drafts';
 import { invokeBackend } from '../../requests/invokeBackend';
@@ -26,11 +27,17 @@ function findOpenTab({ messages, user }: RootState, id: number) {
   );
 }
 
-/** Letters as the store has them now; those that were deleted are no longer quoted. */
-async function quoteAgain(ids: readonly number[] = []): Promise<Quote | undefined> {
+/** Letters as the store has them now; those that were deleted are no longer quoted, and that is told. */
+async function quoteAgain(ids: readonly number[] = []): Promise<Partial<Quote>> {
   const found = await Promise.allSettled(ids.map((id) => invokeBackend('getMessageById', id)));
   const letters = previewToMail(found.flatMap((one) => (one.status === 'fulfilled' ? [one.value] : [])));
-  return letters.length > 0 ? quoteLetters(letters, false) : undefined;
+  const quote = letters.length > 0 ? await quoteLetters(letters, false) : undefined;
+  if (letters.length === ids.length) return quote ?? {};
+  const title = quote
+    ? 'Некоторых исходных писем больше нет, черновик открыт без них'
+    : 'Исходного письма больше нет, черновик открыт без него';
+  const lost = { title, service: 'Почта', operation: 'Открытие черновика', timestamp: timestampOf() };
+  return { ...quote, failures: [...(quote?.failures ?? []), lost] };
 }
 
 /**
@@ -66,8 +73,8 @@ const loadDraft =
       preview: row.plainText ?? '',
       content: withOwnPictures(content),
     };
-    const { files = [], failures = [], ...quoted } = quote ?? {};
-    const draft = { message, sign, encrypt, ...quoted, isResend: quote !== undefined };
+    const { files = [], failures = [], ...quoted } = quote;
+    const draft = { message, sign, encrypt, ...quoted, isResend: quoted.resendContent !== undefined };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
     dispatch(messagesActions.changeChoosedSign({ index, params: signature }));
     const data = [...own.files, ...files];

@@ -85,7 +85,7 @@ const EMPTY_TEXT = /^(<p>(<br>)?<\/p>\s*)?$/;
 
 /** Tells whether anything was changed that is worth keeping. */
 const fingerprint = ({ draft: { message }, files, ownSign }: Written): string => {
-  const { To, Cc, Bcc, Subject, content, profileId } = message;
+  const { To, Cc, Bcc, Subject, content, profileId, enableDeliveryReport, enableReadReport } = message;
   return JSON.stringify([
     To,
     Cc,
@@ -93,15 +93,24 @@ const fingerprint = ({ draft: { message }, files, ownSign }: Written): string =>
     Subject,
     content?.replace(EMPTY_TEXT, ''),
     profileId,
+    enableDeliveryReport,
+    enableReadReport,
     files.map(({ name, size, path, mtime }) => [name, size, path, mtime]),
     ownSign,
   ]);
 };
 
-/** A draft that was stored before it was to be encrypted may lie on the server. */
-const isKept = (index: string, now: Written): boolean => {
-  const { print, encrypt = now.draft.encrypt } = kept.get(index) ?? {};
-  return print === fingerprint(now) && encrypt === now.draft.encrypt;
+/** A draft that was stored before it was to be encrypted may lie on the server. One whose account was removed is gone. */
+const isKept = (state: RootState, index: string, now: Written): boolean => {
+  const { print, encrypt = now.draft.encrypt, row = now.draft.message } = kept.get(index) ?? {};
+  const isGone = Boolean(row.id) && !selectAccount(state, now.draft.message.profileId);
+  return print === fingerprint(now) && encrypt === now.draft.encrypt && !isGone;
+};
+
+const NO_ACCOUNT = {
+  title: 'Письмо не сохранено: его почтовый аккаунт удалён',
+  text: 'Выберите другого отправителя, чтобы сохранить или отправить письмо.',
+  service: 'Почта',
 };
 
 /** To be called when a letter is shown to be written: as it is then, it needs no saving. */
@@ -147,8 +156,10 @@ const storeDraft = (letter: SendMessageParams) =>
 
 const keep =
   (index: string, now: Written, isBeingSent: boolean): AppThunk<Promise<void>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     const { encrypt } = now.draft;
+    if (!selectAccount(getState(), now.draft.message.profileId))
+      throw [{ ...NO_ACCOUNT, timestamp: timestampOf() }];
     // Saved meanwhile, the letter has a row that its next version takes the place of.
     const { id, Folder_ID, Message_ID } = dispatch(lastVersion(index, now));
     const message = { ...now.draft.message, id, Folder_ID, Message_ID };
@@ -188,10 +199,10 @@ const noteBeside = (
 
 const saveChanged =
   (index: string, now: Written | undefined, isBeingSent = false): AppThunk<Promise<void>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     if (!now || sent.has(index)) return;
     const isStored = () => Boolean(dispatch(lastVersion(index, now)).id);
-    const isSafe = () => isKept(index, now) && (!isBeingSent || isStored());
+    const isSafe = () => isKept(getState(), index, now) && (!isBeingSent || isStored());
     if (isSafe()) {
       forgetUnfinished(index);
       const row = dispatch(lastVersion(index, now));
@@ -223,10 +234,10 @@ export const keepBeforeSending =
 /** A sudden end of the program takes nothing of the letter that has been written before this. */
 export const noteWriting =
   (index: string): AppThunk<Promise<void>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     const now = dispatch(readLetter(index));
     if (!now || sending.has(index)) return;
-    if (isKept(index, now)) forgetUnfinished(index);
+    if (isKept(getState(), index, now)) forgetUnfinished(index);
     else await noteUnfinished(index, now);
   };
 
