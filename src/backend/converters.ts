@@ -3,7 +3,7 @@ import { randomInt } from 'node:crypto';
 /** Finds a certificate in the store by its id: "CRYPTOPRO_MY_ab12", or "MY_ab12" as the window keeps it. */
 export function convertCertIdToFilterParams(certId: string) {
   const [hash = '', category = '', provider = 'CRYPTOPRO'] = certId.split('_').reverse();
-  return { provider: [provider], category: [category], hash };
+  return { provider: [provider], category: [category], hash: hash.toLowerCase() };
 }
 
 /** Serial number of a certificate made here: positive, at most 18 digits. */

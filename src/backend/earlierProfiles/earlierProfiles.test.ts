@@ -116,7 +116,7 @@ it('takes over the profiles of the settings file, up to a broken one', async () 
     },
     tsp: { url: 'http://tsp', use_proxy: true, proxy_port: '3128', proxy_password: 'секрет' },
     ocsp: { url: 'http://ocsp' },
-    encrypt: { algorithm: 'ZODE_28147', delete: true, recipients: [{ certId: 'CRYPTOPRO_MY_00' }] },
+    encrypt: { algorithm: 'ZODE_28147', delete: true, recipients: [{ certId: 'CRYPTOPRO_AddressBook_AB' }] },
     operations: { signing_operation: true },
   };
   const folder = join(OSTREL_DIR, 'Quorvex ZODE');
@@ -137,7 +137,15 @@ it('takes over the profiles of the settings file, up to a broken one', async () 
         category: 'MY',
         id: `CRYPTOPRO_MY_${ivan.thumbprint}`,
       },
-      selectedCertificatesOfEncryption: [{ id: 'CRYPTOPRO_MY_00' }],
+      selectedCertificatesOfEncryption: [
+        {
+          id: 'CRYPTOPRO_AddressBook_AB',
+          type: 'CERTIFICATE',
+          provider: 'CRYPTOPRO',
+          category: 'AddressBook',
+          hash: 'ab',
+        },
+      ],
     },
   ]);
 });

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { OSTREL_DIR } from '../../constants/paths';
-import type { PkiItem } from '../../types/pkiItem';
+import type { PkiItem, StoreCategory } from '../../types/pkiItem';
 import type { TimestampSettings } from '../../types/processing';
 import type { SignProfile } from '../../types/signProfile';
 import { convertCertIdToFilterParams } from '../converters';
@@ -104,7 +104,15 @@ const timestampSettings = ({ sign, tsp, ocsp }: EarlierProfile): TimestampSettin
   proxyPassword: tsp.proxy_password,
 });
 
-const findCertificate = (id: string): PkiItem => ({
-  ...certStore.find(convertCertIdToFilterParams(id))[0],
-  id,
-});
+/** At the first start the store is still empty: what the id says lets the certificate be known when it has come. */
+function findCertificate(id: string): PkiItem {
+  const wanted = convertCertIdToFilterParams(id);
+  const { category, hash } = wanted;
+  const known: PkiItem = {
+    type: 'CERTIFICATE',
+    provider: 'CRYPTOPRO',
+    category: category[0] as StoreCategory,
+    hash,
+  };
+  return { ...known, ...certStore.find(wanted)[0], id };
+}

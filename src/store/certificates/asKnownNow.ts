@@ -30,6 +30,24 @@ function asKnownElsewhere({ faultsElsewhere }: RootState['certificate'], certifi
   return known;
 }
 
+const missing = new WeakMap<PkiItem, PkiItem>();
+
+/** Of profiles that were taken over from an earlier installation no more is known than which certificates they want. */
+function asMissing(certificate: PkiItem): PkiItem {
+  const known = missing.get(certificate) ?? {
+    ...certificate,
+    subjectFriendlyName: 'Сертификат не установлен',
+    status: false,
+    isUnproven: true,
+    reason: `Импортируйте его в раздел «${certificate.category === 'MY' ? 'Личные сертификаты' : 'Других пользователей'}»`,
+  };
+  missing.set(certificate, known);
+  return known;
+}
+
+const isNameless = ({ id, subjectFriendlyName, x509 }: PkiItem): boolean =>
+  Boolean(id) && subjectFriendlyName === undefined && x509 === undefined;
+
 /**
  * A certificate that was chosen earlier, with what is known of it now: profiles and contacts keep it as it was on the day
  * on which they were saved, and it may have expired since its last check.
@@ -37,5 +55,5 @@ function asKnownElsewhere({ faultsElsewhere }: RootState['certificate'], certifi
 export const asKnownNow = ({ certificate }: Pick<RootState, 'certificate'>, chosen: PkiItem): PkiItem =>
   asOfNow(
     certificate.userCertsList.find((one) => isSameCertificate(one, chosen)) ??
-      asKnownElsewhere(certificate, chosen),
+      (isNameless(chosen) ? asMissing(chosen) : asKnownElsewhere(certificate, chosen)),
   );

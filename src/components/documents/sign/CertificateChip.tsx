@@ -26,7 +26,7 @@ interface CertificateChipProps {
 export function CertificateChip({ certificate: chosen, isRecipient = false, remove }: CertificateChipProps) {
   const certificate = useAppSelector((state) => asKnownNow(state, chosen));
   const { category, status, subjectFriendlyName, notAfter, publicKeyAlgorithm, key } = certificate;
-  const isForeignKey = isRecipient && !isNotRSA(publicKeyAlgorithm);
+  const isForeignKey = isRecipient && publicKeyAlgorithm !== undefined && !isNotRSA(publicKeyAlgorithm);
   const hasExpired = notAfter !== undefined && isPast(notAfter);
   const isKeyLost = !isRecipient && key === '';
   const isBad = status === false || isForeignKey || isKeyLost;

@@ -2,7 +2,10 @@ import { FileText, Settings2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { shortDate } from '../../../shared/dates';
 import { isPast } from '../../../shared/isPast';
+import { asKnownNow } from '../../../store/certificates/asKnownNow';
 import { nameOfProfile } from '../../../store/signProfiles/nameOfProfile';
+import { useAppSelector } from '../../../store/state';
+import type { PkiItem } from '../../../types/pkiItem';
 import type { SignProfile } from '../../../types/signProfile';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
@@ -29,21 +32,7 @@ export const ProfileList = ({ profiles, chosen, choose, showDetails, children }:
           title={name}
           isChosen={id === chosen}
           choose={() => choose(id)}
-          notes={
-            certificate?.id && (
-              <>
-                <CutText className="note">{certificate.issuerFriendlyName}</CutText>
-                <CutText className="note">
-                  Сертификат годен до{' '}
-                  <span
-                    className={certificate.notAfter && isPast(certificate.notAfter) ? 'broken' : undefined}
-                  >
-                    {shortDate(certificate.notAfter)} г.
-                  </span>
-                </CutText>
-              </>
-            )
-          }
+          notes={certificate?.id && <CertificateNotes certificate={certificate} />}
         >
           <AppIconButton
             title="Настройки"
@@ -57,3 +46,19 @@ export const ProfileList = ({ profiles, chosen, choose, showDetails, children }:
     {children}
   </PanelList>
 );
+
+function CertificateNotes({ certificate }: { readonly certificate: PkiItem }) {
+  const known = useAppSelector((state) => asKnownNow(state, certificate));
+  const { issuerFriendlyName, subjectFriendlyName, notAfter } = known;
+  return (
+    <>
+      <CutText className="note">{issuerFriendlyName ?? subjectFriendlyName}</CutText>
+      {notAfter && (
+        <CutText className="note">
+          Сертификат годен до{' '}
+          <span className={isPast(notAfter) ? 'broken' : undefined}>{shortDate(notAfter)} г.</span>
+        </CutText>
+      )}
+    </>
+  );
+}
