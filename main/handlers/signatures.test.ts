@@ -1,4 +1,4 @@
-import { mkdtempSync, renameSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, mkdtempSync, renameSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it, vi } from 'vitest';
@@ -6,6 +6,8 @@ import { testWorld } from '../../platform/crypto/test/openssl';
 import { installHolder } from '../../platform/crypto/test/providerFolder';
 import { signXml } from '../../platform/documents/test/signXml';
 import { openOperations } from '../../src/backend/crypto/signing.fixture';
+import { dataBase } from '../../src/backend/singletons';
+import { DEFAULT_ATTACHMENTS_DIR } from '../../src/constants/paths';
 import type { Handlers, SignatureRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { signatureHandlers } from './signatures';
@@ -68,6 +70,26 @@ it('checks a signature, and asks for its document when told to', async () => {
   expect(await handlers.getSignProps({ filepath, document: moved })).toMatchObject({
     data: [{ isValid: true }],
   });
+});
+
+it('checks the signature of a letter against the document that it came with', async () => {
+  const stored = join(DEFAULT_ATTACHMENTS_DIR, '1');
+  mkdirSync(stored, { recursive: true });
+  copyFileSync(await sign('акт.txt', 'detached'), join(stored, 'акт.txt.sig'));
+  copyFileSync(join(folder, 'акт.txt'), join(stored, 'акт(1).txt'));
+  writeFileSync(join(stored, 'акт.txt'), 'Другой акт');
+  dataBase.run('INSERT INTO MailAccount (id) VALUES (1)');
+  dataBase.run('INSERT INTO Folder (id, accountId) VALUES (1, 1)');
+  dataBase.run('INSERT INTO Preview (id, folderId) VALUES (1, 1)');
+  const add = 'INSERT INTO Attachment (previewId, filename, contentPath) VALUES (1, ?, ?)';
+  for (const [filename, file] of [
+    ['акт.txt', 'акт.txt'],
+    ['акт.txt', 'акт(1).txt'],
+    ['акт.txt.sig', 'акт.txt.sig'],
+  ])
+    dataBase.run(add, [filename, `1/${file}`]);
+  const { data } = await handlers.getSignProps({ filepath: join(stored, 'акт.txt.sig') });
+  expect(data).toMatchObject([{ isValid: true, originalFile: join(stored, 'акт(1).txt') }]);
 });
 
 it('says what is wrong with a file', async () => {

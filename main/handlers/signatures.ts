@@ -4,6 +4,7 @@ import { atMostOfEach } from '../../src/backend/sideBySide';
 import { getSignProps } from '../../src/backend/crypto/getSignProps';
 import { failure } from '../../src/backend/failure';
 import { getFileInfo, isFileExists } from '../../src/backend/files';
+import { storedDocumentOf } from '../../src/backend/mail/letters/storedDocument';
 import { report, reportAll, resultOf } from '../../src/backend/report';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { DetachedSignPropsRequest, Handlers, SignatureRequests } from '../../src/types/messages';
@@ -49,7 +50,9 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
       if (isPatient) await settled.get(filepath);
       const title = `Не удалось выбрать исходный файл для подписи ${name}`;
       const task = { functionName: 'getSignProps', title, service: SERVICE, operation: 'Проверка подписи' };
-      const result = await resultOf(task, () => check(filepath, document));
+      const result = await resultOf(task, async () =>
+        check(filepath, document ?? (await storedDocumentOf(filepath))),
+      );
       const remarks = reportAll(remarksOn(result.data ?? [], name), task);
       return remarks.length > 0 ? { ...result, errorMsgs: remarks } : result;
     },

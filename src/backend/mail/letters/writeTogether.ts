@@ -73,11 +73,11 @@ async function pairUp(
 const MOST_CHECKS = 20;
 
 /** What a signature was made for: in most letters the n-th one for the n-th document. A broken one stays with the first. */
-async function findDocument(
-  documents: readonly Placed[],
+export async function findDocument<Document>(
+  documents: readonly Document[],
   place: number,
-  isOther: (document: Placed) => Promise<boolean>,
-): Promise<Placed | undefined> {
+  isOther: (document: Document) => Promise<boolean>,
+): Promise<Document | undefined> {
   if (documents.length > 1) {
     const likely = [...documents.slice(place, place + 1), ...documents].slice(0, MOST_CHECKS);
     for (const document of likely) if (!(await isOther(document))) return document;
