@@ -25,6 +25,15 @@ const ATTACHED = [
   '',
 ].join('\r\n');
 
+it.each([
+  ['"x, anna@office.ru, y"@evil.org', '"x anna@office.ru y"@evil.org'],
+  ['"x <anna@office.ru>"@evil.org', '"x anna@office.ru "@evil.org'],
+  ['Анна <"a, anna@office.ru"@evil.org>', 'Анна <"a anna@office.ru"@evil.org>'],
+])('finds no other address in %s', async (from, expected) => {
+  const content = Buffer.from(`From: ${from}\r\n\r\nText`);
+  expect((await parseMessage({ content }, folder)).header.from).toBe(expected);
+});
+
 it('reads a letter as it was written, with all that belongs to it', async () => {
   const letter: NewMessage = {
     header: {

@@ -15,10 +15,13 @@ const membersOf = ({ group, name, address = '' }: EmailAddress): Address[] =>
   group ? group.flatMap(membersOf) : [{ name, address }];
 
 /**
- * The same as one text. Lists are stored joined with ", ", so no name may hold that: "Иванов, Иван" becomes "Иванов Иван".
+ * The same as one text. Lists are stored joined with ", ", so no name may hold that: "Иванов, Иван" becomes "Иванов Иван". Nor may
+ * an address: in `"x, anna@office.ru"@evil.org` another one would be found, and so it would between its angle brackets.
  */
-export const addressText = ({ name, address }: Address): string =>
-  name ? `${name.replace(/,\s*/g, ' ')} <${address}>` : address;
+export function addressText({ name, address }: Address): string {
+  const plain = address.replace(/\s*[,<>]\s*/g, ' ').trim();
+  return name ? `${name.replace(/,\s*/g, ' ')} <${plain}>` : plain;
+}
 
 /** The people of a field, each as `parseAddress` takes them. */
 export const addressTexts = (field: AddressObject | AddressObject[] | undefined): string[] =>

@@ -88,6 +88,16 @@ it('keeps a letter that was saved here while its account was being removed, and 
   expect(dataBase.getMailAccount(accountId).inactive).toBe(1);
 });
 
+it('goes on with an account whose removal fails', async () => {
+  const { dataBase, accountId, save } = store;
+  await save();
+  dataBase.incrementMailAccountErrorCount(accountId);
+  dataBase.run("CREATE TEMP TRIGGER busy BEFORE DELETE ON Preview BEGIN SELECT RAISE(ABORT, 'busy'); END");
+  await expect(dataBase.deleteMailAccount(accountId, false)).rejects.toThrow('busy');
+  dataBase.run('DROP TRIGGER busy');
+  expect(dataBase.getActiveMailAccounts()).toMatchObject([{ id: accountId, errorCount: 1 }]);
+});
+
 it('leaves an account out of the periodic jobs after three failures in a row', () => {
   const { dataBase, accountId } = store;
   const fail = () => dataBase.incrementMailAccountErrorCount(accountId);

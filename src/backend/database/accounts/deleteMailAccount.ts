@@ -17,18 +17,26 @@ export async function deleteMailAccount(
   accountId: number,
   keepArchived: boolean,
 ): Promise<void> {
+  const count = (errors: number | null) =>
+    store.run('UPDATE MailAccount SET errorCount = ? WHERE id = ?', errors, accountId);
+  const query = 'SELECT errorCount FROM MailAccount WHERE id = ?';
+  const before = store.row<{ readonly errorCount: number | null }>(query, accountId);
   // No periodic job may begin to fetch the letters again meanwhile.
-  const leaveOut = 'UPDATE MailAccount SET errorCount = ? WHERE id = ?';
-  store.run(leaveOut, FAILURES_UNTIL_LEFT_OUT, accountId);
-
-  await removeFound(store, keepArchived ? OF_SERVER : ALL, { accountId }, () => {
-    const isKept = keepArchived && containsArchivedMessages(store, accountId);
-    if (!isKept) while (removeSome(store, ALL, { accountId }));
-    store.run(
-      isKept
-        ? `UPDATE MailAccount SET inactive = 1, password = '' WHERE id = ?`
-        : 'DELETE FROM MailAccount WHERE id = ?',
-      accountId,
-    );
-  });
+  count(FAILURES_UNTIL_LEFT_OUT);
+  try {
+    await removeFound(store, keepArchived ? OF_SERVER : ALL, { accountId }, () => {
+      const isKept = keepArchived && containsArchivedMessages(store, accountId);
+      if (!isKept) while (removeSome(store, ALL, { accountId }));
+      store.run(
+        isKept
+          ? `UPDATE MailAccount SET inactive = 1, password = '' WHERE id = ?`
+          : 'DELETE FROM MailAccount WHERE id = ?',
+        accountId,
+      );
+    });
+  } catch (error) {
+    // The user still has the account, and expects its letters.
+    count(before?.errorCount ?? null);
+    throw error;
+  }
 }

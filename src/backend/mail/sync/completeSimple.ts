@@ -4,7 +4,7 @@ import type { FiledAttachment } from '../../database/attachments/saveAttachment'
 import { dataBase } from '../../singletons';
 import type { Signers } from '../letters/signer';
 import { rulesOf } from '../rules/rulesOf';
-import type { Confirmation } from './reports';
+import { takeOwnNotice, type Confirmation } from './reports';
 import type { RulesMay } from './whatRulesMay';
 
 /** A letter whose row and source are stored. */
@@ -53,6 +53,8 @@ export function markAsComplete(account: MailAccountProfile, letters: readonly St
 export function takeEarlierReports({ previewId, confirmations }: StoredLetter): void {
   const place = confirmations ? undefined : dataBase.getMessagePreviewInfoById(previewId);
   const messageId = place?.messageId;
-  if (messageId && dataBase.getRportsInfos(messageId).length > 0)
-    dataBase.applyReportInfosForNewMessage(messageId, place.folderId);
+  const reports = messageId ? dataBase.getRportsInfos(messageId) : [];
+  if (!messageId || reports.length === 0) return;
+  dataBase.applyReportInfosForNewMessage(messageId, place.folderId);
+  for (const report of reports) takeOwnNotice(place.accountId ?? 0, report);
 }

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { ThreadPool } from '../../../../platform/threads/ThreadPool';
+import { FolderFlag } from '../../../constants';
 import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
 import { dataBase } from '../../singletons';
 import { getAttachments } from '../letters/attachments';
@@ -218,6 +219,28 @@ it('notes with a letter what reports say of it, whichever comes first', async ()
     enableDeliveryReport: 1,
   });
 });
+
+it.each([
+  ['after', ['INBOX', 'Archive']],
+  ['before', ['Archive', 'INBOX']],
+] as const)(
+  'asks nobody to send a read notice that a colleague has sent, fetched %s its letter',
+  async (when, order) => {
+    const shared = await anAccount(`shared-${when}@x`);
+    const { session, folders } = shared;
+    await put(shared, aLetter('', 'Disposition-Notification-To: client@x').replace(/<.*>/, `<${when}@x>`));
+    const notice = aLetter(
+      '',
+      'Subject: =?utf-8?B?0KPQstC10LTQvtC80LvQtdC90LjQtSDQviDQv9GA0L7Rh9GC0LXQvdC40Lg=?=',
+    );
+    dataBase.setFolderFlags(folders.Archive, FolderFlag.FolderFlagSentMail);
+    const content = Buffer.from(`From: shared@x\r\nIn-Reply-To: <${when}@x>\r\n${notice}`);
+    await session.appendMessageAsync('Archive', { content }, 0);
+    for (const folder of order) await fetchNew(shared, folder);
+    const id = dataBase.getPreviewId(folders.INBOX, 1);
+    expect(dataBase.getPreviewById(id)).toMatchObject({ messageId: `${when}@x`, sendReadReceipt: 0 });
+  },
+);
 
 it('understands reports of programs that say only what they must', async () => {
   const zoya = await anAccount('zoya@x');

@@ -1,6 +1,7 @@
 import { beginningOf, wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { bareMessageId, messageIdOf } from '../../../../platform/mail/mime/messageId';
 import type { ReadMessage } from '../../../../platform/mail/mime/readMessage';
+import { FolderFlag } from '../../../constants';
 import type { ErrorMsg } from '../../../types/errors';
 import type { ReportInfo } from '../../../types/reportInfo';
 import { failure } from '../../failure';
@@ -78,11 +79,22 @@ function deliveredTo(status: string): string[] {
   return recipients.filter((group) => !/^(failed|delayed)/i.test(fieldOf(group, 'Action'))).map(recipientIn);
 }
 
+/** Another computer has told a sender that his letter was read: nobody here is asked about that any more. */
+export function takeOwnNotice(
+  accountId: number,
+  { previewId, targetMessageId, readRecipient }: ReportInfo,
+): void {
+  const folderId = dataBase.getMessagePreviewInfoById(previewId)?.folderId;
+  const isSent = folderId && dataBase.getFolderFlags(folderId) & FolderFlag.FolderFlagSentMail;
+  if (isSent && readRecipient) dataBase.readReceiptWasSent(accountId, targetMessageId);
+}
+
 /** Stores what a report says and notes it with the letter that it is about. Gives the failures. */
 export function processReport(accountId: number, reportInfo: ReportInfo): readonly ErrorMsg[] {
   try {
     dataBase.addReportInfo(reportInfo);
     const failures = dataBase.applyNewReportForMessage(accountId, reportInfo);
+    takeOwnNotice(accountId, reportInfo);
     const folderId = dataBase.getFolderOfReported(accountId, reportInfo.targetMessageId);
     if (folderId) tellSoon(accountId, folderId);
     return failures;
