@@ -162,6 +162,30 @@ it('a table gets the columns that it lacks, whatever version its file names', ()
   db.close();
 });
 
+it('triggers and indexes that an earlier version has made otherwise become as they are declared', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  const schema = () => {
+    contents(file);
+    const db = new Sqlite(file);
+    const made = db.prepare('SELECT name, sql FROM sqlite_master ORDER BY name').all();
+    const noted = db.prepare('SELECT count(*) FROM PreviewTextChanges').pluck().get();
+    const version = db.pragma('schema_version', { simple: true });
+    db.close();
+    return { made, noted, version };
+  };
+  const declared = schema();
+  expect(schema()).toEqual(declared);
+  change(
+    file,
+    `DELETE FROM PreviewTextChanges;
+     DROP TRIGGER preview_text_changed; DROP TRIGGER preview_repeated_removed; DROP INDEX preview_by_date_asc;
+     CREATE TRIGGER preview_text_changed AFTER UPDATE OF subject ON Preview BEGIN SELECT 1; END;
+     CREATE TRIGGER preview_repeated_removed AFTER DELETE ON Preview BEGIN SELECT 1; END;
+     CREATE INDEX preview_by_date_asc ON Preview (subject)`,
+  );
+  expect(schema()).toEqual({ ...declared, version: expect.any(Number) as number });
+});
+
 function change(file: string, sql: string): void {
   const db = new Sqlite(file);
   db.exec(sql);

@@ -23,11 +23,12 @@ import { plantSeeds } from './seeds';
 import { readParam, writeParam } from './settings/userParams';
 import { hasRow } from './statements';
 import type { Store } from './Store';
+import { StoredStatements } from './triggers';
 import { getTableVersion, setTableVersion, TABLE_VERSION_CURRENT } from './versions';
 
 /** Makes a new file complete and brings an older one up to date. Only for the main process. */
 export function prepareFile(store: Store, connection: Sqlite.Database, file: string): void {
-  if (namesOf(store, 'table').size === 0) {
+  if (tablesOf(store).size === 0) {
     // At once, or a start that breaks off would leave a file that looks like an old one.
     store.transaction(() => addMissing(store));
     return;
@@ -72,12 +73,11 @@ function giveSyncPeriods(store: Store): void {
     store.run('UPDATE MailAccount SET syncPeriod = ? WHERE syncPeriod IS NULL', USUAL_SYNC_PERIOD);
 }
 
-const namesOf = (store: Store, type: 'table' | 'index'): Set<string> =>
+const tablesOf = (store: Store): Set<string> =>
   new Set(
     store
       .rows<{ name: string }>(
-        `SELECT name FROM sqlite_master WHERE type = ? AND name NOT LIKE 'sqlite_%'`,
-        type,
+        `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'`,
       )
       .map(({ name }) => name),
   );
@@ -108,7 +108,7 @@ const AFTER_COLUMNS: Readonly<Record<string, readonly string[]>> = {
 const LASTING = Object.entries<Table>(TABLES).filter(([, table]) => !table.temporary);
 
 function missingTables(store: Store): string[] {
-  const present = namesOf(store, 'table');
+  const present = tablesOf(store);
   return LASTING.filter(([name]) => !present.has(name) && !(name in BEGINNINGS)).map(([name, table]) =>
     createTable(name, table),
   );
@@ -126,16 +126,23 @@ function missingColumns(store: Store, name: string, { columns }: Table): string[
     .map(([column, declaration]) => addColumn(name, column, declaration));
 }
 
+/** The statements for indexes that the file lacks, or has as an earlier version declared them. */
+function missingIndexes(stored: StoredStatements, name: string, table: Table): string[] {
+  const names = Object.keys(table.indexes ?? {});
+  return createIndexes(name, table).flatMap((create, at) =>
+    stored.has(create) ? [] : [`DROP INDEX IF EXISTS ${quoted(names[at]!)}`, create],
+  );
+}
+
 /** The statements for tables, columns and indexes that the file lacks. */
 function missing(store: Store): string[] {
-  const [tables, indexes] = [namesOf(store, 'table'), namesOf(store, 'index')];
+  const tables = tablesOf(store);
+  const stored = new StoredStatements(store);
   const commands = LASTING.flatMap(([name, table]) => [
     ...(tables.has(name)
       ? missingColumns(store, name, table)
       : [createTable(name, table), BEGINNINGS[name as TableName] ?? '']),
-    ...(Object.keys(table.indexes ?? {}).some((index) => !indexes.has(index))
-      ? createIndexes(name, table)
-      : []),
+    ...missingIndexes(stored, name, table),
   ]).filter((command) => command !== '');
   return [...commands, ...commands.flatMap((command) => AFTER_COLUMNS[command] ?? [])];
 }
@@ -185,7 +192,7 @@ function brokenReferences(connection: Sqlite.Database, parent: string): number {
 
 /** Statements that seal what stands in the clear. */
 function findPlainSecrets(store: Store): string[] {
-  const tables = namesOf(store, 'table');
+  const tables = tablesOf(store);
   return Array.from(tables)
     .flatMap((table) =>
       Object.entries(SEALED_COLUMNS[table.toLowerCase()] ?? {}).map(([column, way]) => ({

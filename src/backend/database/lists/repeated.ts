@@ -1,5 +1,6 @@
 import { FolderFlag, NOT_IN_ALL_MAIL } from '../../../constants/mailFlags';
 import type { Store } from '../Store';
+import { dropTriggers, hasTriggers, renewTriggers } from '../triggers';
 
 /**
  * Mail services with labels show a letter in the folder of each label, and once more in that of all mail. Lists, counts and
@@ -63,28 +64,16 @@ const TRIGGERS = {
     BEGIN ${renew('letter.accountId = old.accountId', 'old.accountId')} END`,
 };
 
-const presentTriggers = (store: Store): Set<string> =>
-  new Set(
-    store
-      .rows<{ name: string }>(`SELECT name FROM sqlite_master WHERE type = 'trigger'`)
-      .map(({ name }) => name),
-  );
-
-export function isRepeatedPrepared(store: Store): boolean {
-  const present = presentTriggers(store);
-  return Object.keys(TRIGGERS).every((name) => present.has(name));
-}
+export const isRepeatedPrepared = (store: Store): boolean => hasTriggers(store, TRIGGERS);
 
 /** Those of folders speak of letters, too, and would keep the table of letters from being made anew. */
-export function dropRepeatedTriggers(store: Store): void {
-  for (const name of Object.keys(TRIGGERS)) store.run(`DROP TRIGGER IF EXISTS ${name}`);
-}
+export const dropRepeatedTriggers = (store: Store): void => dropTriggers(store, TRIGGERS);
 
 /** Makes the triggers, and marks the copies that are there already. */
 export function prepareRepeated(store: Store): void {
   store.transaction(() => {
-    dropRepeatedTriggers(store);
-    for (const [name, trigger] of Object.entries(TRIGGERS)) store.run(`CREATE TRIGGER ${name} ${trigger}`);
+    renewTriggers(store, TRIGGERS);
+    store.run('DELETE FROM RepeatedPreview');
     store.run(repeatedAmong(`letter.folderId IN ${LABELS}`));
   });
 }

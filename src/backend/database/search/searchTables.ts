@@ -1,4 +1,5 @@
 import type { Store } from '../Store';
+import { hasTriggers, renewTriggers, StoredStatements } from '../triggers';
 
 /**
  * The search index: it finds any part of a text, from three signs on, without reading the letters. What it holds of a
@@ -28,31 +29,17 @@ const TRIGGERS = {
   preview_text_removed: note('DELETE', 'old'),
 };
 
-const presentParts = (store: Store): Set<string> =>
-  new Set(
-    store
-      .rows<{ name: string }>(
-        `SELECT name FROM sqlite_master WHERE name LIKE 'PreviewText%' OR type = 'trigger'`,
-      )
-      .map(({ name }) => name),
-  );
+export const isSearchPrepared = (store: Store): boolean =>
+  new StoredStatements(store).has(INDEX) && hasTriggers(store, TRIGGERS);
 
-export function isSearchPrepared(store: Store): boolean {
-  const present = presentParts(store);
-  return ['PreviewText', ...Object.keys(TRIGGERS)].every((name) => present.has(name));
-}
-
-/** Makes what is missing of the index. The letters that are there already are then noted as changed. */
+/** Makes what is missing of the index, or is not as declared. The letters that are there already are then noted as changed. */
 export function prepareSearch(store: Store): void {
-  const present = presentParts(store);
   store.transaction(() => {
-    if (!present.has('PreviewText')) {
-      store.run(INDEX);
-      store.run(TERMS);
+    if (!new StoredStatements(store).has(INDEX)) {
+      store.run(['DROP TABLE IF EXISTS PreviewTextTerms', 'DROP TABLE IF EXISTS PreviewText', INDEX, TERMS]);
       store.run(`INSERT INTO PreviewText (PreviewText, rank) VALUES ('hashsize', ${GATHERED_BYTES})`);
     }
-    for (const [name, trigger] of Object.entries(TRIGGERS))
-      if (!present.has(name)) store.run(`CREATE TRIGGER ${name} ${trigger}`);
+    renewTriggers(store, TRIGGERS);
     store.run(
       'INSERT INTO PreviewTextChanges (previewId) SELECT id FROM Preview WHERE true ON CONFLICT DO NOTHING',
     );
