@@ -1,4 +1,7 @@
-import { open } from 'node:fs/promises';
+import { randomUUID } from 'node:crypto';
+import { constants } from 'node:fs';
+import { copyFile, open } from 'node:fs/promises';
+import { join } from 'node:path';
 import {
   newMessageId,
   type NewAttachment,
@@ -21,17 +24,21 @@ export interface BuildResult {
   readonly errorMsgs: readonly ErrorMsg[];
 }
 
-/** Makes a letter out of what the user has written. Of `Bcc` it says nothing. */
+/**
+ * Makes a letter out of what the user has written. Of `Bcc` it says nothing. Of a letter that goes out, the folder takes copies of
+ * the attached files: what is signed, sent and stored is the same, whatever is written into them meanwhile.
+ */
 export async function buildMessage(
   message: MailMessage,
   account: MailAccountProfile,
   attaches: readonly MessageAttachmentInput[] = [],
+  folder?: string,
 ): Promise<BuildResult> {
   const errorMsgs: ErrorMsg[] = [];
   const parts: NewAttachment[] = [];
   for (const attachment of attaches)
     try {
-      parts.push(await toPart(attachment));
+      parts.push(await toPart(attachment, folder));
     } catch (error) {
       const title = `Не удалось получить вложение ${attachment.name}`;
       errorMsgs.push(asErrorMsg(error, 'buildMessage', { title }));
@@ -49,18 +56,19 @@ export async function buildMessage(
 
 const CHANGED = 'Файл изменился после прикрепления, прикрепите его снова';
 
-async function toPart({
-  name,
-  content,
-  path,
-  attached,
-  contentId,
-}: MessageAttachmentInput): Promise<NewAttachment> {
+async function toPart(
+  { name, content, path, attached, contentId }: MessageAttachmentInput,
+  folder: string | undefined,
+): Promise<NewAttachment> {
   const part = { filename: name, contentID: contentId || undefined };
   if (content || !path) return { ...part, content: Buffer.from(content ?? '', 'base64') };
   if (attached) await expectUnchanged(attached, CHANGED);
   await expectReadable(path);
-  return { ...part, file: path };
+  if (!folder) return { ...part, file: path };
+  const file = join(folder, randomUUID());
+  await copyFile(path, file, constants.COPYFILE_FICLONE);
+  if (attached) await expectUnchanged(attached, CHANGED);
+  return { ...part, file };
 }
 
 /** The file itself is read when the letter is written: it may be larger than the memory should be. */

@@ -109,6 +109,17 @@ it('leaves what others have put into the Sent folder meanwhile to the next synch
   expect((await inFolder(anna, 'Sent')).stored.map(({ UID }) => UID).sort()).toEqual([1, 2, 3]);
 });
 
+it('keeps a sent letter beside one of the same draft that was sent from another computer', async () => {
+  const anna = await aSender('twice@x');
+  const message = aLetter(anna);
+  const header = `Message-ID: <${message.Message_ID}>\r\nDate: Fri, 1 Jan 2021 10:00:00 +0000\r\n`;
+  const other = Buffer.from(`${header}\r\nother\r\n`);
+  await anna.session.appendMessageAsync('Sent', { content: other }, 1);
+  await send(order(message));
+  const { onServer, stored } = await inFolder(anna, 'Sent');
+  expect(onServer).toEqual([other, await dataBase.getSourceMessage(stored[0]!.id)]);
+});
+
 describe('a letter that has gone out counts as sent', () => {
   it('without a folder for its copy', async () => {
     const anna = await aSender('nowhere@x');
@@ -180,7 +191,9 @@ it('sends automatic letters although the draft of a sent one could not be remove
   await sendingFunctions.sendMessage(order({ ...message, id: data!.msgId! }));
   await sentCopies();
   const title = 'Письмо отправлено. Не удалось удалить его черновик';
-  expect(tell.mock.calls).toMatchObject([['autoSyncMail', { errorMsgs: [{ title }] }]]);
+  // The end of an earlier synchronisation may still be told.
+  const told = tell.mock.calls.filter(([name]) => name === 'autoSyncMail');
+  expect(told).toMatchObject([['autoSyncMail', { errorMsgs: [{ title }] }]]);
   tell.mockRestore();
   const account = dataBase.getMailAccount(anna.accountId);
   const letter = { account, message: aLetter(anna), attaches: [] };

@@ -1,22 +1,8 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
-import { dateOf } from '../../../../platform/mail/mime/dateOf';
-import { fieldValue, splitEntity } from '../../../../platform/mail/mime/fields';
-import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import type { ReplacedDraft } from '../../database/messages/replacedDrafts';
 import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
-
-/** Enough for the header of a draft. */
-const BEGINNING = 1 << 14;
-
-/** Letters tell their time in whole seconds. */
-const secondOf = (date: Date | undefined): number => Math.floor((date?.getTime() ?? 0) / 1000);
-
-async function writtenAt(session: IMAPSession, path: string, uid: number): Promise<number> {
-  const content = Buffer.from(await session.fetchPieceAsync(path, uid, 0, BEGINNING));
-  const { fields } = await splitEntity(await wholeOf({ content }));
-  return secondOf(dateOf(fieldValue(fields, 'date')));
-}
+import { secondOf, writtenAt } from './writtenAt';
 
 /**
  * The number under which the server has a replaced draft, or 0. After it has numbered its letters anew, the version is known by its

@@ -1,4 +1,4 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, it, vi } from 'vitest';
@@ -13,7 +13,7 @@ import type { SendMessageParams } from '../../../types/mailRequests';
 import { mailListFunctions } from '../../backendDriver/functions/mailLists';
 import { describeCertificate } from '../../crypto/pkiItems';
 import { logger } from '../../journal';
-import { dataBase } from '../../singletons';
+import { certStore, dataBase } from '../../singletons';
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
 import { buildAndSendMessage } from './buildAndSendMessage';
 import { buildMessage } from './buildMessage';
@@ -327,4 +327,20 @@ it('encrypts nothing for a certificate that was revoked', async () => {
   const { errorMsgs } = await send(order(aLetter(anna), { encrypted: true, recipients: [revoked] }));
   expect(errorMsgs).toMatchObject([{ title: 'Сертификат Отозванный отозван: шифровать для него нельзя' }]);
   expect(service.smtp.letters).toHaveLength(before);
+});
+
+it('sends and keeps an attached file as it was attached, whatever is written into it meanwhile', async () => {
+  const anna = await aSender('hasty@x');
+  const path = aFile('PDF');
+  const { size, mtime } = statSync(path);
+  vi.spyOn(certStore, 'certInfoToPem').mockImplementationOnce((item) => {
+    writeFileSync(path, 'other');
+    return certStore.certInfoToPem(item);
+  });
+  const attaches = [{ name: 'a.pdf', path, attached: { path, size, mtime } }];
+  await send(order(aLetter(anna), { sign: true, attaches }));
+  expect(String(service.smtp.letters.at(-1)!.source)).toContain(base64('PDF'));
+  const { stored } = await inFolder(anna, 'Sent');
+  const kept = await dataBase.getMessageAttachments(stored[0]!.id);
+  expect(kept).toMatchObject([{ filename: 'a.pdf', content: base64('PDF') }]);
 });

@@ -3,8 +3,10 @@ import { dataBase } from '../../singletons';
 import { sourceRecord } from '../letters/sourceRecord';
 import type { ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
+import { secondOf, writtenAt } from './writtenAt';
 
-const dateOf = (previewId: number) => dataBase.getPreviewById(previewId)?.date;
+const secondOfStored = (previewId: number): number =>
+  secondOf(new Date(dataBase.getPreviewById(previewId)?.date ?? 0));
 
 /**
  * Many services file what is sent through them by themselves. Then the letter that is stored here stands for that copy, with
@@ -19,8 +21,9 @@ export async function takeOverCopy(
   const { messageId, htmlBody } = dataBase.getPreviewById(previewId)!;
   for (const { uid, size } of await session.findMessagesAsync(folder.name, messageId!, 0)) {
     const stored = dataBase.getPreviewId(folder.id, uid);
-    // Automatic answers to one letter may share their Message-ID.
-    if (stored && dateOf(stored) !== dateOf(previewId)) continue;
+    // Automatic answers to one letter may share their Message-ID, and so may what two computers have sent of one draft.
+    const second = stored ? secondOfStored(stored) : await writtenAt(session, folder.name, uid);
+    if (second !== secondOfStored(previewId)) continue;
     if (size !== (await dataBase.getSourceSize(previewId)))
       await inTempSubfolder(async (place) => {
         // The service has added something of its own.

@@ -30,7 +30,12 @@ export async function writeLetter(
   isAutomatic: boolean,
   folder: string,
 ): Promise<WrittenLetter> {
-  const { buildedMessage, errorMsgs: unread } = await buildMessage(params.message, account, params.attaches);
+  const { buildedMessage, errorMsgs: unread } = await buildMessage(
+    params.message,
+    account,
+    params.attaches,
+    folder,
+  );
   const errorMsgs = [...unread];
   const certificates = await chooseCertificates(params, account, errorMsgs);
   if (errorMsgs.length > 0) throw errorMsgs;
