@@ -66,7 +66,8 @@ it('a menu leads into menus of its entries by keys, closes after a choice, which
   fireEvent.click(screen.getByText('Архив'));
   await waitFor(() => expect(screen.queryByRole('menu')).toBeNull());
   fireEvent.click(screen.getByRole('button', { name: 'Ещё' }));
-  for (const detail of [1, 2]) fireEvent.click(screen.getByText('Открыть'), { detail });
+  const open = screen.getByText('Открыть');
+  for (const detail of [1, 2]) fireEvent.click(open, { detail });
   expect([save, sign].map(({ mock }) => mock.calls.length)).toEqual([2, 1]);
 });
 
