@@ -29,6 +29,8 @@ interface CheckOptions {
   readonly isRepeated?: boolean;
   /** What was taken out of the files is as new as they are. */
   readonly isJustOpened?: boolean;
+  /** Something is done with the files by the answer: all of them get one, whatever else begins meanwhile. */
+  readonly isActedOn?: boolean;
 }
 
 interface Check {
@@ -99,31 +101,35 @@ export const checkSignatures =
       if (errors.length > 0) dispatch(tellFailure(route, errors));
     });
 
+    const { isLastWord, isActedOn = isLastWord } = options;
     const found: DocumentFileEntry[] = [];
+    const overtaken = new Set<DocumentFileEntry>();
     const queue = wanted.values();
     const work = async (): Promise<void> => {
       for (const file of queue) {
         const place = placeOf(route, file);
-        // A later check knows better.
-        const isWanted = () => underWay.get(place) === own && selectIsOpen(getState(), route);
-        const check = isWanted() ? await askAbout(file, options) : undefined;
-        if (check && isWanted()) {
+        // A later check knows better what the row is to show.
+        const isShown = () => underWay.get(place) === own && selectIsOpen(getState(), route);
+        const check = isActedOn || isShown() ? await askAbout(file, options) : undefined;
+        if (check && (isActedOn || isShown())) {
+          const now = { ...file, ...findingsOf(check) };
+          found.push(now);
           const isTold = options.isRepeated && isDocumentMissing(check.data);
-          checked.add({ ...check, fileId: file.id, ...(isTold && { errorMsgs: [] }) });
-          found.push({ ...file, ...findingsOf(check) });
+          if (isShown()) checked.add({ ...check, fileId: file.id, ...(isTold && { errorMsgs: [] }) });
+          else overtaken.add(now);
         }
         if (underWay.get(place) === own) underWay.delete(place);
       }
     };
     await Promise.all(Array.from({ length: SIDE_BY_SIDE }, work));
     checked.handOver();
-    const isUnsettled = ({ signProps }: DocumentFileEntry) => signProps?.some(isVerdictAwaited);
+    const isUnsettled = (file: DocumentFileEntry) =>
+      file.signProps?.some(isVerdictAwaited) && (isLastWord || !overtaken.has(file));
     const unsettled = found.filter(isUnsettled);
     const settled = found.filter((file) => !isUnsettled(file));
     dispatch(askAgainLater(route, settled, own));
     if (unsettled.length === 0) return found;
     // Until then they are shown as being checked.
-    const { isLastWord } = options;
     const later = dispatch(checkSignatures(route, unsettled, { isPatient: true, isLastWord }));
     return isLastWord ? [...settled, ...(await later)] : found;
   };
@@ -176,7 +182,7 @@ export const checkChangedOutside =
   async (dispatch) => {
     const stale = await changedOutside(files, isRoutine);
     return stale.length > 0
-      ? dispatch(checkSignatures(route, stale, { isRepeated: true, isJustOpened }))
+      ? dispatch(checkSignatures(route, stale, { isRepeated: true, isJustOpened, isActedOn: !isRoutine }))
       : [];
   };
 

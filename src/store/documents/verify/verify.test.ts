@@ -9,6 +9,7 @@ import { checkChangedOutside, checkSignatures, checkWhenNeeded } from '../checkS
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { openVerifyTab } from '../openTabs';
 import { addAttorneySigns, readAttorney, removeAttorney, selectAttorneySignsDraft } from '../powerOfAttorney';
+import { takeAsShown } from '../takeAsShown';
 import { findDetail, openedEntries, stepBack } from '../tab/reportDetail';
 import { canExpandReverseNode, reverseNodeStatus } from './nodeStatus';
 import type { ReverseNode } from './reverseNode';
@@ -299,6 +300,26 @@ it('checks again what has changed outside the program, against the same document
     ['findChangedFiles', { files: ['/e.sig', '/e', '/f.sig', '/f'].map((path) => ({ path, size: 5 })) }],
     ['getSignProps', { filepath: '/e.sig', document: '/e' }],
   ]);
+});
+
+it('hands on no document that was exchanged after its check, although a later check has begun', async () => {
+  const checkedFiles = [{ path: '/k.sig' }];
+  const file = { ...aFile('/k.sig'), signProps: [{ isValid: true, isDetached: false, checkedFiles }] };
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: [file] }));
+  const answers: ((answer: unknown) => void)[] = [];
+  ask.mockImplementation((name) =>
+    name === 'findChangedFiles'
+      ? Promise.resolve(['/k.sig'])
+      : new Promise((answer) => void answers.push(answer)),
+  );
+  const taking = store.dispatch(takeAsShown(R, [file], 'не отправлен'));
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  // The list looks at its files by itself when the user comes back to the window.
+  const routine = store.dispatch(checkChangedOutside(R, [file], { isRoutine: true }));
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  for (const answer of answers) answer({ data: [{ isValid: false }] });
+  await routine;
+  expect(await taking).toEqual([]);
 });
 
 it('checks a signed file again that was changed before its document is taken out', async () => {
