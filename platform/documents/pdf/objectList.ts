@@ -34,7 +34,8 @@ const END_BYTES = 1024;
 export function readObjectList(bytes: Buffer): ObjectList {
   const end = bytes.subarray(-END_BYTES).toString('latin1');
   const newest = Number(/.*startxref\s+(\d+)/s.exec(end)![1]);
-  const root = String(readSection(bytes, newest).trailer.get(PDFName.of('Root')));
+  const root = readSection(bytes, newest).trailer.get(PDFName.of('Root'));
+  if (!root) throw new Error('The list does not lead to the pages');
   const starts = [newest];
   const list = new Map<number, Place | undefined>();
   const seen = new Set<number>();
@@ -48,7 +49,7 @@ export function readObjectList(bytes: Buffer): ObjectList {
       if (earlier) starts.push(earlier.asNumber());
     }
   }
-  return { start: newest, root, places: list };
+  return { start: newest, root: String(root), places: list };
 }
 
 function readSection(bytes: Buffer, start: number): Section {

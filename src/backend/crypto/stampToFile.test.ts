@@ -123,6 +123,8 @@ describe('a document with peculiarities', () => {
       const original = (await aDocument([0], hasStreams)).toString('latin1');
       const shifted = (line: string) => Buffer.from(original.replace('\n', `\n%${line}\n`), 'latin1');
       expect(await stamped(shifted('x'))).toEqual(['red', 'white', false]);
+      const rootless = Buffer.from(original.replace('/Root', '/Rood'), 'latin1');
+      expect(await stamped(rootless)).toEqual(['red', 'white', false]);
       await expect(stamped(shifted('/ByteRange'))).rejects.toThrow('повреждён и подписан');
       const pageless = (await aDocument([0], false)).toString('latin1').replace('/Kids', '/None');
       for (const unreadable of ['Привет', pageless])
