@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type ParsedMail, simpleParser } from 'mailparser';
 import type { Page } from 'playwright-core';
@@ -66,7 +66,10 @@ it('makes a mailing of what lies in a folder', async () => {
   await page.keyboard.press('Enter');
   await button('Сохранить').click();
   await page.getByText(`Кому\u00a0${BORIS}`).waitFor();
-  writeFileSync(join(watched, 'report.txt'), 'All is well');
+  const report = join(watched, 'report.txt');
+  writeFileSync(report, 'All is well');
+  // A program waits for what somebody may still be writing.
+  utimesSync(report, 1e9, 1e9);
 });
 
 it('sorts stored letters once, and new ones as they come', async () => {
@@ -82,6 +85,9 @@ it('sorts stored letters once, and new ones as they come', async () => {
   await page.getByRole('checkbox', { name: 'Применить к существующим письмам' }).click();
   await button('Проверить правило').click();
   await page.getByText('Найдено писем: 1').waitFor();
+  // The number holds for these conditions alone.
+  await page.getByRole('textbox', { name: 'Текст' }).fill('invoice ');
+  await button('Проверить правило').waitFor();
   await button('Создать').click();
   await button('Новое правило').waitFor();
   await settings('Подписи');

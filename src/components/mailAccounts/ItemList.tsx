@@ -104,8 +104,9 @@ export function ItemList<Item extends ListedItem>({
   const move = (id: string, target: string | undefined): void => {
     if (target !== undefined && target !== id) change((list) => moveItem(list, id, target));
   };
-  const toggle = (id: string): void =>
-    change((list) => list.map((item) => (item.id === id ? { ...item, enable: !item.enable } : item)));
+  /** To what the user saw at the click: what is stored may differ, since the change before may have been refused. */
+  const toggle = ({ id, enable }: Item): void =>
+    change((list) => list.map((item) => (item.id === id ? { ...item, enable: !enable } : item)));
 
   return (
     <>
@@ -132,7 +133,7 @@ export function ItemList<Item extends ListedItem>({
             <Switch
               checked={item.enable}
               slotProps={{ input: { 'aria-label': item.name } }}
-              onChange={() => toggle(item.id)}
+              onChange={() => toggle(item)}
             />
             <div className="texts">
               <LinkButton
@@ -144,7 +145,7 @@ export function ItemList<Item extends ListedItem>({
               {lines(item)}
             </div>
             <div className="end">
-              {end(item, { toggle: () => toggle(item.id), askToDelete: () => setAsked(item.id) })}
+              {end(item, { toggle: () => toggle(item), askToDelete: () => setAsked(item.id) })}
             </div>
           </li>
         ))}

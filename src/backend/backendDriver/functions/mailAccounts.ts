@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises';
+import { isAbsolute } from 'node:path';
 import { fillProfileFromAccount } from '../../../shared/mailAccounts';
 import type { MailConnectionForm } from '../../../types/mailRequests';
 import type { MailAccountFunctions, WorkerHandlers } from '../../../types/messages';
@@ -85,7 +86,9 @@ export const mailAccountFunctions: WorkerHandlers<MailAccountFunctions> = {
     const about = { title: 'Не удалось проверить путь', functionName: 'getFolderStatus' };
     const { data = false, errorMsgs } = await resultOf(
       { ...about, service, operation: 'Сортировка писем' },
-      () =>
+      async () =>
+        // Another start of the program would look for it elsewhere.
+        isAbsolute(path) &&
         stat(path).then(
           () => true,
           (error) => {

@@ -203,10 +203,11 @@ it('removes an account, and tells whether a path leads anywhere', async () => {
     result: true,
   });
   expect(() => dataBase.getMailAccount(accountId)).toThrow('not found');
-  const paths = [import.meta.filename, '/nowhere/at/all', `/${'a'.repeat(300)}`];
+  const paths = [import.meta.filename, 'src', '/nowhere/at/all', `/${'a'.repeat(300)}`];
   const answers = await Promise.all(paths.map((path) => functions.getFolderStatus(path)));
   expect(answers.map(({ result, errorMsgs }) => [result, errorMsgs?.[0]?.title])).toEqual([
     [true, undefined],
+    [false, undefined],
     [false, undefined],
     [false, 'Не удалось проверить путь'],
   ]);

@@ -40,10 +40,12 @@ interface MailRuleEditorProps {
   /** The id of a rule, "new" for another one, or nothing while the panel is closed. */
   readonly edited: string | undefined;
   readonly close: () => void;
+  /** Hears the id of a rule that is about to be saved. */
+  readonly onSave: (id: string) => void;
 }
 
 /** Edits a rule for incoming letters, or makes one. */
-export function MailRuleEditor({ accountId, edited, close }: MailRuleEditorProps) {
+export function MailRuleEditor({ accountId, edited, close, onSave }: MailRuleEditorProps) {
   const { account } = useAccount(accountId);
   const shown = useLast(edited);
   const rule = account.mailProcessingRules?.find(({ id }) => id === shown);
@@ -53,17 +55,17 @@ export function MailRuleEditor({ accountId, edited, close }: MailRuleEditorProps
       close={close}
       title={rule ? 'Редактировать правило' : 'Создать правило'}
     >
-      {(exits) => <Editor accountId={accountId} rule={rule} {...exits} />}
+      {(exits) => <Editor accountId={accountId} rule={rule} onSave={onSave} {...exits} />}
     </EditorPanel>
   );
 }
 
-interface EditorProps extends EditorExits {
+interface EditorProps extends EditorExits, Pick<MailRuleEditorProps, 'onSave'> {
   readonly accountId: number;
   readonly rule: MailProcessingRule | undefined;
 }
 
-function Editor({ accountId, rule: given, leave, onEdited }: EditorProps) {
+function Editor({ accountId, rule: given, leave, onEdited, onSave }: EditorProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const { account } = useAccount(accountId);
@@ -105,6 +107,7 @@ function Editor({ accountId, rule: given, leave, onEdited }: EditorProps) {
   }
 
   async function save(saved: MailProcessingRule): Promise<void> {
+    onSave(saved.id);
     const isStored = await dispatch(
       saveRules(route, accountId, (list) => [saved, ...list.filter(({ id }) => id !== saved.id)]),
     );

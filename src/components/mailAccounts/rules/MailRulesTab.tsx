@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { applyChangedRules } from '../../../store/mail/accounts/applyChangedRules';
 import { selectAccount } from '../../../store/mail/accounts/mailAccountsSlice';
 import { markFailedRules, saveRules } from '../../../store/mail/accounts/saveLists';
@@ -34,10 +34,14 @@ export function MailRulesTab({ accountId }: { readonly accountId: number }) {
   const [edited, setEdited] = useState<string>();
   const places = { folders, accounts };
 
+  /** The rules that were saved since the user has come. */
+  const saved = useRef<ReadonlySet<string>>(new Set());
+
   // The tab outlives its being shown: what the rules were is noted each time the user comes.
   useEffect(() => {
     const before = dispatch(rulesOf(accountId));
-    return () => void dispatch(applyChangedRules(accountId, before));
+    saved.current = new Set();
+    return () => void dispatch(applyChangedRules(accountId, before, saved.current));
   }, [dispatch, accountId]);
   useEffect(() => dispatch(markFailedRules(route, accountId)), [dispatch, route, accountId, errors]);
   useEffect(() => {
@@ -67,7 +71,12 @@ export function MailRulesTab({ accountId }: { readonly accountId: number }) {
         }}
         change={(change) => void dispatch(saveRules(route, accountId, change))}
       />
-      <MailRuleEditor accountId={accountId} edited={edited} close={() => setEdited(undefined)} />
+      <MailRuleEditor
+        accountId={accountId}
+        edited={edited}
+        close={() => setEdited(undefined)}
+        onSave={(id) => (saved.current = new Set([...saved.current, id]))}
+      />
     </ListPage>
   );
 }

@@ -155,7 +155,13 @@ export function RuleActions({
         </Line>
         <Line>
           {tick('applyToExisting')}
-          {action.applyToExisting && <MatchCount accountId={accountId} rule={rule} />}
+          {action.applyToExisting && (
+            <MatchCount
+              key={JSON.stringify([rule.conditions, rule.isAtLeastOne])}
+              accountId={accountId}
+              rule={rule}
+            />
+          )}
         </Line>
       </Actions>
       <MoveToFolderPanel

@@ -104,17 +104,19 @@ it('shows a mailing as it is when its change is refused', async () => {
   expect(store.getState().user.errors[ROUTE]).toMatchObject([REFUSAL]);
 });
 
-it.each<[string, readonly MailProcessingRule[], readonly string[]]>([
+it.each<[string, readonly MailProcessingRule[], readonly string[], string?]>([
+  ['nothing that is only switched on again', [aRule('off')], []],
+  ['what is saved as it was, and so switched on again', [aRule('off')], ['off'], 'off'],
   ['new rules', [aRule('new'), aRule('old')], ['new']],
   ['changed rules', [aRule('old', { isAtLeastOne: true })], ['old']],
   ['nothing after a failure was marked', [aRule('old', { error: true })], []],
   ['nothing that is switched off', [aRule('new', { enable: false })], []],
   ['nothing that is for new letters alone', [aRule('new', { action: { markAsRead: true } })], []],
-])('applies %s to stored letters', async (_, rules, applied) => {
-  const before = shown()!.mailProcessingRules!;
+])('applies %s to stored letters', async (_, rules, applied, saved = '') => {
+  const before = [...shown()!.mailProcessingRules!, aRule('off', { enable: false })];
   // The tab is left before the change is stored.
   void store.dispatch(saveRules(ROUTE, 1, () => rules));
-  await store.dispatch(applyChangedRules(1, before));
+  await store.dispatch(applyChangedRules(1, before, new Set([saved])));
   const requests = ask.mock.calls.filter(([name]) => name === 'applyRulesToIncoming');
   const ids = requests.flatMap(([, request]) =>
     (request as { rules: MailProcessingRule[] }).rules.map(({ id }) => id),
