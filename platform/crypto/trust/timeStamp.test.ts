@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { hashBytes, type HashName } from '../algorithms/hash';
+import { Tag, childrenOf, readWhole } from '../asn1/ber';
 import { fromHex } from '../bytes';
 import { contentBytes } from '../cms/content';
 import { answerTimeStamp, openssl, serveWorld, testFile, testWorld, type Holder } from '../test/openssl';
@@ -133,5 +134,20 @@ describe('time stamps', () => {
     } finally {
       await server.close();
     }
+  });
+
+  it('are asked for with numbers that have no zero byte in front: some services drop it', async () => {
+    const lengths = new Set<number>();
+    const send = ({ body }: { body?: Uint8Array }): Promise<Uint8Array> => {
+      lengths.add(childrenOf(readWhole(body!, Tag.sequence))[2]!.body.length);
+      return Promise.reject(new Error('closed'));
+    };
+    const request = { hash: 'sha256', digest: hashBytes('sha256', contract), send } as const;
+    for (let i = 0; i < 40; i++) {
+      await expect(requestTimeStamp({ ...request, service: { url: 'http://tsp' } })).rejects.toThrow(
+        'closed',
+      );
+    }
+    expect([...lengths]).toEqual([8]);
   });
 });

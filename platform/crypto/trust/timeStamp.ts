@@ -196,7 +196,7 @@ export async function requestTimeStamp({
   send?: SendRequest;
 }): Promise<TimeStampToken> {
   // Positive and without a leading zero byte, which some services drop.
-  const nonce = BigInt(`0x${randomBytes(8).toString('hex')}`) | (1n << 62n);
+  const nonce = BigInt.asUintN(63, randomBytes(8).readBigUInt64BE()) | (1n << 62n);
   const response = await send({
     ...service,
     body: buildTimeStampRequest({ hash, digest, nonce }),
