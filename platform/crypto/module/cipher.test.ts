@@ -100,4 +100,16 @@ describe('a file', () => {
     await encryptFor([signer], '')(EncryptAlg.ZODE_28147, DataFormat.DER, target);
     expect(await decrypt(target)).toBe(readFileSync(path, 'utf8'));
   });
+
+  it('is opened with the key that is left when that of another recipient was lost', async () => {
+    const lost = aProviderFolder();
+    configureProvider(lost);
+    installHolder(world.anna512);
+    configureProvider({ ...aProviderFolder(), folder: lost.folder });
+    const target = `${path}.lost.enc`;
+    await encryptFor([world.anna512, world.ivan])(EncryptAlg.ZODE_28147, DataFormat.DER, target);
+    await expect(decrypt(target)).rejects.toThrow('другим секретом');
+    installHolder(world.ivan);
+    expect(await decrypt(target)).toBe(readFileSync(path, 'utf8'));
+  });
 });

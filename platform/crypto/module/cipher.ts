@@ -146,10 +146,16 @@ export class Cipher extends BaseObject<CipherHandle> {
     const [fit, others] = [true, false].map((isFit) =>
       withKeys.filter(({ certificate }) => this.isFit(certificate) === isFit),
     );
-    const keys = [...fit!, ...others!].map(({ certificate, container }) => ({
-      certificate: certificate.der,
-      pkcs8: containers.openKey(container),
-    }));
+    const keys: { certificate: Uint8Array; pkcs8: Uint8Array }[] = [];
+    let lost: unknown;
+    for (const { certificate, container } of [...fit!, ...others!])
+      try {
+        keys.push({ certificate: certificate.der, pkcs8: containers.openKey(container) });
+      } catch (error) {
+        // One that was lost locks nobody out of what another one opens.
+        lost ??= error;
+      }
+    if (keys.length === 0) throw lost;
     return { keys };
   }
 
