@@ -56,6 +56,7 @@ it('reads a letter as it was written, with all that belongs to it', async () => 
       { filename: 'Счёт № 17.pdf', content: Buffer.from('PDF') },
       { filename: 'письмо.eml', content: Buffer.from('Subject: a\n\nтекст\n'), mimeType: 'message/rfc822' },
       { filename: 'Договор.eml', content: Buffer.from(ATTACHED) },
+      { filename: 'saved.eml', content: Buffer.from('Subject: a\n\ntext\n') },
       { filename: 'unseen.png', content: Buffer.from('PNG'), contentID: 'unseen' },
     ],
     relatedAttachments: [{ filename: 'logo.png', content: Buffer.from('PNG'), contentID: 'лого@1' }],
@@ -79,11 +80,12 @@ it('reads a letter as it was written, with all that belongs to it', async () => 
   });
   expect(extraHeaderValueForName('disposition-notification-to')).toBe('<anna@office.ru>');
   expect([message.HtmlRendering, message.PlainTextRendering]).toEqual([letter.htmlBody, 'Привет']);
-  expect(names(message)).toEqual(['unseen.png', 'Счёт № 17.pdf', 'письмо.eml', 'Договор.eml']);
+  expect(names(message)).toEqual(['unseen.png', 'Счёт № 17.pdf', 'письмо.eml', 'Договор.eml', 'saved.eml']);
   expect(message.attachments.slice(2)).toMatchObject([
     // On its way it could be changed.
     { content: Buffer.from('Subject: a\n\nтекст\n') },
     { content: Buffer.from(ATTACHED), mimeType: 'message/rfc822' },
+    { content: Buffer.from('Subject: a\n\ntext\n') },
   ]);
   expect(message.htmlInlineAttachments).toMatchObject([{ filename: 'logo.png', contentID: 'лого@1' }]);
   const { content } = source as { content: Buffer };

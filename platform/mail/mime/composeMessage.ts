@@ -55,15 +55,21 @@ const bracketed = (id: string): string => `<${id}>`;
 
 const MAX_LINE = 998;
 
-/** RFC 2046, 5.2.1: a letter within a letter is never encoded, so it has to pass as it is through any program on its way. */
+/**
+ * RFC 2046, 5.2.1: a letter within a letter is never encoded, so it has to pass as it is through any program on its way. Lines
+ * that do not end with CR LF would, and a signature beside the file would then be wrong.
+ */
 async function mayStayPlain(attachment: NewAttachment): Promise<boolean> {
   let length = 0;
+  let last = 0;
   for await (const piece of piecesOf(await wholeOf(attachment)))
     for (const byte of piece) {
+      if ((byte === 10) !== (last === 13)) return false;
       length = byte === 10 ? 0 : length + 1;
       if (byte > 127 || byte === 0 || length > MAX_LINE) return false;
+      last = byte;
     }
-  return true;
+  return last !== 13;
 }
 
 async function toPart(attachment: NewAttachment): Promise<MailComposerAttachment> {
