@@ -66,11 +66,15 @@ function shortened(lines: readonly string[], words: readonly [string, string, st
   return left <= 0 ? lines : [...lines.slice(0, MOST_LINES), `еще ${left} ${getDeclination(left, words)}`];
 }
 
-export const conditionsInWords = ({ conditions }: MailProcessingRule): readonly string[] =>
+export const conditionsInWords = ({
+  conditions,
+  isAtLeastOne = false,
+}: MailProcessingRule): readonly string[] =>
   shortened(
-    conditions.map((condition, index) =>
-      [index === 0 ? 'Если' : 'и', TYPES[condition.type], ...comparison(condition)].filter(Boolean).join(' '),
-    ),
+    conditions.map((condition, index) => {
+      const joint = index === 0 ? 'Если' : isAtLeastOne ? 'или' : 'и';
+      return [joint, TYPES[condition.type], ...comparison(condition)].filter(Boolean).join(' ');
+    }),
     ['условие', 'условия', 'условий'],
   );
 
