@@ -157,8 +157,7 @@ async function changedOutside(files: DocumentList, isRoutine = false): Promise<D
   );
   if (checked.length === 0) return [];
   const question = { files: checked.map(({ facts }) => facts), ...(isRoutine && { isRoutine }) };
-  // The worker has told the journal why it cannot say.
-  const changed = new Set(await invokeBackend('findChangedFiles', question).catch(() => []));
+  const changed = new Set(await invokeBackend('findChangedFiles', question));
   return [...new Set(checked.filter(({ facts }) => changed.has(facts.path)).map(({ file }) => file))];
 }
 
@@ -168,7 +167,8 @@ const removeOldContents =
   async (dispatch, getState) => {
     const nodes = allNodes(getState().documents.reverseNodes[fullRoute] ?? []);
     const opened = new Set(nodes.filter(({ children }) => children.length > 0).map(({ id }) => id));
-    const fileId = (await changedOutside(files.filter(({ id }) => opened.has(id)))).map(({ id }) => id);
+    const changed = await changedOutside(files.filter(({ id }) => opened.has(id))).catch(() => []);
+    const fileId = changed.map(({ id }) => id);
     if (fileId.length > 0) dispatch(documentsActions.removeContents({ fullRoute, fileId }));
   };
 
@@ -180,7 +180,8 @@ export const checkChangedOutside =
     { isJustOpened = false, isRoutine = false } = {},
   ): AppThunk<Promise<DocumentList>> =>
   async (dispatch) => {
-    const stale = await changedOutside(files, isRoutine);
+    // When the worker ends in the middle of the question, nobody knows that they are unchanged.
+    const stale = await changedOutside(files, isRoutine).catch(() => (isRoutine ? [] : files));
     return stale.length > 0
       ? dispatch(checkSignatures(route, stale, { isRepeated: true, isJustOpened, isActedOn: !isRoutine }))
       : [];

@@ -322,6 +322,12 @@ it('hands on no document that was exchanged after its check, although a later ch
   expect(await taking).toEqual([]);
 });
 
+it('checks a document anew before it is sent when the worker ends while it looks for changes', async () => {
+  const file = { ...aFile('/l.sig'), signProps: [{ isValid: true, checkedFiles: [{ path: '/l.sig' }] }] };
+  ask.mockRejectedValueOnce([]).mockResolvedValue({ data: [{ isValid: false }] });
+  expect(await store.dispatch(takeAsShown(R, [file], 'не отправлен'))).toEqual([]);
+});
+
 it('checks a signed file again that was changed before its document is taken out', async () => {
   const file = aFile('/g.sig');
   const checkedFiles = [{ path: '/g.sig' }];
