@@ -65,7 +65,8 @@ function readTable(bytes: Buffer, start: number): Section {
     const first = Number(words[at]);
     const after = first + Number(words[at + 1]);
     at += 2;
-    for (let number = first; number < after; number++, at += 3) {
+    // A damaged file may speak of more objects than it has.
+    for (let number = first; number < after && at < words.length; number++, at += 3) {
       places.push([number, words[at + 2] === 'n' ? { at: Number(words[at]) } : undefined]);
     }
   }
