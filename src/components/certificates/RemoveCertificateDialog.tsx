@@ -45,6 +45,7 @@ export function RemoveCertificateDialog({ certificates, close }: RemoveCertifica
   const isOne = others.length === 0;
   const { words, ...titles } = TEXTS[shown.type === 'CRL' ? 'list' : 'certificate'];
   const hasOwnKey = isOne && shown.category === 'MY' && Boolean(shown.key);
+  const isKeyToGo = isKeyToo && hasOwnKey && keySharer === undefined;
   const names = all.map((item) =>
     item.subjectFriendlyName ? certificateInWords(item) : item.issuerFriendlyName || item.issuerName,
   );
@@ -53,7 +54,7 @@ export function RemoveCertificateDialog({ certificates, close }: RemoveCertifica
     : 'Сертификаты будут удалены из всех разделов, где используются.';
 
   async function remove(): Promise<void> {
-    for (const item of all) await dispatch(removeChosenCertificate(route, item, isKeyToo && hasOwnKey));
+    for (const item of all) await dispatch(removeChosenCertificate(route, item, isKeyToGo));
   }
   return (
     <ConfirmDialog
@@ -81,7 +82,7 @@ export function RemoveCertificateDialog({ certificates, close }: RemoveCertifica
         <div style={{ marginTop: 8, whiteSpace: 'pre-line' }}>
           <TickLine
             label={'Удалить связанный с сертификатом контейнер\n(не рекомендуется)'}
-            checked={isKeyToo}
+            checked={isKeyToGo}
             disabled={keySharer !== undefined}
             onChange={() => setIsKeyToo(!isKeyToo)}
           />
