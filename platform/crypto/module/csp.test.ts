@@ -1,8 +1,9 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { DataFormat, common, configureProvider, pki, pkistore, utils } from '../index';
 import { parsePkcs8 } from '../keys/privateKey';
+import type { KeyContainer } from '../provider/keyContainers';
 import { provider } from '../provider/provider';
 import { openssl, testFile, testFolder, testWorld, type TestWorld } from '../test/openssl';
 import { aProviderFolder, done, installHolder, trustWorld } from '../test/providerFolder';
@@ -136,6 +137,19 @@ describe('a PKCS#12 file', () => {
     expect(restored).toMatchObject({ name: 'мой ключ', exportable: false });
     const key = parsePkcs8(provider().containers.openKey(restored!));
     expect(key).toEqual(parsePkcs8(world.ivan.key));
+  });
+
+  it('brings a key back whose container is damaged and still holds its name', () => {
+    const settings = aProviderFolder();
+    configureProvider(settings);
+    Csp.importPkcs12(exported(), '1');
+    const { containers } = provider();
+    const [{ unique, spki }] = containers.list() as [KeyContainer];
+    writeFileSync(join(containers.path, `${unique}.key`), '');
+    configureProvider(settings);
+    expect(provider().containers.list()).toEqual([]);
+    Csp.importPkcs12(exported(), '1');
+    expect(provider().containers.ofPublicKey(spki)).toMatchObject({ name: 'Иванов Иван (2)' });
   });
 
   it.each([

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { rmSync, unlinkSync } from 'node:fs';
+import { existsSync, rmSync, unlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { isPublicKey } from '../algorithms/zodeSignature';
 import { toHex } from '../bytes';
@@ -132,6 +132,11 @@ export class KeyContainers {
     const { byUnique } = this.listing();
     const plain = name.replace(FULL_NAME, '');
     return byUnique.get(plain) ?? byUnique.get(uniqueName(plain));
+  }
+
+  /** A container that can no longer be read keeps its name, too. */
+  isTaken(name: string): boolean {
+    return this.find(name) !== undefined || existsSync(this.pathOf(uniqueName(name), '.key'));
   }
 
   get(name: string): KeyContainer {

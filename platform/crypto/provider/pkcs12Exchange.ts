@@ -75,6 +75,6 @@ export function importPkcs12(der: Uint8Array, password: string): number {
 function freeName(containers: KeyContainers, wanted: string): string {
   for (let i = 1; ; i++) {
     const name = i === 1 ? wanted : `${wanted} (${i})`;
-    if (!containers.find(name)) return name;
+    if (!containers.isTaken(name)) return name;
   }
 }
