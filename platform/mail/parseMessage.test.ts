@@ -171,6 +171,15 @@ it.each<[string, string, string[]]>([
     ),
     ['план.pdf', 'акт.txt'],
   ],
+  [
+    'files that have the id of a picture in the text',
+    mixed(
+      part('text/html', '<img src="cid:1">') +
+        part('image/png; name=logo.png', 'x', 'Content-Id: <1>\n') +
+        part('image/png; name=акт.png', 'x', 'Content-Id: <1>\n'),
+    ),
+    ['акт.png'],
+  ],
   ['a name with control signs', mixed(part('text/x; name="=?utf-8?B?YQ0KAGIudHh0?="')), ['ab.txt']],
   ['multiparts within one another without end', `Subject: Важно\n${nested(20_000)}`, ['letter.eml']],
   ['thousands of parts', mixed(part('text/x').repeat(5000)), ['letter.eml']],

@@ -170,14 +170,17 @@ async function parse(fields: readonly Field[], body: Stretch, folder: string): P
   const seen = readableText(html);
   const isPage = Boolean(seen || !plain || PICTURE.test(html)) && !isNestedTooDeep(html);
   const shown = idsShownIn(isPage ? html : '');
-  const isShown = ({ contentID, mimeType, filename }: Attachment) =>
-    contentID !== undefined &&
-    shown.has(contentID) &&
-    (SHOWN_TYPE.test(mimeType) || SHOWN_NAME.test(filename));
+  // The text shows the first one of an id. Some programs give all files the same: nobody would see the others.
+  const pictures = new Set(
+    attachments.list.filter(
+      ({ contentID = '', mimeType, filename }) =>
+        (SHOWN_TYPE.test(mimeType) || SHOWN_NAME.test(filename)) && shown.delete(contentID),
+    ),
+  );
   return {
     header: toHeader(fields, headers),
-    attachments: attachments.list.filter((part) => !isShown(part)),
-    htmlInlineAttachments: attachments.list.filter(isShown),
+    attachments: attachments.list.filter((part) => !pictures.has(part)),
+    htmlInlineAttachments: [...pictures],
     HtmlRendering: isPage ? html : textToHtml(seen || plain),
     PlainTextRendering: seen || plain,
   };
