@@ -193,3 +193,15 @@ it('the archive, read anew, keeps a verdict while signature and document are as 
   read(signature, at('/a', '2'));
   expect(checked()).toEqual([false, false]);
 });
+
+it('an attachment has no verdict of another letter whose file had the same path and size', () => {
+  const ofLetter = (previewId: number) => aFile('/a.sig', { id: `${previewId}/a.sig`, size: 9 });
+  store.dispatch(
+    documentsActions.saveAttachedDocuments([{ ...ofLetter(1), signProps: [{ isValid: true }] }]),
+  );
+  const read = (previewId: number) => {
+    store.dispatch(documentsActions.saveAttachedDocuments([ofLetter(previewId)]));
+    return documents().attachedDocuments[0]?.signProps;
+  };
+  expect([read(1), read(2)]).toEqual([[{ isValid: true }], undefined]);
+});

@@ -15,10 +15,12 @@ function withFindings(files: DocumentList, earlier: DocumentList): DocumentList 
   const [now, before] = [byPath(files), byPath(earlier)];
   const hasChanged = (path: string): boolean => {
     const [current, old] = [now.get(path), before.get(path)];
-    return current && old ? factsDiffer(old, current) : current !== old;
+    // The attachment of another letter may have got the path; of attachments little more than the size is known.
+    return current?.id !== old?.id || (current && old ? factsDiffer(old, current) : false);
   };
   return files.map((listed) => {
-    const { signProps, xmlProps, chosenDocument } = before.get(listed.path) ?? {};
+    const old = before.get(listed.path);
+    const { signProps, xmlProps, chosenDocument } = old?.id === listed.id ? old : {};
     const file = chosenDocument === undefined ? listed : { ...listed, chosenDocument };
     if ((!signProps && xmlProps === undefined) || hasChanged(file.path)) return file;
     const document = signProps?.[0]?.originalFile;
