@@ -12,6 +12,18 @@ type Field = keyof LocalContact;
 const PLACE = ['address', 'city', 'region', 'postIndex'] as const satisfies Field[];
 const NAMES: readonly Field[] = ['surname', 'name', 'middleName'];
 const JOB = ['organization', 'organizationUnit', 'title'] as const satisfies Field[];
+/** Of these each contact has its own, or they are said elsewhere in it. */
+const OWN: readonly Field[] = [
+  'id',
+  'UID',
+  'email',
+  'number',
+  'birthday',
+  'photo',
+  'x509',
+  'type',
+  'adressBookId',
+];
 /** Put together below, part by part. */
 const APART: readonly Field[] = [...PLACE, ...JOB, 'cityNumber', 'extension', 'note'];
 
@@ -111,9 +123,12 @@ function unsaidIn(joined: LocalContact, other: LocalContact): string {
     address: address ?? '',
     postIndex: postIndex ?? '',
   };
+  const further = (Object.keys(other) as Field[]).filter(
+    (field) => typeof other[field] === 'string' && ![...APART, ...NAMES, ...OWN].includes(field),
+  );
   return [
     !isSaid(nameOf(other), joined) && !isFromAddress(nameOf(other), joined) && nameOf(other),
-    ...JOB.map((field) => !isWithin(other, joined, [field]) && other[field]),
+    ...[...JOB, ...further].map((field) => !isWithin(other, joined, [field]) && other[field]),
     !isWithin(other, joined, PLACE) && getAddress(place),
     !isBorn && longDate(birthdayOf(other.birthday)),
   ]

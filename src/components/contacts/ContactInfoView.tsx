@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { EMPTY_PHONE } from '../../constants/addressBooks';
 import { getAddress } from '../../shared/addresses';
 import { longDate } from '../../shared/dates';
+import { groupByKey } from '../../shared/lists';
 import { showDirectionMarks } from '../../shared/showDirectionMarks';
 import { followMailLink } from '../../store/mail/drafts/beginLetter';
 import { useAppDispatch } from '../../store/state';
@@ -13,7 +14,13 @@ import { LongText } from '../common/LongText';
 import { PanelSection } from '../common/PanelSection';
 import { useTabRoute } from '../shell/tabPlace';
 
-type Rows = readonly (readonly [string, ReactNode])[];
+type Section = 'Контактная информация' | 'Рабочие данные' | 'Персональные данные' | 'Примечание';
+
+/** Fields that stand in the line of another one, and those that are shown elsewhere or to nobody. */
+type Within =
+  | ('surname' | 'name' | 'middleName' | 'photo' | 'certificates')
+  | ('cityNumber' | 'extension' | 'email' | 'city' | 'region' | 'postIndex')
+  | ('id' | 'UID' | 'number' | 'x509' | 'isInTheBasket' | 'type' | 'adressBookId');
 
 const text = (value: string | null | undefined): string | undefined =>
   value ? showDirectionMarks(value) : undefined;
@@ -64,30 +71,28 @@ export function ContactInfoView({ contact }: { readonly contact: LocalContact })
     city: text(city),
     address: text(address),
   };
-  const sections: Readonly<Record<string, Rows>> = {
-    'Контактная информация': [
-      ['Номер телефона', lines(phonesOf(contact))],
-      ['E-mail', lines(emails.map((one, place) => <Address key={place} email={one} />))],
-    ],
-    'Рабочие данные': [
-      ['Название организации', text(organization)],
-      ['Должность', text(title)],
-      ['Отдел', text(organizationUnit)],
-    ],
-    'Персональные данные': [
-      ['Адрес', getAddress(postal)],
-      ['Дата рождения', longDate(birthday)],
-    ],
-    Примечание: [['Заметки', note && <LongText text={note} />]],
-  };
-  return Object.entries(sections).map(([name, rows]) => {
-    const known = rows.filter(([, value]) => value);
-    return (
-      known.length > 0 && (
-        <PanelSection key={name} title={name}>
-          <Facts rows={known} />
-        </PanelSection>
-      )
-    );
-  });
+  const facts: Readonly<Record<Exclude<keyof LocalContact, Within>, readonly [Section, string, ReactNode]>> =
+    {
+      mobileNumber: ['Контактная информация', 'Номер телефона', lines(phonesOf(contact))],
+      emailArr: [
+        'Контактная информация',
+        'E-mail',
+        lines(emails.map((one, place) => <Address key={place} email={one} />)),
+      ],
+      organization: ['Рабочие данные', 'Название организации', text(organization)],
+      title: ['Рабочие данные', 'Должность', text(title)],
+      organizationUnit: ['Рабочие данные', 'Отдел', text(organizationUnit)],
+      address: ['Персональные данные', 'Адрес', getAddress(postal)],
+      birthday: ['Персональные данные', 'Дата рождения', longDate(birthday)],
+      note: ['Примечание', 'Заметки', note && <LongText text={note} />],
+    };
+  const known = Object.values(facts).filter(([, , value]) => value);
+  return Array.from(
+    groupByKey(known, ([section]) => section),
+    ([section, rows]) => (
+      <PanelSection key={section} title={section}>
+        <Facts rows={rows.map(([, label, value]) => [label, value])} />
+      </PanelSection>
+    ),
+  );
 }

@@ -12,25 +12,33 @@ import { organizationProperty } from './organization';
 export const localContactsTovCard = (contacts: readonly LocalContact[]): string[] =>
   contacts.map((contact) => writeVCard(cardOf(contact)));
 
+/** Fields that stand in the property of another one, and those that no card tells. */
+type Within =
+  | ('name' | 'middleName' | 'city' | 'region' | 'postIndex' | 'organizationUnit' | 'cityNumber' | 'email')
+  | ('id' | 'type' | 'adressBookId' | 'isInTheBasket' | 'extension' | 'number' | 'x509');
+
 export function cardOf(contact: LocalContact): VCard {
   const { surname, name, middleName, address, city, region, postIndex } = contact;
   const place = [address, city, region, postIndex].map((part) => part ?? '');
-  return [
-    structured('N', [surname ?? '', name ?? '', middleName ?? '', '', '']),
-    ...filled('FN', [surname, name, middleName].filter(Boolean).join(' ')),
-    ...filled('UID', contact.UID),
-    ...organizationProperty(contact),
-    ...filled('TITLE', contact.title),
-    ...phonesOf(contact).map((number) => property('TEL', number)),
-    ...(contact.emailArr ?? []).map(({ value }) => property('EMAIL', value)),
-    ...(place.some(Boolean) ? [structured('ADR', ['', '', ...place, ''])] : []),
-    ...filled('BDAY', isoDay(contact.birthday)?.replaceAll('-', '')),
-    ...filled('NOTE', contact.note),
-    ...filled('PHOTO', contact.photo),
-    ...(contact.certificates ?? []).map((item) =>
+  const properties: Record<Exclude<keyof LocalContact, Within>, VCard> = {
+    surname: [
+      structured('N', [surname ?? '', name ?? '', middleName ?? '', '', '']),
+      ...filled('FN', [surname, name, middleName].filter(Boolean).join(' ')),
+    ],
+    UID: filled('UID', contact.UID),
+    organization: organizationProperty(contact),
+    title: filled('TITLE', contact.title),
+    mobileNumber: phonesOf(contact).map((number) => property('TEL', number)),
+    emailArr: (contact.emailArr ?? []).map(({ value }) => property('EMAIL', value)),
+    address: place.some(Boolean) ? [structured('ADR', ['', '', ...place, ''])] : [],
+    birthday: filled('BDAY', isoDay(contact.birthday)?.replaceAll('-', '')),
+    note: filled('NOTE', contact.note),
+    photo: filled('PHOTO', contact.photo),
+    certificates: (contact.certificates ?? []).map((item) =>
       property('KEY', `data:application/pkix-cert;base64,${certificateText(item)}`),
     ),
-  ];
+  };
+  return Object.values(properties).flat();
 }
 
 const filled = (name: string, text: string | null | undefined): VCard =>

@@ -5,6 +5,7 @@ import { useState } from 'react';
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
 import { getAddress } from '../../../shared/addresses';
 import { longDate } from '../../../shared/dates';
+import { getObjectKeys } from '../../../shared/objects';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
 import { DateField } from '../../common/DateField';
@@ -25,8 +26,32 @@ const Entry = styled('div')({
   '& > .button': { marginTop: 23 },
 });
 
-/** What is folded away at first. */
-const MORE = ['birthday', 'region', 'city', 'address', 'postIndex', 'note'];
+interface TextInput {
+  readonly section: 'person' | 'job' | 'reach' | 'more';
+  readonly label: string;
+  readonly width: number;
+  readonly minRows?: number;
+}
+
+/** In the order of the form. */
+const INPUTS: Readonly<Record<TextField, TextInput>> = {
+  surname: { section: 'person', label: 'Фамилия', width: 200 },
+  name: { section: 'person', label: 'Имя', width: 200 },
+  middleName: { section: 'person', label: 'Отчество', width: 200 },
+  organization: { section: 'job', label: 'Название организации', width: 640 },
+  organizationUnit: { section: 'job', label: 'Отдел', width: 300 },
+  title: { section: 'job', label: 'Должность', width: 300 },
+  cityNumber: { section: 'reach', label: 'Городской номер телефона', width: 300 },
+  extension: { section: 'reach', label: 'вн.', width: 100 },
+  region: { section: 'more', label: 'Регион', width: 180 },
+  city: { section: 'more', label: 'Город', width: 180 },
+  address: { section: 'more', label: 'Улица, Дом, Квартира', width: 420 },
+  postIndex: { section: 'more', label: 'Индекс', width: 130 },
+  note: { section: 'more', label: 'Заметки', width: 560, minRows: 3 },
+};
+
+const fieldsIn = (section: TextInput['section']): readonly TextField[] =>
+  getObjectKeys(INPUTS).filter((field) => INPUTS[field].section === section);
 
 interface ContactFieldsProps {
   readonly values: ContactForm;
@@ -38,16 +63,21 @@ interface ContactFieldsProps {
 
 export function ContactFields({ values, errors, change, isNew }: ContactFieldsProps) {
   const [today] = useState(() => Date.now());
-  const text = (field: TextField, label: string, width: number) => (
-    <InputField
-      label={label}
-      width={width}
-      value={values[field]}
-      error={errors[field]}
-      autoFocus={isNew && field === 'surname'}
-      onChange={(value) => change({ [field]: value })}
-    />
-  );
+  const texts = (section: TextInput['section']) =>
+    fieldsIn(section).map((field) => {
+      const { label, width, minRows } = INPUTS[field];
+      const Field = field === 'cityNumber' ? PhoneMaskInput : InputField;
+      return (
+        <Field
+          key={field}
+          {...{ label, width, minRows }}
+          value={values[field]}
+          error={errors[field]}
+          autoFocus={isNew && field === 'surname'}
+          onChange={(value) => change({ [field]: value })}
+        />
+      );
+    });
 
   const list = (field: ListField, label: string) => {
     const Field = field === 'mobileNumber' ? PhoneMaskInput : InputField;
@@ -89,34 +119,19 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
 
   const { postIndex, region, city, address } = values;
   const more = [longDate(values.birthday), getAddress({ postIndex, region, city, address }), values.note];
-  const isWrong = MORE.some((field) => errors[field]);
+  const isWrong = ['birthday', ...fieldsIn('more')].some((field) => errors[field]);
   return (
     <>
       <FormSection title="Личная информация">
         {/* The sentence below one of them tells of all three, and may stand below all. */}
-        <FieldRow sx={{ '& .MuiFormHelperText-root': { whiteSpace: 'nowrap' } }}>
-          {text('surname', 'Фамилия', 200)}
-          {text('name', 'Имя', 200)}
-          {text('middleName', 'Отчество', 200)}
-        </FieldRow>
+        <FieldRow sx={{ '& .MuiFormHelperText-root': { whiteSpace: 'nowrap' } }}>{texts('person')}</FieldRow>
       </FormSection>
       <FormSection title="Рабочие данные">
-        <FieldRow>
-          {text('organization', 'Название организации', 640)}
-          {text('organizationUnit', 'Отдел', 300)}
-          {text('title', 'Должность', 300)}
-        </FieldRow>
+        <FieldRow>{texts('job')}</FieldRow>
       </FormSection>
       <FormSection title="Контактная информация">
         <FieldRow>
-          <PhoneMaskInput
-            label="Городской номер телефона"
-            width={300}
-            value={values.cityNumber}
-            error={errors.cityNumber}
-            onChange={(cityNumber) => change({ cityNumber })}
-          />
-          {text('extension', 'вн.', 100)}
+          {texts('reach')}
           {list('mobileNumber', 'Мобильный номер телефона')}
           {list('emailArr', 'E-mail')}
         </FieldRow>
@@ -147,18 +162,7 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
               {errors.birthday && <FieldError text={errors.birthday} />}
             </FormHelperText>
           </FieldFrame>
-          {text('region', 'Регион', 180)}
-          {text('city', 'Город', 180)}
-          {text('address', 'Улица, Дом, Квартира', 420)}
-          {text('postIndex', 'Индекс', 130)}
-          <InputField
-            label="Заметки"
-            width={560}
-            minRows={3}
-            value={values.note}
-            error={errors.note}
-            onChange={(note) => change({ note })}
-          />
+          {texts('more')}
         </FieldRow>
       </FormSection>
     </>

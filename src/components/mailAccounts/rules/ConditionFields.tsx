@@ -12,7 +12,7 @@ import { FieldFrame } from '../../common/FieldFrame';
 import { FieldRow } from '../../common/FieldRow';
 import { InputField } from '../../common/InputField';
 import { RuleRecipientsField } from '../RuleRecipientsField';
-import { asSize, type FormCondition, severitiesOf, STATUSES, TYPES, withType } from './ruleForm';
+import { asSize, type FormCondition, severitiesOf, STATUSES, TYPES, VALUE_OF, withType } from './ruleForm';
 
 const MOST_ADDRESSES = 3;
 const LONGEST_SIZE = 6;
@@ -49,7 +49,7 @@ export function ConditionFields({
   const { type, matchSeverity = 'contain', status = 'signed' } = condition;
   const severities = severitiesOf(type);
   const change = (changes: Partial<RuleCondition>): void => onChange({ ...condition, ...changes });
-  const isAboutPeople = type === 'sender' || type === 'reciever';
+  const isAboutPeople = VALUE_OF[type] === 'people';
   return (
     <Row>
       <div className="fields">
@@ -70,7 +70,7 @@ export function ConditionFields({
               onChange={(chosen) => change({ matchSeverity: chosen })}
             />
           )}
-          {type === 'status' && (
+          {VALUE_OF[type] === 'status' && (
             <ChoiceField
               label="Письма"
               width={180}
@@ -111,10 +111,9 @@ interface ValueFieldProps extends Pick<ConditionFieldsProps, 'condition' | 'erro
 }
 
 function ValueField({ condition: { type, value }, error, change }: ValueFieldProps) {
-  switch (type) {
-    case 'subject':
-    case 'content':
-    case 'attachment':
+  const used = VALUE_OF[type];
+  switch (used) {
+    case 'text':
       return (
         <InputField
           label="Текст"
@@ -135,7 +134,7 @@ function ValueField({ condition: { type, value }, error, change }: ValueFieldPro
           onChange={(text) => change({ value: asSize(text) })}
         />
       );
-    case 'date':
+    case 'day':
       return (
         <FieldFrame label="День" width={180} error={error !== undefined}>
           <DateField
@@ -150,13 +149,11 @@ function ValueField({ condition: { type, value }, error, change }: ValueFieldPro
           </FormHelperText>
         </FieldFrame>
       );
-    case 'sender':
-    case 'reciever':
+    case 'people':
     case 'status':
-    case 'allIncoming':
-    case 'default':
+    case 'nothing':
       return null;
     default:
-      return assertNever(type, null);
+      return assertNever(used, null);
   }
 }

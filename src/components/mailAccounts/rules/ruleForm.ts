@@ -33,6 +33,22 @@ export const TYPES: Readonly<Record<RuleCondition['type'], string>> = {
   allIncoming: 'Ко всем входящим письмам',
 };
 
+/** What the user says beside the type; all that handles conditions goes by it. */
+export const VALUE_OF: Readonly<
+  Record<RuleCondition['type'], 'people' | 'text' | 'size' | 'day' | 'status' | 'nothing'>
+> = {
+  default: 'nothing',
+  sender: 'people',
+  reciever: 'people',
+  subject: 'text',
+  content: 'text',
+  date: 'day',
+  attachment: 'text',
+  status: 'status',
+  size: 'size',
+  allIncoming: 'nothing',
+};
+
 export const STATUSES: Readonly<Record<NonNullable<RuleCondition['status']>, string>> = {
   signed: 'Подписанные',
   encrypted: 'Зашифрованные',
@@ -48,23 +64,20 @@ const OF_TEXTS = {
 
 /** How a type can be compared, the usual way first. */
 export function severitiesOf(type: RuleCondition['type']): Readonly<Partial<Record<Severity, string>>> {
-  switch (type) {
-    case 'date':
+  const value = VALUE_OF[type];
+  switch (value) {
+    case 'day':
       return { '<': 'До', '>': 'После' };
     case 'size':
       return { '>': 'Больше (МБ)', '<': 'Меньше (МБ)' };
     case 'status':
-    case 'allIncoming':
-    case 'default':
+    case 'nothing':
       return {};
-    case 'sender':
-    case 'reciever':
-    case 'subject':
-    case 'content':
-    case 'attachment':
+    case 'people':
+    case 'text':
       return OF_TEXTS;
     default:
-      return assertNever(type, {});
+      return assertNever(value, {});
   }
 }
 
@@ -77,7 +90,7 @@ function fitting({ type, matchSeverity = 'contain', value, contacts, status }: R
     ...(usual && { matchSeverity: matchSeverity in offered ? matchSeverity : usual }),
     value,
     contacts,
-    ...(type === 'status' && { status: status ?? 'signed' }),
+    ...(VALUE_OF[type] === 'status' && { status: status ?? 'signed' }),
   };
 }
 
@@ -157,25 +170,22 @@ export function contactsError(contacts: readonly NamedAddress[]): string | undef
 }
 
 export function conditionError({ type, value, contacts }: RuleCondition): string | undefined {
-  switch (type) {
-    case 'default':
-      return UNKNOWN;
-    case 'sender':
-    case 'reciever':
+  const used = VALUE_OF[type];
+  switch (used) {
+    case 'people':
       return contactsError(contacts);
     case 'size':
       if (!value) return EMPTY;
       return /^\d+([.,]\d+)?$/.test(value) ? undefined : 'Неверный формат';
     case 'status':
-    case 'allIncoming':
       return undefined;
-    case 'subject':
-    case 'content':
-    case 'attachment':
-    case 'date':
+    case 'nothing':
+      return type === 'default' ? UNKNOWN : undefined;
+    case 'text':
+    case 'day':
       return value.trim() ? undefined : EMPTY;
     default:
-      return assertNever(type, UNKNOWN);
+      return assertNever(used, UNKNOWN);
   }
 }
 

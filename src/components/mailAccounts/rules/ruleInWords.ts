@@ -4,6 +4,7 @@ import { shortDate } from '../../../shared/dates';
 import { getDeclination } from '../../../shared/format';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { MailProcessingRule, RuleAction, RuleCondition } from '../../../types/mailRules';
+import { VALUE_OF } from './ruleForm';
 
 const MOST_LINES = 3;
 
@@ -37,26 +38,23 @@ const STATUSES = {
 
 /** Of the values that a condition may hold, those that its type does not use are left over from earlier types. */
 function comparison({ type, matchSeverity = 'contain', status, value, contacts }: RuleCondition): string[] {
-  switch (type) {
-    case 'allIncoming':
-      return [];
+  const used = VALUE_OF[type];
+  switch (used) {
+    case 'nothing':
+      return type === 'default' ? [SEVERITIES[matchSeverity], value] : [];
     case 'status':
       return [STATUSES[status ?? 'signed']];
-    case 'date': {
+    case 'day': {
       const severity = { '>': 'после', '<': 'до' }[matchSeverity as string] ?? SEVERITIES[matchSeverity];
       return [severity, shortDate(value)];
     }
-    case 'sender':
-    case 'reciever':
+    case 'people':
       return [SEVERITIES[matchSeverity], extractEmailsToDisplay(contacts)];
-    case 'subject':
-    case 'content':
-    case 'attachment':
+    case 'text':
     case 'size':
-    case 'default':
       return [SEVERITIES[matchSeverity], value];
     default:
-      return assertNever(type, []);
+      return assertNever(used, []);
   }
 }
 
