@@ -2,7 +2,7 @@ import { randomBytes, randomInt } from 'node:crypto';
 import { describe, expect, it } from 'vitest';
 import { fromHex, toHex } from '../bytes';
 import { openssl, testFile } from '../test/openssl';
-import { createHasher, hashBytes, type HashName } from './hash';
+import { createHasher, HASH_LENGTH, hashBytes, type HashName } from './hash';
 import { createHasher94 } from './zodeHashes';
 
 /** The standards print messages and digests as one number: its lowest byte comes first in memory. */
@@ -63,4 +63,8 @@ it('agrees with openssl however the data is cut, with several hashers at work', 
     const args = ['dgst', '-r', options[name], file];
     expect(toHex(hasher.digest())).toBe(openssl(args).toString().split(' ')[0]);
   }
+});
+
+it.each(Object.entries(HASH_LENGTH))('%s gives a digest of %i bytes', (name, length) => {
+  expect(hashBytes(name as HashName, new Uint8Array(3))).toHaveLength(length);
 });

@@ -1,5 +1,5 @@
 import type { ErrorMsg } from '../../types/errors';
-import type { Answer, BackendCall, BackendCallResult } from '../../types/messages';
+import type { Answer, BackendCall, BackendCallResult, WorkerFunctions } from '../../types/messages';
 import { isErrorMsg } from '../failure';
 import { report } from '../report';
 import { takeAnswer } from '../channel/questions';
@@ -8,7 +8,7 @@ import { callMainApi, sendMessageToMain } from '../channel/workerMessages';
 type AnyHandler = (params: unknown) => Answer<unknown> | Promise<Answer<unknown>>;
 
 /** Functions during which quitting asks the user first. */
-const BUSY_FUNCTIONS: ReadonlySet<string> = new Set([
+const BUSY_FUNCTIONS: ReadonlySet<string> = new Set<string & keyof WorkerFunctions>([
   'sendMessage',
   'processFile',
   'reverseProcessFile',

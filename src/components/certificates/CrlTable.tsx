@@ -1,7 +1,7 @@
 import { shortTime } from '../../shared/dates';
 import { isPast } from '../../shared/isPast';
 import type { PkiItem } from '../../types/pkiItem';
-import type { Column } from '../common/table/column';
+import type { FieldColumn } from '../common/table/column';
 import { DataTable } from '../common/table/DataTable';
 import { RowName } from '../common/table/RowName';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
@@ -15,7 +15,7 @@ export function crlVerdict({ statusCRL, nextUpdate }: PkiItem): string {
     : 'Список отзыва недействителен';
 }
 
-const COLUMNS: readonly Column<PkiItem>[] = [
+const COLUMNS: readonly FieldColumn<PkiItem>[] = [
   {
     id: 'issuerFriendlyName',
     title: 'Издатель',

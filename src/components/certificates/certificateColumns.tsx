@@ -5,7 +5,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import { OwnerName } from '../certificateViews/OwnerName';
 import { verdictOf } from '../certificateViews/verdictOf';
 import { StatusIcon } from '../common/Status';
-import type { Column } from '../common/table/column';
+import type { FieldColumn } from '../common/table/column';
 import { RowName } from '../common/table/RowName';
 import { theme } from '../theme/theme';
 import { CertificateSign } from './CertificateSign';
@@ -22,7 +22,7 @@ function GoodUntil({ moment }: { readonly moment: Moment }) {
 }
 
 /** Of every list of certificates in this section. */
-export const CERTIFICATE_COLUMNS: readonly Column<PkiItem>[] = [
+export const CERTIFICATE_COLUMNS: readonly FieldColumn<PkiItem>[] = [
   {
     id: 'subjectFriendlyName',
     title: 'Владелец сертификата',

@@ -2,14 +2,14 @@ import { selectSortedCertificates } from '../../store/certificates/lists';
 import { certificatesActions } from '../../store/certificates/certificatesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
-import type { Column } from '../common/table/column';
+import type { FieldColumn } from '../common/table/column';
 import { useListSort } from '../common/table/useListSort';
 import { useSelectedRow } from '../common/table/useSelectedRow';
 
 const idOf = ({ id }: PkiItem): string => id!;
 
 /** What the chosen section lists, as its `DataTable` takes it. */
-export function useSectionList(columns: readonly Column<PkiItem>[]) {
+export function useSectionList(columns: readonly FieldColumn<PkiItem>[]) {
   const dispatch = useAppDispatch();
   const menuChoosed = useAppSelector(({ certificate }) => certificate.menuChoosed);
   const { certs, ids } = useAppSelector(selectSortedCertificates);

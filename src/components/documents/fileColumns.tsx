@@ -7,13 +7,13 @@ import type { DocumentFileEntry } from '../../types/documents';
 import { CutFileName } from '../common/CutFileName';
 import { CutText } from '../common/CutText';
 import { StatusIcon } from '../common/Status';
-import type { Column } from '../common/table/column';
+import type { FieldColumn } from '../common/table/column';
 import { RowName } from '../common/table/RowName';
 import { FileIcon } from './FileIcon';
 
 /** The columns that the lists of files have in common. */
 
-export const NAME: Column<DocumentFileEntry> = {
+export const NAME: FieldColumn<DocumentFileEntry> = {
   id: 'name',
   title: 'Название',
   share: 1,
@@ -46,7 +46,7 @@ export function FileNote({ file: { place, failure } }: { readonly file: ResultRo
 }
 
 /** The same for lists that may hold files of one name, or some that have failed. */
-export const NAME_AND_NOTE: Column<ResultRow> = {
+export const NAME_AND_NOTE: FieldColumn<ResultRow> = {
   ...NAME,
   cell: (file) => (
     <RowName icon={<FileIcon file={file} />}>
@@ -56,7 +56,7 @@ export const NAME_AND_NOTE: Column<ResultRow> = {
   ),
 };
 
-export const SIZE: Column<DocumentFileEntry> = {
+export const SIZE: FieldColumn<DocumentFileEntry> = {
   id: 'size',
   title: 'Размер',
   share: 0,
@@ -68,7 +68,7 @@ export const SIZE: Column<DocumentFileEntry> = {
 };
 
 /** "Изменено" tells one of the two times of a change: of the content, or of anything about the file. */
-export const changedAt = (time: 'mtime' | 'ctime'): Column<DocumentFileEntry> => ({
+export const changedAt = (time: 'mtime' | 'ctime'): FieldColumn<DocumentFileEntry> => ({
   id: time,
   title: 'Изменено',
   share: 0,

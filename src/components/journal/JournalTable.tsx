@@ -5,7 +5,7 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import type { JournalEntry } from '../../types/journal';
 import { type Status, StatusIcon } from '../common/Status';
-import type { Column } from '../common/table/column';
+import type { FieldColumn } from '../common/table/column';
 import { DataTable } from '../common/table/DataTable';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
@@ -27,7 +27,7 @@ function Level({ level }: { readonly level: string }) {
 }
 
 /** Beside the panel only three have room; the panel tells the rest. */
-const COLUMNS: readonly Column<JournalEntry>[] = [
+const COLUMNS: readonly FieldColumn<JournalEntry>[] = [
   {
     id: 'level',
     title: 'Уровень',

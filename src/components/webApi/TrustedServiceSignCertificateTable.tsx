@@ -9,7 +9,7 @@ import { userActions } from '../../store/user/userSlice';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateLines } from '../certificateViews/CertificateLines';
 import { SearchField } from '../common/SearchField';
-import type { Column } from '../common/table/column';
+import type { FieldColumn } from '../common/table/column';
 import { DataTable } from '../common/table/DataTable';
 import { useInvalidQuestion } from '../documents/sign/useInvalidQuestion';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
@@ -22,7 +22,7 @@ const List = styled('div')({
   margin: '16px -24px 0',
 });
 
-const COLUMNS: readonly Column<PkiItem>[] = [
+const COLUMNS: readonly FieldColumn<PkiItem>[] = [
   {
     id: 'subjectFriendlyName',
     title: 'Владелец сертификата',

@@ -10,7 +10,7 @@ import { CertificateDetailsView } from '../../certificateViews/CertificateDetail
 import { DetailsPanel } from '../../common/DetailsPanel';
 import { EmptyList } from '../../common/EmptyList';
 import { SideBySide } from '../../common/layout';
-import type { Column } from '../../common/table/column';
+import type { FieldColumn } from '../../common/table/column';
 import { DataTable } from '../../common/table/DataTable';
 import { RowName } from '../../common/table/RowName';
 import { useListSort } from '../../common/table/useListSort';
@@ -19,7 +19,7 @@ import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
 import { KeyContainersToolbar } from './KeyContainersToolbar';
 
-const COLUMNS: readonly Column<KeyContainer>[] = [
+const COLUMNS: readonly FieldColumn<KeyContainer>[] = [
   {
     id: 'friendlyName',
     title: 'Имя контейнера',

@@ -23,6 +23,9 @@ export interface Column<Row> {
   readonly besidePanel?: false | Partial<Pick<Column<Row>, 'title' | 'share' | 'minWidth' | 'cell'>>;
 }
 
+/** In lists that are sorted by the fields of their rows: a column that names none would leave them as they are. */
+export type FieldColumn<Row> = Column<Row> & { readonly id: keyof Row };
+
 export const columnsBesidePanel = <Row>(columns: readonly Column<Row>[]): readonly Column<Row>[] =>
   columns.flatMap((column) => (column.besidePanel === false ? [] : { ...column, ...column.besidePanel }));
 

@@ -8,7 +8,7 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { SearchField } from '../../common/SearchField';
-import type { Column } from '../../common/table/column';
+import type { FieldColumn } from '../../common/table/column';
 import { DataTable } from '../../common/table/DataTable';
 import type { DocumentTarget } from '../../shell/area';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
@@ -17,7 +17,7 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { NAME } from '../fileColumns';
 
-const COLUMNS: readonly Column<DocumentFileEntry>[] = [
+const COLUMNS: readonly FieldColumn<DocumentFileEntry>[] = [
   { ...NAME, minWidth: 160 },
   {
     id: 'mtime',

@@ -9,7 +9,7 @@ import { selectArchiveDocuments, selectArchiveSort } from '../../../store/docume
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { SideBySide, Stacked } from '../../common/layout';
-import type { Column } from '../../common/table/column';
+import type { FieldColumn } from '../../common/table/column';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { changedAt, NAME, SIZE } from '../fileColumns';
 import { FileDropArea } from '../FileDropArea';
@@ -28,9 +28,9 @@ const Subject = styled('span')({
   whiteSpace: 'normal',
 });
 
-const ARCHIVE: readonly Column<DocumentFileEntry>[] = [NAME, SIZE_ALONE, changedAt('ctime')];
+const ARCHIVE: readonly FieldColumn<DocumentFileEntry>[] = [NAME, SIZE_ALONE, changedAt('ctime')];
 
-const ATTACHMENTS: readonly Column<DocumentFileEntry>[] = [
+const ATTACHMENTS: readonly FieldColumn<DocumentFileEntry>[] = [
   NAME,
   SIZE_ALONE,
   {

@@ -6,7 +6,7 @@ import { failuresOf, remarksOf, type ResultRow, withPlaces } from '../../../stor
 import type { Run } from '../../../store/documents/run/run';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { type Status, StatusIcon } from '../../common/Status';
-import type { Column } from '../../common/table/column';
+import type { FieldColumn } from '../../common/table/column';
 import { Heading } from '../../common/table/rows';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -21,7 +21,7 @@ import { ResultToolbar } from './ResultToolbar';
 
 const NONE: readonly ResultRow[] = [];
 
-const COLUMNS: readonly Column<ResultRow>[] = [NAME_AND_NOTE, SIZE, changedAt('ctime')];
+const COLUMNS: readonly FieldColumn<ResultRow>[] = [NAME_AND_NOTE, SIZE, changedAt('ctime')];
 
 /** How a run goes on, and what it has made. The run itself lives in the store. */
 export function ProcessingResultScreen() {
