@@ -4,12 +4,10 @@ import {
   type MouseEvent,
   type ReactNode,
   useEffect,
-  useEffectEvent,
   useId,
   useLayoutEffect,
   useMemo,
   useRef,
-  useState,
 } from 'react';
 import { styled } from '@mui/material/styles';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -25,7 +23,9 @@ import { SideArrows } from './SideArrows';
 import { TableFrame } from './TableFrame';
 import { TableHead } from './TableHead';
 import { TableRow } from './TableRow';
+import { type RowPlace, useCursor } from './useCursor';
 import { useRowsInView } from './useRowsInView';
+import { useTicks } from './useTicks';
 
 const { tableHeader: HEAD, tableRow: ROW } = theme.look.size;
 
@@ -86,18 +86,6 @@ export interface DataTableProps<Row> {
   readonly onView?: (first: number, last: number) => void;
 }
 
-export interface RowPlace {
-  /** -1 for a row that is no more loaded. */
-  readonly index: number;
-  /** Nothing while the row is being loaded. */
-  readonly id?: string;
-}
-
-/** Where the keys stand until another row is selected. */
-interface Cursor extends RowPlace {
-  readonly besideId?: string;
-}
-
 const NO_TICKS: readonly string[] = [];
 const NO_WIDTHS: ColumnWidths = {};
 const WAITING: readonly undefined[] = Array.from({ length: 10 });
@@ -121,16 +109,10 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const keptWidths = useAppSelector(({ user }) => user.columnWidths[list]);
   const { widths = keptWidths ?? NO_WIDTHS } = props;
   const { onWidths: setWidths = (changed) => dispatch(saveColumnWidths(list, changed)) } = props;
-  const [cursor, setCursor] = useState<Cursor>();
-  const isCursorValid = cursor !== undefined && cursor.besideId === selectedId;
-  const activeId = isCursorValid ? cursor.id : selectedId;
-  /** Where the active row stood when it was last in view, and between which others: once it has gone, the keys go on there. */
-  const left = useRef<{ readonly at: number; readonly before?: string; readonly next?: string }>({ at: -1 });
   /** Where a range of ticks begins. */
   const anchorId = useRef<string>(undefined);
   /** What the first half of a double click has hit. */
   const firstHit = useRef<string>(undefined);
-  const tickedIds = useMemo(() => new Set(ticked), [ticked]);
   const hasTicks = onTick !== undefined;
   const hasBoxes = hasTicks || onPick !== undefined;
 
@@ -139,21 +121,37 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
 
   const read = readRows(rows, idOf, tree);
   const { rowAt, idAt, indexOf } = read;
-  const allIds = (): string[] => read.idsBetween(0, rows.length);
-  /** A row that has gone leaves the keys where it was. */
-  const activeIndex = (): number => {
-    if (isCursorValid && idAt(cursor.index) === cursor.id) return cursor.index;
-    const index = indexOf(activeId);
-    return index === -1 && isCursorValid ? cursor.index : index;
-  };
 
+  /** Of the rows that this list has told of. */
+  const selectedHere = useRef(selectedId);
   const { first, last, onScroll, bringIntoView } = useRowsInView({
     ...{ scroller, layer, layout, rows: read, source: rows },
     onView: props.onView,
   });
 
+  function tellSelected(row: Row): void {
+    anchorId.current = idOf(row);
+    selectedHere.current = idOf(row);
+    props.onSelect!(row);
+  }
+
+  const cursor = useCursor({
+    rows: read,
+    source: props.rows,
+    drawn: [first, last],
+    selectedId,
+    onSelect: props.onSelect && tellSelected,
+  });
+  const { active, activeId, select } = cursor;
+  const { tickedIds, allIds, tick } = useTicks({
+    rows: read,
+    whole: Array.isArray(props.rows) && !isLoading ? props.rows : undefined,
+    ...{ ticked, onTick, anchorId },
+    onTickRange: props.onTickRange,
+    onPlace: cursor.put,
+  });
+
   // A row that was selected elsewhere, such as the first one of a new order, comes into view.
-  const selectedHere = useRef(selectedId);
   useEffect(() => {
     if (selectedId === selectedHere.current) return;
     selectedHere.current = selectedId;
@@ -170,70 +168,10 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
 
   // Higher rows must not push the current one out of view.
   useLayoutEffect(() => {
-    const index = activeIndex();
+    const index = cursor.place();
     if (index >= first && index <= last) bringIntoView(index);
     // eslint-disable-next-line react-hooks/exhaustive-deps -- only another height moves the list
   }, [rowHeight]);
-
-  // Rows that go take their ticks along: nobody sees any more what a button would act on. Of a list that is loaded piece by
-  // piece only its owner knows them.
-  const isWhole = Array.isArray(props.rows) && !isLoading;
-  const untick = useEffectEvent(() => {
-    if (!onTick || ticked.length === 0) return;
-    const shown = new Set(allIds());
-    const left = ticked.filter((id) => shown.has(id));
-    if (left.length < ticked.length) onTick(left);
-  });
-  useLayoutEffect(() => {
-    if (isWhole) untick();
-  }, [props.rows, isWhole]);
-
-  function tellSelected(row: Row): void {
-    if (!props.onSelect) return;
-    anchorId.current = idOf(row);
-    selectedHere.current = idOf(row);
-    props.onSelect(row);
-  }
-
-  function select(index: number): void {
-    const row = rowAt(index);
-    const id = idAt(index);
-    setCursor({ index, id, besideId: props.onSelect && row !== undefined ? id : selectedId });
-    if (row !== undefined) tellSelected(row);
-  }
-
-  // The keys have led to a row that had to be loaded first.
-  const awaited = isCursorValid && cursor.id === undefined ? rowAt(cursor.index) : undefined;
-  const hasCome = awaited !== undefined;
-  useEffect(() => {
-    if (hasCome) tellSelected(awaited!);
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- once, when it is there
-  }, [hasCome]);
-
-  /** Ticks the row, or with `isRange` all rows from the one ticked before up to it, or unticks them. */
-  function tick(index: number, isRange: boolean, isTicked?: boolean): void {
-    if (!onTick) return;
-    const id = idAt(index);
-    const anchor = isRange ? anchorId.current : undefined;
-    const from = indexOf(anchor);
-    const [start, end] = from === -1 ? [index, index] : [Math.min(from, index), Math.max(from, index)];
-    const ids = read.idsBetween(start, read.endOf(end));
-    const isAdded = isTicked ?? !(id !== undefined && tickedIds.has(id));
-    const lacksSome = anchor !== undefined && (from === -1 || ids.length <= end - start);
-    if (id === undefined && !lacksSome) return;
-    anchorId.current = id;
-    setCursor({ index, id, besideId: selectedId });
-    if (lacksSome && props.onTickRange) {
-      props.onTickRange({ index: from, id: anchor }, { index, id }, isAdded);
-      return;
-    }
-    const next = new Set(ticked);
-    for (const one of ids) {
-      if (isAdded) next.add(one);
-      else next.delete(one);
-    }
-    onTick([...next]);
-  }
 
   function toggle(index: number): void {
     const isOpen = read.isOpen(index);
@@ -248,7 +186,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   function pick(index: number): void {
     const row = rowAt(index);
     if (row === undefined) return;
-    setCursor({ index, id: idAt(index), besideId: selectedId });
+    cursor.put(index);
     onPick!(row);
   }
 
@@ -289,18 +227,18 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   function pressKey(event: KeyboardEvent): void {
     // Buttons of the headings have keys of their own.
     if (event.target !== scroller.current || props.rows.length === 0) return;
-    const standing = activeIndex();
+    const standing = cursor.place();
     const isGone = activeId !== undefined && ![activeId, undefined].includes(idAt(standing));
-    const active = isGone ? -1 : standing;
-    const row = rowAt(active);
+    const current = isGone ? -1 : standing;
+    const row = rowAt(current);
     const page = Math.max(1, Math.floor((scroller.current!.clientHeight - HEAD) / rowHeight) - 1);
-    const gap = event.key === 'ArrowDown' ? left.current.at - 1 : left.current.at;
-    const move = moveByKey(event.key, active === -1 ? gap : active, page, read);
+    const gap = event.key === 'ArrowDown' ? cursor.lastPlace() - 1 : cursor.lastPlace();
+    const move = moveByKey(event.key, current === -1 ? gap : current, page, read);
     if (move) {
       if ('to' in move) go(move.to, event.shiftKey && hasTicks);
-      else toggle(active);
-    } else if (onPick && [' ', 'Enter'].includes(event.key)) pick(active);
-    else if (event.key === ' ' && hasTicks) tick(active, event.shiftKey);
+      else toggle(current);
+    } else if (onPick && [' ', 'Enter'].includes(event.key)) pick(current);
+    else if (event.key === ' ' && hasTicks) tick(current, event.shiftKey);
     else if (event.code === 'KeyA' && (event.ctrlKey || event.metaKey) && hasTicks)
       if (props.onTickAll) props.onTickAll();
       else onTick(allIds());
@@ -310,23 +248,6 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   }
 
   const shown = Array.from({ length: last - first + 1 }, (_, place) => first + place);
-  const isActive = (index: number): boolean =>
-    activeId === undefined ? isCursorValid && cursor.index === index : idAt(index) === activeId;
-  const active = shown.find(isActive);
-  useLayoutEffect(() => {
-    if (active !== undefined) left.current = { at: active, before: idAt(active - 1), next: idAt(active + 1) };
-  });
-  // After a row was deleted the keys stand on the one that took its place. It is not selected: nothing acts on it yet.
-  const standIn = useEffectEvent(() => {
-    const { at, before, next } = left.current;
-    if (at === -1 || indexOf(activeId) !== -1 || isCursorValid) return;
-    const hasMovedUp = next !== undefined && idAt(at) === next;
-    const wasLast = before !== undefined && idAt(at - 1) === before;
-    const index = Math.min(at, rows.length - 1);
-    if (hasMovedUp || wasLast) setCursor({ index, id: idAt(index), besideId: selectedId });
-  });
-  useLayoutEffect(() => standIn(), [props.rows, selectedId]);
-
   if (rows.length === 0) return <TableFrame className="empty">{props.empty}</TableFrame>;
   const template = columnTemplate(columns, widths);
   const drawnIds = new Set<string>();

@@ -16,7 +16,8 @@ import { MAIL_ROUTE, REPORTS, SAVED, shownListKey } from '../../../store/mail/me
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { MailMessage } from '../../../types/mailMessage';
-import { DataTable, type RowPlace } from '../../common/table/DataTable';
+import { DataTable } from '../../common/table/DataTable';
+import type { RowPlace } from '../../common/table/useCursor';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { theme } from '../../theme/theme';
 import { DeletionConsent } from './DeletionConsent';
