@@ -10,6 +10,7 @@ import { atMostFor, inTurn } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { ServerSessions } from '../server/ServerSessions';
 import { passedOn } from '../sync/passedOn';
+import { asStored } from './asStored';
 import { buildMessage, filledIn, messageIdOf } from './buildMessage';
 import { changesOf } from './changesOf';
 import { noteFiling } from './keepCopy';
@@ -71,8 +72,7 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
   const { buildedMessage, errorMsgs: unread } = await buildMessage(
     isAlone ? message : { ...message, Message_ID: '' },
     account,
-    // A draft takes what there is: it can be put right before it goes out.
-    attaches?.map(({ attached: _, ...attachment }) => attachment),
+    attaches && (await Promise.all(attaches.map((attachment) => asStored(attachment, drafts)))),
   );
   const { header } = buildedMessage;
   const { previewId, suberrors } = await inTempSubfolder(async (folder) => {

@@ -1,4 +1,4 @@
-import { mkdtempSync, statSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, it, vi } from 'vitest';
@@ -341,6 +341,22 @@ it('sends and keeps an attached file as it was attached, whatever is written int
   await send(order(aLetter(anna), { sign: true, attaches }));
   expect(String(service.smtp.letters.at(-1)!.source)).toContain(base64('PDF'));
   const { stored } = await inFolder(anna, 'Sent');
+  const kept = await dataBase.getMessageAttachments(stored[0]!.id);
+  expect(kept).toMatchObject([{ filename: 'a.pdf', content: base64('PDF') }]);
+});
+
+it('keeps a file in a draft that has gone from its place since the draft had it', async () => {
+  const anna = await aSender('tidy@x');
+  const path = aFile('PDF');
+  const { size, mtime } = statSync(path);
+  const attaches = [{ name: 'a.pdf', path, attached: { path, size, mtime } }];
+  const message = aLetter(anna);
+  const { data } = await saveDraft(message, { attaches });
+  rmSync(path);
+  const { errorMsgs } = await saveDraft({ ...message, id: data!.msgId!, content: 'Новое' }, { attaches });
+  expect(errorMsgs).toEqual([]);
+  const { stored } = await inFolder(anna, 'Drafts');
+  expect(stored).toMatchObject([{ htmlBody: 'Новое' }]);
   const kept = await dataBase.getMessageAttachments(stored[0]!.id);
   expect(kept).toMatchObject([{ filename: 'a.pdf', content: base64('PDF') }]);
 });
