@@ -301,6 +301,19 @@ it.each([
   expect((await takeApart(at(left.at(-1)!))).map((path) => basename(path))).toContain('договор_штамп.pdf');
 });
 
+it.each([false, true])(
+  'lays no readable document beside the archive of a detached signature that it encrypts (%s)',
+  async (deleteSourceFiles) => {
+    const [path, selectedPath] = [aFile('a.txt'), aFolder('готово')];
+    await run([path], { signParams: DETACHED });
+    const settings = { processOperations: SIGN_AND_ENCRYPT, deleteSourceFiles, selectedPath };
+    const { result } = await run([`${path}.sig`], settings);
+    expect(result.resultStatus).toBe('Операция выполнена успешно');
+    expect(readdirSync(selectedPath)).toEqual(['archived.zip.enc']);
+    expect(existsSync(path)).toBe(!deleteSourceFiles);
+  },
+);
+
 it('lists an encrypted document although its stamped copy could not be encrypted', async () => {
   const { paths } = await aMixedLot();
   encrypting.failsFor = 'договор_штамп.pdf';

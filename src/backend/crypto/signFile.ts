@@ -207,7 +207,7 @@ async function save(
   { signedData, encoding, isCosigned, document }: Prepared,
   order: SignOrder,
 ): Promise<{ signature: string; copy?: string }> {
-  const { filePath, selectedPath, isResultAnArchive, signParams } = order;
+  const { filePath, selectedPath, isResultAnArchive, willBeEncryptAfterSign, signParams } = order;
   const target = isCosigned ? targetOf(order) : `${targetOf(order)}.${extensionOf(signParams)}`;
   if (resolve(target) === resolve(filePath)) {
     // Written beside the old signature, which gives way to the complete one.
@@ -218,6 +218,8 @@ async function save(
     document !== undefined &&
     selectedPath !== '' &&
     !isResultAnArchive &&
+    // The encrypted archive holds it: nobody wants it readable beside that.
+    !willBeEncryptAfterSign &&
     resolve(dirname(document)) !== resolve(selectedPath);
   const part = await unfinished(target);
   const isPair = isCopied && join(selectedPath, basename(document)) === withoutExtension(target);
