@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join, sep } from 'node:path';
 import { beforeAll, expect, it } from 'vitest';
@@ -58,6 +58,11 @@ it('opens a file that was encrypted twice down to its document', async () => {
     [],
   ]);
   expect(readFileSync(data[2]!.path, 'utf8')).toBe('приказ');
+
+  // Other programs add their ending each time.
+  renameSync(`${filePath}.enc`, `${filePath}.enc.enc`);
+  const ofOthers = await reverseProcess([`${filePath}.enc.enc`], 'twice', false, false);
+  expect(shown(ofOthers)).toEqual([['приказ.txt.enc.enc', 'приказ.txt.enc', 'приказ.txt (final)'], []]);
 });
 
 it('takes a file apart down to its document, or by one step', async () => {
