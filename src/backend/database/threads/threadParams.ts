@@ -14,14 +14,15 @@ export const IS_SENT_COPY = `(folderId IN (SELECT id FROM Folder WHERE flags & $
 /**
  * Copies of a letter lie in several folders. What shares its Message-ID with another in the same folder is a letter of its
  * own: senders choose the Message-ID, and nobody's letter may hide another one. So is what says something else, but for
- * services with labels, where a folder has them all.
+ * services with labels, where a folder has them all. Texts are long: they are read only where folders differ.
  */
 export const COPIES = `SELECT *,
     row_number() OVER (PARTITION BY messageId, writing, folderId ORDER BY date, id) AS inFolder
   FROM (SELECT id, date, messageId, folderId, allFlags, localMessage,
-      CASE WHEN messageId <> '' AND count(*) OVER (PARTITION BY messageId) > 1 AND folderId NOT IN ${LABELS}
+      CASE WHEN messageId <> '' AND folderId NOT IN ${LABELS}
+          AND min(coalesce(folderId, 0)) OVER named <> max(coalesce(folderId, 0)) OVER named
         THEN (SELECT what_is_written("from", subject, plainText) FROM Preview WHERE id = copy.id) END AS writing
-    FROM Preview AS copy WHERE threadId = @threadId)`;
+    FROM Preview AS copy WHERE threadId = @threadId WINDOW named AS (PARTITION BY messageId))`;
 export const SAME_LETTER = "coalesce(nullif(messageId, ''), id), writing, inFolder";
 
 /** Each letter once. One copy that was read is enough: the server marks the others only later. */
