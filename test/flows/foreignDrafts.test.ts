@@ -62,7 +62,15 @@ it('sends drafts of another program as they are shown, each to its own recipient
     const text = page.getByRole('textbox', { name: 'Текст письма' }).filter({ visible: true });
     await text.waitFor();
     const shown = await text.innerText();
-    await page.getByRole('button', { name: 'Отправить', exact: true }).filter({ visible: true }).click();
+    // Somebody who goes on to another tab at once must not have another text sent.
+    await page.evaluate(() => {
+      const press = (selector: string, name: string) =>
+        [...document.querySelectorAll<HTMLElement>(selector)]
+          .find((one) => one.textContent === name && one.checkVisibility())!
+          .click();
+      press('button', 'Отправить');
+      press('[role=tab]', 'Почта');
+    });
     await page.getByRole('tab', { name: 'Черновик' }).waitFor({ state: 'detached' });
     const { to, source } = town.smtp.letters.at(-1)!;
     const { text: plain, html, messageId } = await simpleParser(source);

@@ -64,7 +64,6 @@ const check =
   async (dispatch, getState) => {
     const checked = await dispatch(checkCertificatesOf(index));
     flushLetter(index);
-    handOverText(index);
     return { ...checked, obstacle: checkBeforeSending(getState(), index, answers, checked) };
   };
 
@@ -104,6 +103,8 @@ export function MessageComposer() {
   if (!draft) return null;
 
   async function send(agreed: Answers): Promise<void> {
+    // At once: in a tab that is left meanwhile nobody takes the text over.
+    handOverText(index);
     setIsChecking(true);
     const isWhole = await hasAllFiles(index);
     const { obstacle, encryptedFor = [] } = isWhole ? await dispatch(check(index, agreed)) : {};
