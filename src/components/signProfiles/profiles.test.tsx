@@ -11,6 +11,7 @@ import { requestMain } from '../../store/requests/requestMain';
 import { chooseProfile } from '../../store/signProfiles/chooseProfile';
 import { addProfile, editProfile } from '../../store/signProfiles/profileTabs';
 import { signProfilesActions, signProfilesSlice } from '../../store/signProfiles/signProfilesSlice';
+import { selectChangedTabs } from '../../store/user/closeTabs';
 import { TabPlace } from '../shell/tabPlace';
 import { AppTheme } from '../theme/AppTheme';
 import { SignProfileSettingsScreen } from './editor/SignProfileSettingsScreen';
@@ -208,4 +209,28 @@ it('asks about an unsaved power of attorney only in the tab that it was chosen i
   expect(screen.getByText(/Изменения не сохранены/)).toBeTruthy();
   rerender(panelIn('/signProfileSettings/:1'));
   await vi.waitFor(() => expect(screen.queryByText(/Изменения не сохранены/)).toBeNull());
+});
+
+it('notes a changed stamp as unsaved, and not that it was looked at', async () => {
+  await store.dispatch(addProfile());
+  draw();
+  const about = { fullRoute: R, areaType: 'certification' } as const;
+  const look = {
+    ...about,
+    pdfToImg: 'PNG',
+    stampImage: 'data:',
+    scaleImage: 1,
+    stampSize: { width: 9, height: 9 },
+  };
+  act(() => void store.dispatch(documentsActions.changePdfToImg(look)));
+  expect(selectChangedTabs(store.getState()).size).toBe(0);
+  const line = {
+    fullRoute: R,
+    index: 0,
+    isEnabled: false,
+    isUsedEditedValue: true,
+    editedValue: 'Подписано',
+  };
+  act(() => void store.dispatch(documentsActions.setPdfCertRequisiteByIndex(line)));
+  expect([...selectChangedTabs(store.getState())]).toEqual([R]);
 });

@@ -1,7 +1,6 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import OutlinedInput from '@mui/material/OutlinedInput';
 import { useId, useState } from 'react';
-import { isAlike } from '../../../shared/isAlike';
 import { saveEditedProfile } from '../../../store/signProfiles/saveEditedProfile';
 import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -20,6 +19,10 @@ import { ResultPathSettings } from './ResultPathSettings';
 import { SignCertificateEditorBlock } from './SignCertificateEditorBlock';
 import { useProfileDraft } from './useProfileDraft';
 
+/** Looking at a stamp draws it, and changes nothing. */
+const withoutDrawing = (key: string, value: unknown): unknown =>
+  ['pdfToImg', 'stampImage', 'stampSize', 'scaleImage'].includes(key) ? undefined : value;
+
 /** Everything that a profile keeps. What is changed here holds once it is saved. */
 export function SignProfileSettingsScreen() {
   const dispatch = useAppDispatch();
@@ -29,8 +32,11 @@ export function SignProfileSettingsScreen() {
   const isNew = useAppSelector(({ settings }) => settings.settingsProfile[index] === undefined);
   /** Told since "Сохранить" was pressed; the others are told at once. */
   const [told, setTold] = useState({ operations: false, path: false });
-  const [begun] = useState(draft);
-  useChanges(!isAlike(draft, begun));
+  const stamp = useAppSelector(({ documents }) => documents.pdfCertificationArea[route]);
+  const stampedPages = useAppSelector(({ documents }) => documents.pdfArbitraryArea[route]);
+  const now = JSON.stringify([draft, stamp, stampedPages], withoutDrawing);
+  const [begun] = useState(now);
+  useChanges(now !== begun);
   const errors = profileErrors(draft);
   const { operationSign, operationEncryption, profileName = '' } = draft;
 
