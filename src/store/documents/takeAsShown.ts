@@ -25,7 +25,7 @@ export const takeAsShown =
     const forged = files.filter(isForged);
     const failures = forged.map(({ name }) => ({
       title: `Документ ${name} ${notDone}`,
-      text: 'Он изменился после проверки, и подпись больше не действительна',
+      text: 'Он изменился после проверки, и подпись больше не подтверждается',
       service: 'Документы',
       operation: 'Проверка подписи',
       timestamp: timestampOf(),
