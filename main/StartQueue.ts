@@ -1,4 +1,4 @@
-import type { Start } from '../platform/shell';
+import { deferred, type Start } from '../platform/shell';
 
 /**
  * Command lines and links that wait for the page. Each is handed over once, in its order,
@@ -7,9 +7,9 @@ import type { Start } from '../platform/shell';
 export class StartQueue {
   private readonly waiting: Start[] = [];
   isListening = false;
-  private settleFirst: () => void = () => {};
+  private readonly first = deferred();
   /** Settles when a page listens for the first time. */
-  readonly firstPage = new Promise<void>((resolve) => (this.settleFirst = resolve));
+  readonly firstPage = this.first.promise;
 
   constructor(private readonly handOver: (start: Start) => Promise<void>) {}
 
@@ -21,7 +21,7 @@ export class StartQueue {
   /** The page has its listeners in place. */
   open(): void {
     this.isListening = true;
-    this.settleFirst();
+    this.first.resolve();
     this.flush();
   }
 

@@ -12,7 +12,7 @@ export async function endWithoutWindow(app: Application, error: Error): Promise<
   report(error, { title, service: 'Кворвекс ГОСТ', operation: 'Системная операция' });
   const outlook = 'Начатая работа продолжается. Когда она закончится, программа завершится сама.';
   const tell = () => showObstacle(error, app.isBusy.isEmpty ? undefined : outlook);
-  // Nothing else on the screen would answer to one more start.
+  // Without the window only this notice can answer somebody who starts the program once more.
   app.instance.onSecondStart(() => void tell());
   void app.shell.setTray(undefined).catch(() => {});
   await tell();

@@ -42,7 +42,7 @@ export async function offerWaysToOpen(shell: DesktopShell, error: unknown): Prom
     if (choice === 'setAside') await setAside(PATH_TO_DB_FILE);
     if (choice === 'takeCopy') await putInPlace(copy!.path, PATH_TO_DB_FILE);
   } catch (cause) {
-    // It is still the database that cannot be opened: all ways stay.
+    // The database still can't be opened, so the user keeps all ways.
     return offerWaysToOpen(shell, error instanceof OpenError ? new OpenError(error.file, cause) : cause);
   }
   return choice !== 'quit';

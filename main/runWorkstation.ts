@@ -34,7 +34,8 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
       await openDataFolder(tellUpgrade);
       break;
     } catch (error) {
-      // Its question is answered where it can be seen.
+      // Without a window nobody can see the question about the database: the program gives way to the next start, which can
+      // show it.
       if ((await shell).isHeadless)
         instance.giveWay(() => void shell.then((own) => endWithout(own, instance)));
       if (!(await offerWaysToOpen(await shell, error))) return endWithout(await shell, instance);

@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
 import { watchProvider } from '../platform/crypto';
-import type { DesktopShell, Instance, Start } from '../platform/shell';
+import { deferred, type DesktopShell, type Instance, type Start } from '../platform/shell';
 import { BackendDriver, SecondaryDriver } from '../src/backend/backendDriver/BackendDriver';
 import { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
 import { startCryptoLog } from '../src/backend/cryptoLog';
@@ -53,7 +53,7 @@ export async function startApplication({ shell, instance, start, later, windows 
   );
   const router = new WorkerRouter({
     sendToPage: (name, data) => {
-      // The others also come from what runs by itself now and then.
+      // Common pushes also come from jobs that run by themselves now and then: they show no progress of the user's work.
       if (name !== COMMON_PUSH) isBusy.noteProgress();
       app.mainWindow?.send(name, data);
     },
@@ -68,8 +68,8 @@ export async function startApplication({ shell, instance, start, later, windows 
       }
     },
   });
-  let settleOpened = (): void => {};
-  const opened = atMostFor(OPENING_LIMIT_MS, new Promise<void>((resolve) => (settleOpened = resolve)));
+  const opening = deferred();
+  const opened = atMostFor(OPENING_LIMIT_MS, opening.promise);
   const entry = (file: string) => join(APP_DIR, 'dist', file);
   const attach = (role: 'backend' | 'mailer') => (child: ChildProcess) =>
     router.setupBackendApiRetranslator(child, role);
@@ -111,8 +111,8 @@ export async function startApplication({ shell, instance, start, later, windows 
     return answer?.result ?? [];
   });
   takeWindows(app, windows);
-  // It gives way to the main window.
-  windows.preloader.on('closed', settleOpened);
+  // The start picture closes when the main window is shown.
+  windows.preloader.on('closed', opening.resolve);
   watchProvider((at) => sendToPage(app, 'certificatesChanged', at));
   logger.info(failure({ title: 'Программа запущена', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));
   await opened;

@@ -32,7 +32,7 @@ export async function getSystemInformation(): Promise<ServiceResult<SystemInform
       cspVersionSKZI: Csp.getCPCSPVersionSKZI(),
       cspSecurityLvl: Csp.getCPCSPSecurityLvl(),
       cadesEnabled,
-      // Both clients are parts of the provider.
+      // The clients for time stamps and for OCSP are parts of the provider.
       tspStatus: isCspAvailable,
       ocspStatus: isCspAvailable,
     };

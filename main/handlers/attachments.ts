@@ -42,7 +42,7 @@ export function attachmentHandlers(app: Application): Handlers<AttachmentRequest
         const written: WrittenAttachment[] = [];
         for (const [index, path] of paths.entries()) {
           if (justOpen) {
-            // What somebody changes in this copy would go with it.
+            // The copy is removed later, with all that somebody had changed in it: it can only be read.
             await chmod(path, 0o400);
             await openFile(shell, path);
           }

@@ -87,7 +87,7 @@ export async function openZodeTunnel(server: ZodeServer): Promise<Duplex> {
     child.once('error', reject);
     child.once('close', (code, signal) => {
       void dispose();
-      // One that has crashed or was killed has seen no end of the connection, either.
+      // A process that has crashed or was killed has not seen the end of the connection, either.
       if (code || signal) reject(failureOf(report, server.pinned));
       else resolve();
     });

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { BrowserProcess, type BrowserSettings } from './browser/BrowserProcess';
+import { deferred } from './deferred';
 import { answerRequests } from './pages/answerRequests';
 import { findPageFile } from './pages/findPageFile';
 import { PdfPrinter } from './PdfPrinter';
@@ -78,7 +79,7 @@ export class Shell implements DesktopShell {
       origin: `https://${options.appId}.internal`,
       system: windows,
       canBringBack: () => this.#canBringBack(),
-      // It comes back: hidden, where the user can show it again.
+      // A lost window comes back: hidden, where the user can show it again.
       onLost: (window) => {
         this.#openOrFail(window);
         void this.#canBringBack().then(async (canHide) => {
@@ -89,7 +90,7 @@ export class Shell implements DesktopShell {
         const reason = 'Страница окна перестала работать';
         if (!this.#countLoss()) this.#fail(new ShellError('failing', reason));
         else if (window.isOpen) window.reload(reason);
-        // Its window may never come: all of them open again in the browser that follows.
+        // The crashed page's window may never come: all windows open again in the browser that follows.
         else this.#browser?.kill();
       },
       onClosed: (window) => this.#windows.delete(window),
@@ -145,7 +146,7 @@ export class Shell implements DesktopShell {
 
   setTray(tray: Tray | undefined): Promise<void> {
     this.#trayDue = performance.now() + TRAY_COMES_WITHIN_MS;
-    // It would bring back windows that never come again.
+    // At the end there is no tray icon: its menu would offer windows that never come again.
     return this.#services.setTray(this.#isQuitting || this.#failure ? undefined : tray);
   }
 
@@ -213,13 +214,12 @@ export class Shell implements DesktopShell {
   }
 
   #open(window: BrowserWindow): Promise<void> {
-    let onFound = (): void => {};
-    const found = new Promise<void>((resolve) => (onFound = resolve));
+    const found = deferred();
     const opened = this.#opening.then(async () => {
       if (!this.#browser || this.#isQuitting) throw new Error('the shell has quit');
-      await window.open(this.#browser, onFound);
+      await window.open(this.#browser, found.resolve);
     });
-    this.#opening = Promise.race([found, opened.catch(() => {})]);
+    this.#opening = Promise.race([found.promise, opened.catch(() => {})]);
     window.holdUntil(opened);
     return opened;
   }

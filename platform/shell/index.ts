@@ -3,6 +3,7 @@
  * notifications, printing. First `claimInstance` for the data folder, then `startShell`.
  */
 export { claimInstance } from './claimInstance';
+export { deferred } from './deferred';
 export { pageScript } from './pageScript';
 export { ShellError } from './ShellError';
 export { showMessage } from './system/showMessage';

@@ -7,7 +7,7 @@ function isPlainAddress(text: string): boolean {
   const at = text.indexOf('@');
   const domain = text.slice(at + 1);
   if (at < 1 || domain.includes('@')) return false;
-  // Some dot must have a sign on either side.
+  // The domain needs a dot with something on either side.
   const dot = domain.indexOf('.', 1);
   return ADDRESS.test(text.slice(0, at)) && ADDRESS.test(domain) && dot > 0 && dot < domain.length - 1;
 }

@@ -108,7 +108,7 @@ const toMail = (row: PreviewWithChain): MailMessage => ({
   signingTime: row.signingTime ?? '',
   verifyTime: row.verifyTime ?? '',
   reVerifyed: false,
-  // Its signer is not stored yet: that is no signature that does not hold.
+  // Of a letter that is still being stored the signer is not known: its signature does not count as a wrong one.
   checkFailure:
     row.isSigned === 1 && row.containAttachments === null ? 'Письмо ещё обрабатывается' : undefined,
   containFiles: row.containAttachments ?? 0,

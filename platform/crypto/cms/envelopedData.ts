@@ -188,7 +188,7 @@ function tryKeys(recipients: readonly Recipient[], keys: readonly KeyHolder[], r
       try {
         return recipient.openWith(holder);
       } catch {
-        // It was made for somebody else.
+        // This recipient's entry was made for another key.
       }
     }
   }

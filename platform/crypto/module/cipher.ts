@@ -152,7 +152,7 @@ export class Cipher extends BaseObject<CipherHandle> {
       try {
         keys.push({ certificate: certificate.der, pkcs8: containers.openKey(container) });
       } catch (error) {
-        // One that was lost locks nobody out of what another one opens.
+        // A key that was lost locks nobody out of what another key opens.
         lost ??= error;
       }
     if (keys.length === 0) throw lost;

@@ -9,7 +9,7 @@ export const loadObjects = (bytes: Uint8Array): (Certificate | CRL)[] =>
       try {
         return [kind.import(der)];
       } catch {
-        // It is of another kind.
+        // The object is of the other kind.
       }
     }
     return [];

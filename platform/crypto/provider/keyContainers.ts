@@ -237,7 +237,7 @@ function listingOf(parts: ReadonlyMap<string, Part>): Listing {
       fullName: `\\\\.\\${PLACE}\\${name}`,
       exportable,
       spki,
-      // One that is left over from a removed container of the same name belongs to another key.
+      // A certificate left over from a removed container of the same name belongs to another key.
       certificate: certificate && keyMark(certificate.spki) === mark ? certificate : undefined,
     };
     byUnique.set(unique, container);

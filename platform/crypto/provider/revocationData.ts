@@ -73,7 +73,7 @@ export class RevocationData {
     this.folder = new WatchedFolder(
       folder,
       (_, content) => parseRevocationList(content),
-      // It is fetched again when it is needed.
+      // A list that can't be read is fetched again when it is needed.
       (path, error) => log('warning', `Cannot read ${path}`, error),
     );
   }

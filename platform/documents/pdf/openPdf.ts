@@ -66,7 +66,7 @@ async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher' 
   }
   if (isClosed(document)) throw new Error(NO_REMARKS);
   if (!list && cipher) throw new Error('Документ PDF повреждён и зашифрован');
-  // Its signatures cover the damaged bytes.
+  // The signatures of the document cover its damaged bytes.
   if (!list && bytes.includes('/ByteRange')) throw new Error('Документ PDF повреждён и подписан');
   if (!list && (await holdsCopies(bytes))) tellUnreadable();
   return { document, cipher, list };

@@ -429,7 +429,7 @@ async function* ahead<Item>(items: AsyncGenerator<Item>): AsyncGenerator<Item> {
       const { value, done } = await next;
       if (done) return;
       next = items.next();
-      // It is told when its turn comes.
+      // A failure of the next item is told when its turn comes.
       next.catch(() => {});
       yield value as Item;
     }

@@ -27,7 +27,8 @@ export function dateOf(value: string): Date | undefined {
     /^[ap]m$/i.test(word) ? all : `${time} ${ZONES[word.toUpperCase()] ?? '+0000'}`,
   );
   const date = new Date(text);
-  // Others have no place in texts that are sorted, nor in what servers are told.
+  // Years of more than four figures, or before the first, can't stand in texts that are sorted, nor in what servers are
+  // told.
   const hasUsualYear = date.getUTCFullYear() > 0 && date.getUTCFullYear() < 10_000;
   return hasUsualYear ? date : undefined;
 }

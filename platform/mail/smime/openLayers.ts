@@ -96,7 +96,7 @@ async function openSigned({ body }: Entity, boundary: string, folder: string): P
   const { signed: inside, signature } = parts;
   const found = await tryTo(folder, async () => {
     const signedData = await load(await gather(piecesOf((await splitEntity(signature)).body), folder));
-    // It would be checked in place of what the letter shows.
+    // A content inside the signature would be checked in place of what the letter shows.
     if (signedData.isContentAvailable) throw new Error('The signature brings a content of its own');
     signedData.content = signedContent(await gather(crlfPieces(piecesOf(inside)), folder));
     return check(signedData, folder);

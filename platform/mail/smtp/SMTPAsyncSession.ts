@@ -93,7 +93,7 @@ export class SMTPAsyncSession {
       greetingTimeout: patience.greetingMs,
       socketTimeout: patience.silenceMs,
     });
-    // It may also tell an error after the last answer that anybody waits for.
+    // The connection may also tell an error after the last answer that anybody waits for.
     connection.on('error', () => {});
     await this.settled(connection, (done) => connection.connect(done));
     const method = inner(connection)._supportedAuth.includes('LOGIN') ? 'LOGIN' : undefined;

@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
+import { deferred } from '../deferred';
 import { forbiddenBy, ShellError } from '../ShellError';
 import { programEnv } from '../system/programEnv';
 import { endLeftBrowser } from './endLeftBrowser';
@@ -114,7 +115,7 @@ export class BrowserProcess {
         `--disable-features=${UNUSED_FEATURES.join()}`,
         // Pages get everything over the pipe; the browser itself has nothing to look for on the network.
         '--host-resolver-rules=MAP * ~NOTFOUND',
-        // So that part of it needs no process of its own.
+        // The browser's network service then needs no process of its own.
         '--enable-features=NetworkServiceInProcess2',
         ...(settings.isOneProcess ? ['--renderer-process-limit=1'] : []),
         '--password-store=basic',
@@ -201,12 +202,11 @@ export class BrowserProcess {
    * anything is asked for it.
    */
   async openPage(url: string, onNew: (page: NewPage) => void = () => {}): Promise<NewPage> {
-    const opened = new Promise<NewPage>((resolve) => {
-      this.#awaitPage = (page) => {
-        onNew(page);
-        resolve(page);
-      };
-    });
+    const opened = deferred<NewPage>();
+    this.#awaitPage = (page) => {
+      onNew(page);
+      opened.resolve(page);
+    };
     // A page waits until it is prepared. One that loads although nobody has heard of it is out of reach.
     let offLoading = (): void => {};
     const unreachable = new Promise<never>((_, reject) => {
@@ -222,7 +222,7 @@ export class BrowserProcess {
       .then(() => wait(OPENING_LIMIT_MS, undefined, { ref: false }))
       .then(() => Promise.reject(new ShellError('failing', 'Браузер не открыл окно')));
     const lost = this.ended.then((reason) => Promise.reject(new ShellError('failing', reason)));
-    return Promise.race([opened, unreachable, missing, lost]).finally(offLoading);
+    return Promise.race([opened.promise, unreachable, missing, lost]).finally(offLoading);
   }
 
   /** A window without tabs and address bar can only be had as by a second start of the program. */

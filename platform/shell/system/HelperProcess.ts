@@ -97,7 +97,7 @@ export class HelperProcess {
       this.#waiting.clear();
       if (this.#child !== child) return;
       this.#child = undefined;
-      // One that ends at once for want of something would do so again.
+      // A helper that ends at once, because something is missing, would do so again.
       if (Date.now() - startedAt > SETTLED_AFTER_MS) this.#onLost();
     };
     child.on('error', () => end(`${program} cannot be started: ${hint}`));

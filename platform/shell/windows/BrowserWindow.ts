@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { BrowserProcess } from '../browser/BrowserProcess';
+import { deferred } from '../deferred';
 import { PageConnection } from '../pages/PageConnection';
 import type { PageScreen } from '../pages/pageTalk';
 import { isNameAllowed } from '../pages/inPage/isNameAllowed';
@@ -98,21 +99,19 @@ export class BrowserWindow implements ShellWindow {
     };
     const expected = host.system.expect(shape, this.#ownerFor(browser));
     try {
-      let settlePrepared = (): void => {};
+      const prepared = deferred();
       const page = await browser.openPage(this.url, ({ target }) => {
         this.#browser = browser;
         this.#target = target;
-        this.#prepared = new Promise<void>((resolve) => (settlePrepared = resolve));
+        this.#prepared = prepared.promise;
       });
       void expected.found.then(onFound);
-      let settleScreen: (screen: PageScreen) => void = () => {};
-      let refuse: (reason: Error) => void = () => {};
-      const screen = new Promise<PageScreen>((resolve) => (settleScreen = resolve));
-      const refused = new Promise<never>((_, reject) => (refuse = reject));
-      refused.catch(() => {});
+      const screen = deferred<PageScreen>();
+      const refused = deferred<never>();
+      refused.promise.catch(() => {});
       const connection = new PageConnection(browser.pipe, page, {
         ready: (value) => {
-          settleScreen(value);
+          screen.resolve(value);
           this.#isReady = true;
           for (const { name, data } of this.#early.splice(0)) connection.send(name, data);
         },
@@ -134,7 +133,7 @@ export class BrowserWindow implements ShellWindow {
           else this.toggleMaximize().catch(() => {});
         },
         closing: (answer) => this.#onClosing(answer),
-        forbidden: (policy) => refuse(forbiddenBy(policy)),
+        forbidden: (policy) => refused.reject(forbiddenBy(policy)),
         crashed: () => host.onCrashed(this),
         gone: () => this.#onGone(),
       });
@@ -149,9 +148,9 @@ export class BrowserWindow implements ShellWindow {
         },
         options.script,
       );
-      settlePrepared();
+      prepared.resolve();
       const lost = browser.ended.then((reason) => Promise.reject(new ShellError('failing', reason)));
-      this.#native = await expected.arrived(await Promise.race([screen, refused, lost]));
+      this.#native = await expected.arrived(await Promise.race([screen.promise, refused.promise, lost]));
     } catch (error) {
       expected.forget();
       throw error;

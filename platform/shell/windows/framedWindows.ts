@@ -11,7 +11,7 @@ export const framedWindows: WindowSystem = {
     async arrived({ width, height }) {
       await owner.setSize(Math.min(shape.width, width), Math.min(shape.height, height));
       let isVisible = !shape.isHidden;
-      // It would cover the window that is shown in its place meanwhile.
+      // A hidden window that is not minimized would cover the one that is shown meanwhile.
       if (shape.isHidden) await owner.setState('minimized');
       const native: NativeWindow = {
         async show() {

@@ -1,19 +1,19 @@
 import type { NativeWindow, WindowSystem } from './nativeWindow';
+import { deferred } from '../deferred';
 
 /** Without a display: windows that only remember what was done to them. */
 export const unseenWindows: WindowSystem = {
   canDropFrames: true,
   expect(shape, owner) {
-    let settle = (): void => {};
     // All pages share one window of the browser: the last to come gives it its size.
-    const found = new Promise<void>((resolve) => (settle = resolve));
+    const found = deferred();
     return {
-      found,
+      found: found.promise,
       async arrived() {
-        await owner.setSize(shape.width, shape.height).finally(settle);
+        await owner.setSize(shape.width, shape.height).finally(found.resolve);
         return unseenWindow();
       },
-      forget: settle,
+      forget: found.resolve,
     };
   },
   close() {},

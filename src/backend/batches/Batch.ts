@@ -52,7 +52,7 @@ export async function openBatch(settings: ProcessFileRequest, stop?: AbortSignal
     archiving,
     encrypt,
     signer: sign ? certStore.getCertificate(signCert!) : undefined,
-    // One that is missing ends the batch: otherwise fewer people than chosen could read the files.
+    // A missing certificate ends the batch: otherwise fewer people than chosen could read the files.
     recipients: encrypt ? encryptCerts.map((item) => certStore.getCertificate(item)) : [],
     tmpDir: await makeTempSubfolder(tmpDirName || randomUUID()),
     selectedPath,

@@ -98,7 +98,7 @@ function storeTree(contacts: readonly LocalContact[], groupCards: readonly VCard
       dataBase.putContactsIntoGroup([...new Set(people)], groupId);
       for (const uid of members[index]!) {
         const subgroup = newGroups.get(uid) ?? storedGroups.get(uid);
-        // The first group that names it keeps it. A group that would lie in itself stays where it is.
+        // A subgroup belongs to the first group that names it. A group that would lie in itself stays where it is.
         if (subgroup === undefined || placed.has(subgroup)) continue;
         const { status } = tryPart(dataBase, () => dataBase.groupByGroup(subgroup, groupId));
         if (status === 'fulfilled') placed.add(subgroup);

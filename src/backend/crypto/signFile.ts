@@ -98,7 +98,7 @@ async function signAndSave(order: SignOrder, expectLocked?: () => Promise<void>)
   const { certPkiObject, filePath, signParams } = order;
   const prepared = await prepare(filePath, signParams);
   await signAsyncPromise(prepared.signedData, certPkiObject, filePath, order.services);
-  // It has been read by now, but nothing is written yet.
+  // The document has been read by now, but no signature is written yet.
   await expectConfirmed(order.confirmed);
   await expectLocked?.();
   return { prepared, ...(await save(prepared, order)) };

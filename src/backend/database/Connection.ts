@@ -60,7 +60,7 @@ export class Connection implements Store {
       this.setUp(this.connection);
       if (role === 'main') prepareFile(this, this.connection, file);
       else this.expectCurrentVersion();
-      // Those prepared so far know the columns that the tables had before the upgrade.
+      // Statements prepared so far know the columns that the tables had before the upgrade.
       this.prepared.clear();
       for (const [name, table] of Object.entries(TABLES))
         if ('temporary' in table) this.connection.exec(createTable(name, table));
@@ -137,7 +137,7 @@ export class Connection implements Store {
         return { changes, lastInsertRowid: Number(lastInsertRowid) };
       }
       const commands = command.map((entry) => (typeof entry === 'string' ? { text: entry } : entry));
-      // All are prepared before the first runs: a misspelt one leaves the file untouched.
+      // All commands are prepared before the first one runs: a misspelt one leaves the file untouched.
       const runs = commands.map(({ text, values: own }) => ({
         statement: this.prepare(text).statement,
         bound: own === undefined ? [] : [toBound(own)],

@@ -12,7 +12,7 @@ function isCommand(text: string): boolean {
   if (COMMAND.test(text)) return true;
   if (EITHER.test(text)) return CHANGE_INSIDE.test(text);
   if (QUERY.test(text)) return false;
-  // Others could attach a file, or change how the database works.
+  // Other kinds of statements could attach a file, or change how the database works.
   throw new Error(`A statement of this kind is not run: ${text.trimStart().split(/\s/)[0]}`);
 }
 

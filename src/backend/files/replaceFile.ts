@@ -9,7 +9,7 @@ export async function replaceFile(
   content: string | Uint8Array | AsyncIterable<string | Uint8Array>,
   mode = 0o600,
 ): Promise<void> {
-  // Its own name may be as long as names can be.
+  // The new content has a short name of its own: the file's may be as long as names can be.
   const beside = join(dirname(path), `.${randomUUID()}.new`);
   const file = await open(beside, 'wx', mode);
   try {

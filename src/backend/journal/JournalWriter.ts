@@ -45,7 +45,7 @@ export class JournalWriter {
     try {
       this.settings = this.findSettings() ?? this.settings;
     } catch {
-      // Those found last hold.
+      // The settings that were found last hold.
     }
     if (level === 'INFO' && this.settings.level === 'error') return;
     const { timestamp, service, operation, title, text, certificate } = record;

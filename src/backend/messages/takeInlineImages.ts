@@ -42,7 +42,7 @@ export function* takeInlineImages(
     const copied = previewId && find(cids, previewId);
     if (copied) yield { ...copied, contentId: carried(copied.contentId, previewId) };
     else {
-      // One that is not stored yet has only what was put into it since.
+      // A letter that is not stored yet has only the pictures that were put into it since.
       const image = find(sentAs, msgId || NO_LETTER);
       if (image) yield image;
     }

@@ -31,7 +31,7 @@ export async function readServerIdentity(origin: string): Promise<ServerIdentity
   const [certificate, ...issuers] = certificates as [pki.Certificate, ...pki.Certificate[]];
   const verdict = { status: !reason, ...(reason && { reason }) };
   const cert = { ...describeCertificate(certificate), x509: pinned, ...verdict };
-  // One that is refused says nothing of those above it.
+  // A certificate that is refused says nothing of the authorities above it.
   const others = issuers.map(async (issuer) =>
     describeCertificate(issuer, reason ? await verdictOn(issuer) : verdict),
   );

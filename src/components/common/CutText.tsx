@@ -4,7 +4,7 @@ import { styled } from '@mui/material/styles';
 export const CutText = styled('span')({
   display: 'block',
   minWidth: 0,
-  // Nothing can scroll it away from its beginning.
+  // Unlike hidden text, clipped text can't be scrolled away from its beginning.
   overflow: 'clip',
   textOverflow: 'ellipsis',
   whiteSpace: 'nowrap',

@@ -28,7 +28,7 @@ export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'
       enterNextDelay={TOOLTIP_DELAY_MS}
       leaveDelay={LEAVE_MS}
       open={isOpen}
-      // It would cover the next line.
+      // A tooltip that opens without the pointer having moved, as after scrolling, would cover the next line.
       onOpen={(event) => setIsOpen(!cameByItself(event))}
       onClose={() => setIsOpen(false)}
       title={<div onClick={closeWhenUsed}>{title}</div>}

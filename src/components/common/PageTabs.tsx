@@ -45,7 +45,7 @@ export const PageTabs = ({
       <Tab
         key={index}
         id={tabId(row, index)}
-        // The others may have no panel while they are not chosen.
+        // Tabs that are not chosen may have no panel.
         aria-controls={index === value ? panelId(row, index) : undefined}
         label={title}
         icon={icons?.[index]}

@@ -26,7 +26,7 @@ export function oneStopList(list: HTMLElement | null): (() => void) | undefined 
       const entries = allIn(list, ENTRY);
       const place = last ? entries.indexOf(last) : -1;
       if (shiftKey || place === -1) return undefined;
-      // Some take each other's place.
+      // Of buttons that take each other's place only one is visible.
       const beside = allIn(entries[place]!.parentElement!, 'button').filter((one) => one.checkVisibility());
       const at = beside.indexOf(target as HTMLElement);
       return {

@@ -13,7 +13,7 @@ export function useHiddenSides(scroller: RefObject<HTMLElement | null>) {
     };
     const observer = new ResizeObserver(measure);
     observer.observe(element);
-    // Its content grows and shrinks as well: tabs come and go, columns change their width.
+    // The element's content grows and shrinks as well: tabs come and go, columns change their width.
     const changes = new MutationObserver(measure);
     changes.observe(element, { childList: true });
     if (element.firstElementChild) observer.observe(element.firstElementChild);

@@ -178,7 +178,7 @@ export function AddressField({
       }}
       renderValue={(chosen, getItemProps) =>
         chosen.map((entry, place) => {
-          // Their keys and actions go by place, and places change while somebody is being corrected.
+          // The field's own keys and actions go by place, and places change while an address is being corrected.
           const { key: _key, onDelete: _remove, ...chip } = getItemProps({ index: place });
           const own = String(entry);
           return group && place === 0 ? (

@@ -30,7 +30,7 @@ export function ContactDetails({ contact, back, children }: ContactDetailsProps)
   const row = useId();
   const page = hasCertificates && isOnCertificates ? 1 : 0;
 
-  // It has gone again when the list was read anew.
+  // The photo, or a directory's certificates, are gone again when the list was read anew.
   const isRead = (contact.type === AddressBookType.LDAP ? certificates : photo) !== undefined;
   useEffect(() => {
     if (isRead) return;

@@ -35,7 +35,7 @@ const Note = styled(CutText)(({ theme: { palette, typography } }) => ({
 /** Where a file lies whose name others have, and what has failed. */
 export function FileNote({ file: { place, failure } }: { readonly file: ResultRow }) {
   if (!place) return failure && <Note>{failure}</Note>;
-  // The last folder tells them apart.
+  // The last folder of the path tells files of one name apart.
   const folder = baseName(place);
   return (
     <Note data-cut-first>

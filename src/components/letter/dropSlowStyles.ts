@@ -46,7 +46,7 @@ function dropSlowRules(holder: CSSStyleSheet | CSSGroupingRule | CSSStyleRule): 
 /** Takes out of a page what would keep the browser busy for minutes, whoever shows the page or looks for parts of it by its sheets. */
 export function dropSlowStyles(root: HTMLElement): void {
   for (const element of root.querySelectorAll('style')) {
-    // None outside of browsers, nor of a type that they don't know.
+    // There is no sheet outside of browsers, nor for a type of styles that they don't know.
     const { sheet } = element;
     if (sheet && dropSlowRules(sheet))
       element.textContent = Array.from(sheet.cssRules, ({ cssText }) => cssText).join('\n');

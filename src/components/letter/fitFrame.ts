@@ -43,7 +43,7 @@ export function fitFrame(frame: HTMLIFrameElement): void {
   const root = page.documentElement;
   const measure = (): string =>
     [frame.clientWidth, root.scrollWidth, root.scrollHeight, root.offsetHeight].join(' ');
-  // Its tab is shown again, as a rule. Each of the steps below lays the whole letter out anew.
+  // Nothing has changed when the letter's tab is merely shown again. Each step below lays the whole letter out anew.
   if (fitted.has(root) && fitted.get(root) === measure()) return;
   // What stands below must not move up in the meantime: the place that was scrolled to would be lost.
   holder.style.minHeight = `${frame.offsetHeight}px`;

@@ -38,7 +38,7 @@ function channelsOf(color: string): readonly [number, number, number, number] | 
 /** What a browser really draws of a page's text. Each element is measured once. */
 export function seenText(page: Document): (text: Text) => boolean {
   const view = page.defaultView!;
-  // One for all: a page keeps each range up to date for as long as there is one.
+  // One range for all texts: a page keeps each range up to date for as long as it exists.
   const range = page.createRange();
   const known = new Map<Element, { readonly area: Area; readonly ground: string | undefined }>();
 

@@ -30,7 +30,7 @@ function startWorker(): Worker {
     if ('bytes' in data) caller?.resolve(data.bytes);
     else caller?.reject(new Error(data.failure));
   });
-  // It could not start, or has run out of memory: the next order gets a new one.
+  // The worker could not start, or has run out of memory: the next order gets a new one.
   started.addEventListener('error', ({ message }) => {
     started.terminate();
     worker = undefined;

@@ -140,7 +140,7 @@ export const letterExtensions = (previewId?: number): Extensions => [
   ...[TableCell, TableHeader].map((cell) =>
     cell.extend({
       addAttributes() {
-        // Their width is one of their styles.
+        // The width of a cell is one of its styles.
         return { ...this.parent?.(), style: CELL_STYLES, colwidth: { default: null, rendered: false } };
       },
     }),

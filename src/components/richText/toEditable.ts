@@ -61,7 +61,7 @@ function wrapLooseTexts(container: Element): void {
         node.before(line);
       }
       line.append(node);
-      // It ends the line.
+      // A line break ends the line.
       if (node.nodeName === 'BR') line = undefined;
     }
   }

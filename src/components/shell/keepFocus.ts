@@ -65,7 +65,7 @@ const shownPage = (): HTMLElement | undefined =>
 
 /** The page as a whole has the focus until a key leads into it. */
 function holdIn(page: HTMLElement): void {
-  // Nothing is missing any more.
+  // The page itself has the focus now: the place of the last control is of no more use.
   last = undefined;
   page.tabIndex = -1;
   page.focus({ preventScroll: true });
@@ -106,7 +106,7 @@ function waitFor(place: Place): void {
     const hasGone = !page && !element.isConnected;
     if (!hasGone && !isUsable(element)) return;
     stopWaiting();
-    // It was in a panel that has slid away.
+    // The control was in a panel that has slid away.
     if (hasGone) mendSoon();
     else if (isFree()) giveBack(element);
   });
@@ -159,7 +159,7 @@ export function keepFocus(): void {
     'focusout',
     ({ target, relatedTarget }) => {
       if (relatedTarget || !isByKeys) return;
-      // It may be the last moment in which its neighbours are known.
+      // The control may be removed next: this is the last moment in which its neighbours are known.
       if ((target as Element).isConnected) remember(target as HTMLElement);
       mendSoon();
     },

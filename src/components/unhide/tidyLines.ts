@@ -60,7 +60,7 @@ export function tidyLines(root: Element): void {
       emptyLines = before.emptyLines;
       if (++emptyRows > MOST_EMPTY_ROWS) element.remove();
     } else if (isBlock) {
-      // Its own break may have been counted.
+      // The line break of an empty block may have been counted already.
       if (emptyLines === before.emptyLines) emptyLines++;
       if (emptyLines > MOST_EMPTY_LINES) element.remove();
     }

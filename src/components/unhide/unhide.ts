@@ -23,7 +23,7 @@ export function unhide(
   root: Element,
   layoutOf: (element: HTMLElement) => Layout = ({ style }) => style,
 ): HTMLElement {
-  // Nothing is loaded there.
+  // A document of its own loads no pictures or styles.
   const page = document.implementation.createHTMLDocument('');
 
   function make(tag: string, children: readonly Node[], css: readonly string[] = []): HTMLElement {

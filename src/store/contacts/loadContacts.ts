@@ -104,7 +104,7 @@ export const loadAllAddressBooks = (): AppThunk<Promise<void>> => async (dispatc
 
 const certificatesOf = (row: number): ReturnType<typeof loadLdapContactCertificates> =>
   loadLdapContactCertificates(row).catch((errors: unknown) => {
-    // Nothing is told of a person without certificates.
+    // A person without certificates is answered with an empty failure, which is none.
     if (errors) throw errors;
     return [];
   });

@@ -22,7 +22,7 @@ const withText = async (certificate: PkiItem): Promise<PkiItem> => {
   try {
     return { ...certificate, x509: await invokeBackend('getCertX509', certificate) };
   } catch {
-    // It has left the store already, in the time of an earlier version: what is known of it stays.
+    // The certificate had left the store before contacts kept its text: what is known of it stays.
     return certificate;
   }
 };
@@ -110,7 +110,7 @@ export const saveEditedContact =
         await dispatch(saveCardDavContact({ ...fresh, adressBookId: String(account.id) }, isOwn));
         return true;
       }
-      // It may have been moved elsewhere meanwhile: only a group that was chosen in the form counts.
+      // The contact may have been moved elsewhere meanwhile: only a group that was chosen in the form counts.
       const staysInPlace = id !== undefined && groupId === begunGroupId;
       id ??= (await dispatch(saveLocalContact(fresh)))!;
       // Should the next step fail, another try changes this contact and makes no second one.

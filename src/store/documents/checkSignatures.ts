@@ -129,7 +129,7 @@ export const checkSignatures =
     const settled = found.filter((file) => !isUnsettled(file));
     dispatch(askAgainLater(route, settled, own));
     if (unsettled.length === 0) return found;
-    // Until then they are shown as being checked.
+    // Files without a final verdict are shown as being checked until the patient check has ended.
     const later = dispatch(checkSignatures(route, unsettled, { isPatient: true, isLastWord }));
     return isLastWord ? [...settled, ...(await later)] : found;
   };
@@ -141,7 +141,7 @@ const askAgainLater =
     if (files.length === 0) return;
     for (const file of files) unanswered.set(placeOf(route, file), own);
     setTimeout(() => {
-      // The others have been checked since.
+      // Files whose mark is another one have been checked since.
       const left = files.filter((file) => unanswered.get(placeOf(route, file)) === own);
       for (const file of left) unanswered.delete(placeOf(route, file));
       if (left.length > 0 && selectIsOpen(getState(), route)) {

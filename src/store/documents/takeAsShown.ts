@@ -31,7 +31,7 @@ export const takeAsShown =
       timestamp: timestampOf(),
     }));
     dispatch(tellFailure(route, failures));
-    // Its document is not the one that was signed.
+    // With a changed signature goes its document: it is not the one that was signed.
     const gone = new Set(forged.flatMap(({ path, signProps }) => [path, signProps?.[0]?.originalFile]));
     return files.filter(({ path }) => !gone.has(path)).map((file) => now.get(file.id) ?? file);
   };

@@ -28,11 +28,11 @@ export const notificationsSlice = createSlice({
   reducers: {
     addNotification: (state, { payload: { syncStatInfo: info } }: PayloadAction<AppNotification>) => {
       if (!info) return;
-      // What a process has not come to tell the end of has ended with it.
+      // A run whose end was never told has ended with its process: the same process now tells of another.
       const runs = state.runs.filter((one) => one.info.process === info.process);
       const place = runs.findIndex((one) => one.info.run === info.run);
       const text = progressText(info);
-      // Several times a minute a fast run finds nothing: nobody needs to see that.
+      // Fast runs that find nothing come several times a minute: nobody needs to see them.
       const isRoutine = info.syncType === FAST && !info.messagesTotal;
       if (place >= 0) runs.splice(place, 1, ...(text ? [{ info, text }] : []));
       else if (text && !isRoutine) runs.push({ info, text });

@@ -7,7 +7,7 @@ export const loadSystemInformation = (): AppThunk<Promise<void>> => async (dispa
   const { data, errorMsgs = [] } = await requestMain('getSystemInfo');
   if (data?.systemInfo) dispatch(userActions.saveSystemInfo(data.systemInfo));
   if (data?.providerInfo) dispatch(userActions.saveProviderInfo(data.providerInfo));
-  // What is asked again and still missing is no news.
+  // A part that was missing before and still is has been told already.
   const known = getState().user.globalErrors.map(({ title }) => title);
   dispatch(userActions.saveGlobalErrors(errorMsgs.filter(({ title }) => !known.includes(title))));
 };

@@ -96,7 +96,7 @@ export class X11Window implements NativeWindow {
     x.DeleteProperty(window, atoms._NET_WM_USER_TIME);
     const states = [
       ...(this.#wasMaximized ? [atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT] : []),
-      // Some window managers read this one, others the hint.
+      // Some window managers read this state, others the hint set above.
       ...(state === ICONIC ? [atoms._NET_WM_STATE_HIDDEN] : []),
     ];
     x.ChangeProperty(0, window, atoms._NET_WM_STATE, ATOM, 32, states);

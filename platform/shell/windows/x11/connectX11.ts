@@ -1,5 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import x11, { type XEvent } from 'x11';
+import { deferred } from '../../deferred';
 import { ShellError } from '../../ShellError';
 import type { ExpectedWindow, WindowShape, WindowSystem } from '../nativeWindow';
 import { type Desktop, nextEvent, openDesktop, readNumbers } from './desktop';
@@ -30,15 +31,14 @@ export async function connectX11(name: string): Promise<WindowSystem> {
 function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): ExpectedWindow {
   const { x, atoms } = desktop;
   const room = workArea(desktop).catch(() => desktop.screen);
-  let settle: (window: number | undefined) => void = () => {};
-  const found = new Promise<number | undefined>((resolve) => (settle = resolve));
+  const found = deferred<number | undefined>();
   const mapped = new Set<number>();
   let isFound = false;
   const timer = setTimeout(() => stop(undefined), ARRIVAL_LIMIT_MS);
   const stop = (window: number | undefined): void => {
     isFound = true;
     clearTimeout(timer);
-    settle(window);
+    found.resolve(window);
   };
 
   const inspect = async (window: number): Promise<void> => {
@@ -68,9 +68,9 @@ function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): Expect
   x.on('event', listener);
 
   return {
-    found,
+    found: found.promise,
     async arrived({ scale }) {
-      const window = await found;
+      const window = await found.promise;
       if (window === undefined) throw new ShellError('failing', 'Браузер не открыл окно');
       if (!mapped.has(window)) {
         await nextEvent(x, (event) => event.name === 'MapNotify' && event.wid === window, 2000);

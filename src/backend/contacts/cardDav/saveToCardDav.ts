@@ -58,10 +58,10 @@ export async function updateContactToCardDav(
   const { url, eTag, vCard, isUnfinished } = dataBase.getCardDavContact(id);
   const edited: LocalContact = { ...before, ...contact };
   const [old = []] = vCard ? readVCards(vCard) : [];
-  // Their addresses stay in the card: a copy beside them would outlive a renewed certificate.
+  // Certificates that the card names by address stay there as addresses: a copy would outlive a renewed certificate.
   const fetched = fetchedCertificates(old, before.certificates);
   const certificates = withoutCertificates(edited.certificates ?? [], fetched);
-  // One that the contact could not show, because it has no year, was not taken out by the user.
+  // A birthday without a year can't be shown by the contact: the user has not taken it out.
   const isBirthdayOut = before.birthday && !edited.birthday;
   const merged = mergeUnsupportedFieldsFromOldCardToNewCard(
     cardOf({ ...edited, certificates }),

@@ -25,7 +25,7 @@ export async function readContacts(cards: readonly VCard[]): Promise<ReadContact
   for (const [index, card] of cards.entries()) {
     if (index % AT_ONCE === AT_ONCE - 1) await nextTurn();
     const contact = read(card);
-    // Its failure is met below.
+    // The failure of this contact is met below, where all are waited for.
     contact.catch(() => {});
     contacts.push(contact);
   }

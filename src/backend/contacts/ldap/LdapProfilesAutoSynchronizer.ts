@@ -23,7 +23,7 @@ const refusing = new Set<number>();
 function secondsLeft({ id, lastUpdate, catalogAutoUpdate, syncFailed }: LdapProfile): number {
   const age = Math.floor(Date.now() / 1000) - numberIn(lastUpdate);
   const period = numberIn(catalogAutoUpdate) * 60;
-  // It may have been away for one moment, and its period may be a day.
+  // The directory may have been away for one moment, and its period may be a day.
   const isTriedSoon = syncFailed === SyncFailed.yes && !refusing.has(id);
   // The clock may have been ahead at the last run.
   return age < 0 ? 0 : (isTriedSoon ? Math.min(period, IDLE_GAP_MS / 1000) : period) - age;

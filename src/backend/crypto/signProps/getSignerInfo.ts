@@ -44,7 +44,7 @@ export function getSignerCert(signer: cms.Signer): pki.Certificate | undefined {
 /** The signer held at the time of the stamp, if only somebody could tell whether that time is true. */
 function describeDoubted(chain: ChainResult, stampService: ChainResult): PkiItem[] {
   const [signer, ...issuers] = describeChain(chain);
-  // What nobody can tell of himself is nearer to the user.
+  // When the signer's own certificate could not be checked either, that is told, not the stamp service's trouble.
   const verdict = signer!.status && chainVerdict(stampService, 'службы штампов времени')[0];
   return [{ ...signer, ...verdict }, ...issuers];
 }

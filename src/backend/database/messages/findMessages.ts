@@ -99,7 +99,7 @@ export const getDraftsNamed = (store: Store, messageId: string): number[] =>
 export const getSentDrafts = (store: Store, accountId: number): number[] =>
   store
     .rows<{ id: number }>(
-      // Each pass asks. A plain join would go through all letters of the account.
+      // This is asked in each synchronisation. A plain join would go through all letters of the account.
       `SELECT draft.id FROM Folder AS place CROSS JOIN Preview AS draft ON draft.folderId = place.id
        WHERE place.accountId = @accountId AND place.flags & @drafts <> 0 AND draft.messageId <> '' AND draft.signingTime <> ''
          AND EXISTS (

@@ -253,7 +253,7 @@ export const MAIL_TABLES = {
     columns: {
       accountId: 'INTEGER NOT NULL REFERENCES "MailAccount" ("id") ON DELETE CASCADE',
       popUID: 'TEXT NOT NULL',
-      // What it is known by when its server numbers all letters anew.
+      // The letter is known by its Message-ID and size when its server numbers all letters anew.
       messageId: 'TEXT',
       size: 'INTEGER',
     },

@@ -16,7 +16,7 @@ function noteEnclosed(
   key: string,
   { part, text, isLast }: Required<UnfinishedNote>['enclosed'],
 ): void {
-  // Nothing is left of those that another state of the letter has cut off.
+  // Parts that were not complete when another state of the letter came are removed.
   if (part === 0) store.run('DELETE FROM UnfinishedEnclosed WHERE key = ? AND isWhole = 0', key);
   store.run('INSERT INTO UnfinishedEnclosed (key, part, text) VALUES (?, ?, ?)', key, part, text);
   if (!isLast) return;

@@ -28,7 +28,7 @@ export async function buildThreads(store: Store): Promise<ThreadResult[]> {
     store,
     letters,
     ({ id: msgId, messageId }) => {
-      // It may have gone since, or got its thread from another process.
+      // The letter may have gone since, or got its thread from another process.
       if (!hasRow(store, `SELECT 1 FROM Preview WHERE id = ? AND ${WITHOUT_THREAD}`, msgId)) return;
       const joined = tryPart(store, () => threads.join(msgId));
       const title = 'Не удалось создать цепочку для сообщения';

@@ -86,7 +86,7 @@ export function renewThreads(store: Store, left: readonly Threaded[]): void {
 
 /** A thread that has lost its last letter ends. */
 function renewThread(store: Store, threadId: number, left: readonly Linked[]): void {
-  // Its links go with it.
+  // The thread's links go with its row.
   if (countThread(store, threadId) === 0) store.run('DELETE FROM Thread WHERE id = ?', threadId);
   else dropLinksOf(store, threadId, left);
 }

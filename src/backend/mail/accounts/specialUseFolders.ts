@@ -69,7 +69,7 @@ const makeLocal = (accountId: number, { name, flag }: SpecialFolderInfo): ErrorM
 function afterCreation(accountId: number, folder: SpecialFolderInfo, path?: string): SpecialFolderInfo {
   const { name, enabled } = folder;
   if (!path) return { ...folder, changed: false, required: enabled, location: 'local' };
-  // It may have been a local one until now. New ones come with the next synchronisation.
+  // The folder may have been a local one until now. New folders come with the next synchronisation.
   const own = findRow(accountId, name);
   if (enabled && path === name && own) {
     dataBase.editMailFolderLocation(name, accountId, shownFolderName(name), 0);

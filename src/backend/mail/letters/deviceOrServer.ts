@@ -21,7 +21,7 @@ export const removeMessagesFromServer: PlaceChange = async (previewIds) => {
   const failures = await withSessions((sessions) =>
     onLetters(sessions, changing, async (places, elsewhere) => {
       await keepHere(sessions, places);
-      // Their server has lost them, but the next synchronisation must not take them from here.
+      // The server has lost these letters, but the next synchronisation must not take them from here.
       for (const id of elsewhere) {
         await expectSource(id);
         dataBase.setMessageIsLocal(id, true);
@@ -42,7 +42,7 @@ export const appendMessagesToServer: PlaceChange = async (previewIds) => {
       sessions,
       changing,
       async (_, [id]) => {
-        // Another call has put it back already.
+        // Another call has put the letter back already.
         if (!id) return;
         const folderId = dataBase.getMessagePreviewInfoById(id)?.folderId;
         const folder = folderId ? serverFolder(folderId) : undefined;

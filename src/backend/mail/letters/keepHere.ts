@@ -39,7 +39,7 @@ async function deleteThere(
     await session.deleteManyAsync(path, uids);
   } catch (error) {
     if (!(error instanceof MailError) || error.failure !== 'refused') throw error;
-    // What the server still shows belongs to it again.
+    // Letters that the server still shows are the server's again.
     const shown = new Set((await session.identifyManyAsync(path, uids)).map(({ uid }) => uid));
     for (const { id, UID } of places) if (shown.has(UID)) dataBase.markAsOnServer(id, UID);
     throw error;

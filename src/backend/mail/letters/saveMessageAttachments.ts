@@ -36,7 +36,7 @@ export async function saveMessageAttachments(
 
 /** The same for letters that come together, many times as fast. Counting them is left to the caller. Gives the failures of each. */
 export const saveAttachmentsOfMany = inTurn(
-  // Two that store attachments of one letter at once would store them twice.
+  // One key for all calls: two that store attachments of one letter at once would store them twice.
   () => '',
   async (letters: readonly LetterAttachments[]): Promise<(readonly ErrorMsg[])[]> => {
     const plans = [];

@@ -158,7 +158,7 @@ export class MailingRun {
     } catch (error) {
       const errors = error as readonly SendError[];
       const isSent = errors.some(({ sent }) => sent);
-      // It would keep the next files from being sent, too.
+      // A full disk would keep the next files from being sent, too.
       const ownFailure = notStored[0] ?? (!isSent && errors.find(isDiskFull));
       if (ownFailure) throw ownFailure;
       if (!isSent && obstacleIn(errors) === 'uncertain') return this.leaveUncertain(underWay);
@@ -224,7 +224,7 @@ export class MailingRun {
     const { path, mailing } = file;
     const name = basename(path);
     try {
-      // What has come in its place meanwhile has not been sent.
+      // Another file that has come in its place meanwhile has not been sent.
       if (await isStillThere(file)) await takeAway(path, { action, folder }, mailing, activeMailings());
     } catch (error) {
       const what = `${action === 'move' ? 'перемещения' : 'удаления'} (${action})`;

@@ -21,7 +21,7 @@ export function letterWithFile(
 ): AutomaticLetter {
   const account = dataBase.getMailAccount(accountId);
   const signature = dataBase.getMessageSignatureById(accountId, mailing.messageTextSignId)?.signTextHtml;
-  // It may hold markup, but its lines are those of a plain text field.
+  // The mailing's text may hold markup, but its lines are those of a plain text field.
   const lines = mailing.messageText.replace(/\r?\n/g, '<br />');
   const text = signature ? `<p>${lines}</p><p>${signature}</p>` : lines;
   const moment = timestampOf();

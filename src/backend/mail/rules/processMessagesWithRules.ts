@@ -55,7 +55,7 @@ class RulesRun {
       const now = presentRule(rule, this.accountId);
       const isSame = now && doTheSame(now, known);
       if (!now || (!isSame && this.areRulesGiven)) break;
-      // Its new conditions may ask for what was not read before.
+      // The rule's new conditions may ask for parts of the letters that were not read before.
       if (!isSame) left = await this.readAgain(left, now);
       known = now;
       const matched = left.filter((letter) => checkMessageAgainstRule(letter, now));

@@ -40,7 +40,7 @@ class PutOff extends Error {}
 const save = inTurn(
   ({ folder }: Saving) => folder,
   async ({ id, previewId, folder, isRepeated }) => {
-    // One of those before it has found that out.
+    // A letter before this one has met the same trouble with the folder.
     if (isRepeated && isLeftAlone(folder)) return void begun.delete(id);
     const letter = dataBase.getPreviewById(previewId);
     let isNoted = false;

@@ -78,7 +78,7 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
   const { previewId, suberrors } = await inTempSubfolder(async (folder) => {
     const withBcc = { ...buildedMessage, header: { ...header, bcc: filledIn(message.Bcc) } };
     const source = await composeMessage(withBcc, folder);
-    // Neither happens before the letter is sent.
+    // A draft is neither signed nor encrypted: that happens when the letter is sent.
     const unprotected = { ...params, sign: false, encrypted: false };
     const letter = {
       ...{ account, params: unprotected, message: buildedMessage, source },

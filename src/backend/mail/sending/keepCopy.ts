@@ -77,7 +77,7 @@ export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResu
   const login = sessionLoginIfNeeded(await sessions.of(account.id));
   const { status = 0, title, reason } = (await atMostFor(PATIENCE_MS, login)) ?? {};
   if (status !== 0) {
-    // They go from this device now, and from the server with the next synchronisation.
+    // The drafts go from this device now, and from the server with the next synchronisation.
     await removeDrafts(sessions, dataBase.getDrafts(drafts));
     void sessions.end();
     throw failure({

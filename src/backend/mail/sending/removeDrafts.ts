@@ -80,7 +80,7 @@ async function removeThere(sessions: ServerSessions, draft: ReplacedDraft): Prom
       if (UID) await session.deleteManyAsync(folder.name, [UID]);
     }
   } catch (error) {
-    // It comes back with the next full synchronisation, and the user can see to it.
+    // A draft that the server won't delete comes back with the next full synchronisation, and the user can see to it.
     if (error instanceof MailError && error.failure === 'refused') dataBase.forgetReplacedDraft(draft);
     throw error;
   }

@@ -40,7 +40,7 @@ export async function saveSendedMessage(sessions: ServerSessions, copy: SentCopy
 async function fileAndTell(sessions: ServerSessions, copy: SentCopy): Promise<void> {
   const { previewId, drafts, justGone, suberrors } = copy;
   const failures: ErrorMsg[] = [];
-  // It is stored here in any case: nobody may go on with its draft while its server is slow.
+  // The sent letter is stored here by now: nobody may go on with its draft while the server is slow.
   const here = await removeDraftsHere(dataBase.getDrafts(drafts));
   // The window takes a success for a sign that the server answers.
   if (here.folderChanges.length > 0) tell(copy, here.folderChanges, { status: false });

@@ -67,7 +67,7 @@ function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
     recipientsOfReadReport: '',
     sendReadReceipt: 0,
     messageValue: { ...sourceRecord(source), decryptedContent: html },
-    // It has the only copy until a server has one, too.
+    // This device has the only copy until a server has one, too.
     localMessage: 1,
     isReport: 0,
     signerCert: params.sign ? account.certificate : undefined,

@@ -43,7 +43,7 @@ async function take(accountId: number, fresh: IMAPSession): Promise<Kept> {
     clearInterval(old.timer);
     const isRight = !old.session.isOver && isDeepStrictEqual(old.session.server, fresh.server);
     if (isRight && (!wasIdle || (await answers(old.session)))) {
-      // What it knew of folders may be older than what the store knows by now.
+      // What the idle session knew of folders may be older than what the store knows by now.
       if (wasIdle) old.session.forgetFolders();
       return old;
     }

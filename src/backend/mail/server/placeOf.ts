@@ -62,7 +62,7 @@ export async function placeOf(
   if (!folder) return undefined;
   const UID = await locate(await sessions.of(folder.accountId), folder, previewId, shown);
   const now = dataBase.getMessagePreviewInfoById(previewId);
-  // Another run has moved it meanwhile.
+  // Another run has moved the letter meanwhile.
   if (now && now.folderId !== folder.id) return placeOf(sessions, previewId);
   if (!now || !UID) return undefined;
   if (dataBase.getUidById(previewId) !== UID) dataBase.markAsOnServer(previewId, UID);

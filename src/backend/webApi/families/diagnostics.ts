@@ -43,7 +43,7 @@ async function openAPIDiagnosticsDialog(command: Command): Promise<boolean> {
   const { action, diagnosticBackgroundMode } = await askUser('diagnostics', command, {
     ...(isStored && { diagnosticBackgroundMode: false }),
   });
-  // Only the one switch: the user may have changed the others meanwhile.
+  // Only this switch of the service is stored: the user may have changed the others meanwhile.
   if (action && isStored && diagnosticBackgroundMode) {
     dataBase.saveTrustedService({ name: command.hostname, diagnosticBackgroundMode });
   }

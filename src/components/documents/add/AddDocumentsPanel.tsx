@@ -40,7 +40,7 @@ export function AddDocumentsPanel() {
     ?.documentTargets?.[type ?? ''];
   const close = (): void =>
     void dispatch(documentsActions.changeSettingsDocumentsPanel({ showPanel: false }));
-  // It belongs to the tab that has opened it.
+  // The panel belongs to the tab that has opened it.
   useLayoutEffect(() => {
     dispatch(documentsActions.changeSettingsDocumentsPanel({ showPanel: false }));
   }, [dispatch, route]);
@@ -60,7 +60,7 @@ function ArchiveList({ target }: { readonly target: DocumentTarget }) {
   const sort = useAppSelector(({ user }) => user.sortParams[route]);
   const isLoading = useAppSelector(({ documents }) => documents.isDocumentsLoading);
 
-  // It may have changed since its own screen was shown.
+  // The Archive may have changed since its own screen was shown.
   useEffect(() => void dispatch(reloadLocalDocuments({ isUnasked: true })), [dispatch]);
 
   const heldPaths = new Set(held?.map(({ path }) => path));

@@ -20,7 +20,7 @@ const Sections = styled('div')(({ theme: { look, palette } }) => ({
     padding: `4px 24px 8px ${look.size.textStart}px`,
     borderBottom: `1px solid ${look.line.soft}`,
   },
-  // Each settles for itself whether its name has room beside its fields.
+  // Each group of settings decides for itself whether its name has room beside its fields.
   '& > * > *': {
     container: 'form / inline-size',
     flex: '0 1 640px',

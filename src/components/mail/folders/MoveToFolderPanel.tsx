@@ -80,7 +80,7 @@ export function MoveToFolderPanel({
                   const Icon = chosen === folder.id ? Check : folderIcon(folder.parsedFlags);
                   const isOut =
                     folder.parsedFlags.SentMail ||
-                    // It only holds other folders.
+                    // Such a folder holds no letters, only other folders.
                     folder.parsedFlags.NoSelect ||
                     folder.id === from?.targetFolderId;
                   return (

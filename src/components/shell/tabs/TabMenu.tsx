@@ -44,7 +44,7 @@ export const TabMenu = ({ place, close }: { readonly place: TabMenuPlace; readon
       onClose={close}
       // A second right click puts the menu away, wherever it is made.
       onContextMenu={close}
-      // Its entries depend on what has been chosen: while it faded away they would change.
+      // The entries depend on what has been chosen: while the menu faded away they would change.
       transitionDuration={{ exit: 0 }}
       anchorReference="anchorPosition"
       anchorPosition={isOpen ? { left: mouseX - 2, top: mouseY - 4 } : undefined}

@@ -22,7 +22,7 @@ export function MchdPanel() {
   const close = (): void => void dispatch(closePanel());
   const { ask, question } = useUnsaved(isChanged, close);
 
-  // It belongs to the tab that has opened it, and so does its question.
+  // The panel belongs to the tab that has opened it, and so does its question.
   useLayoutEffect(() => () => void dispatch(closePanel()), [route, dispatch]);
 
   return (

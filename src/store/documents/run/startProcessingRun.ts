@@ -49,7 +49,7 @@ export const startProcessingRun =
       const problem = validateSignAndEncryptRun(order, {
         providerInfo,
         platform: systemInfo.platform,
-        // Each document would fail as if it were missing itself.
+        // Without this question each document would fail as if it were missing itself.
         isFolderMissing: settled.isFolderMissing,
         areFilesToCome: isIncomplete || areFilesToCome(route),
       });

@@ -53,7 +53,7 @@ function fitInto({ width = 0, height = 0 }: Partial<Size>, stamp: Size): number 
   const isWide = stamp.width > stamp.height;
   const [first, second, other] = isWide ? [byWidth, byHeight, height] : [byHeight, byWidth, width];
   const scale = other && second < first ? second : first;
-  // Nothing would stand for a stamp in its own size.
+  // A scale of 0 would mean that the stamp keeps its own size.
   return Math.max(0.001, Number(scale.toFixed(3)));
 }
 

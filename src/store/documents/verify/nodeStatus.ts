@@ -26,7 +26,7 @@ export function canExpandReverseNode(node: ReverseNode): boolean {
     first !== undefined &&
     !first.verifyError &&
     !first.isNotSigned &&
-    // It holds nothing but the signature.
+    // A detached signature holds no document.
     !first.isDetached
   );
 }

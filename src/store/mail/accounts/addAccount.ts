@@ -19,7 +19,7 @@ export const addAccount =
       void dispatch(fetchInbox(id));
     } catch (error) {
       dispatch(tellFailure(route, error));
-      // It may have been stored all the same, by a worker that has ended before its answer.
+      // The account may have been stored all the same, by a worker that has ended before its answer.
       await dispatch(loadMailAccounts());
     }
   };

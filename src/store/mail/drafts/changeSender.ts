@@ -29,7 +29,7 @@ export const changeSender =
       }),
     );
     const isOfLast = before?.mailAccountSignParams?.some(({ signTextHtml }) => signTextHtml === chosen?.html);
-    // What was written for this letter alone stays where there is nothing to take its place.
+    // A signature that was written for this letter alone stays when the new account has none.
     if (isOfLast || account.mailAccountSignParams?.length)
       dispatch(messagesActions.changeChoosedSign({ index }));
   };

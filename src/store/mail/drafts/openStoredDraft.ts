@@ -63,7 +63,7 @@ const loadDraft =
     const { sign, encrypt } = { ...habits, ...protectionOf([letter!]), ...protection };
     // Where nobody was named, the stored letter has one recipient without an address.
     const To = letter!.To?.filter(Boolean);
-    // Each letter goes out under its own: servers take others for the same one.
+    // Each letter goes out under a Message-ID of its own: servers take two letters with one for the same.
     const isShared = await isMessageIdShared(letter!);
     const Message_ID = isShared ? newMessageId(getState()) : letter!.Message_ID;
     const message = {

@@ -206,7 +206,7 @@ const saveChanged =
     if (isSafe()) {
       forgetUnfinished(index);
       const row = dispatch(lastVersion(index, now));
-      // Its signature alone may have changed.
+      // The letter is stored, but its choice of signature may have changed.
       if (row.id) await noteBeside(row, now);
       return;
     }
@@ -320,7 +320,7 @@ export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, get
     ...closed.map(async ([index, { now, settling }]) => {
       if (sending.has(index)) return dispatch(keepAtEnd(index, now));
       await settling;
-      // One that could not be kept has its tab again.
+      // A letter that could not be kept has its tab again.
       return !isOpen(index);
     }),
   ]);

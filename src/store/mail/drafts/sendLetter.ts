@@ -82,7 +82,7 @@ const send =
   async (dispatch) => {
     try {
       await dispatch(keepBeforeSending(index, letter));
-      // The last save has given it a new row.
+      // The last save has given the draft a new row.
       const { id, Message_ID } = dispatch(lastVersion(index, letter));
       const draft = { ...letter.draft, message: { ...letter.draft.message, id, Message_ID } };
       const { data, errorMsgs = [] } = await sendMessage({

@@ -31,7 +31,7 @@ export async function noteUnfinished(index: string, now: Written): Promise<void>
   noted.set(index, now);
   const { resendContent, ...draft } = now.draft;
   const letter = JSON.stringify({ draft, sign: now.sign });
-  // It may be large, and stays the same while the letter is being written.
+  // The enclosed files may be large, and stay the same while the text is being written.
   const enclosed = isSameEnclosed ? undefined : JSON.stringify({ files: now.files, resendContent });
   try {
     if (enclosed === undefined) await invokeBackend('noteUnfinishedLetter', { key: index, letter });

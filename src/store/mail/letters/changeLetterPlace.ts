@@ -99,7 +99,7 @@ async function moveTo(accountId: number, refs: readonly MessageRef[], target: Fo
     const { data, errorMsgs = [] } = await invokeBackend('movingMessagesToFolders', request);
     return { results: [data], errorMsgs };
   }
-  // Its failures are told to the whole window by the worker.
+  // Failures of moves between accounts are told to the whole window by the worker.
   const { data = [] } = await invokeBackend('moveMessagesBetweenAccounts', {
     previewIds: refs.map(({ id }) => id),
     targetAccountId,

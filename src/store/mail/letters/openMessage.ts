@@ -26,7 +26,7 @@ export const openMessage =
     try {
       const preview = await dispatch(readLetters(letter));
       dispatch(messagesActions.changeMessagesToView({ key: id, preview }));
-      // All that is seen there.
+      // The tab shows the whole conversation, where letters are grouped: all of it is read now.
       await dispatch(markRead(MAIL_ROUTE, previewToMail(preview), true));
     } catch (error) {
       dispatch(userActions.closeTab(route));

@@ -55,7 +55,7 @@ const whenSearched =
 
 /** Of letters that the user has written the recipients are named: a folder of sent letters, or of drafts. */
 export const selectShowsRecipients = ({ messages }: RootState, list: ListKey): boolean => {
-  // What was found in all folders may have come from anybody.
+  // Letters that were found in all folders may have come from anybody.
   const id = list === 'filtered' ? messages.filter.folder : Number(/^folder\.(\d+)$/.exec(list)?.[1] ?? 0);
   const flags = id ? getFolderById(messages.folders, id)?.parsedFlags : undefined;
   return Boolean(flags?.SentMail || flags?.Drafts);

@@ -35,7 +35,7 @@ export async function processProps(
     settingsCAdES: timestamps,
     pathToSaveFile: pathToSaveFile || undefined,
     signCertificate: await convertExtraSignCertificate(extra.signCertificate),
-    // One that cannot be read ends the order: nobody may be left out without a word.
+    // A certificate that cannot be read ends the order: no recipient may be left out without a word.
     encryptCertificates: await convertX509ToCertificates(asList(extra.encryptCertificates).map(asText)),
   };
   return Object.fromEntries(Object.entries(settings).filter(([, value]) => value !== undefined));
