@@ -11,6 +11,7 @@ import { isWritable, selectChosenContacts, selectContact, selectSortedContacts }
 import { contactsActions, contactsSlice } from './contactsSlice';
 import { editContact } from './contactTabs';
 import { reloadCardDavContacts, toEntry } from './loadContacts';
+import { saveEditedContact } from './saveContact';
 import { treeRows } from './treeRows';
 
 /** What an account has of Майя by now. */
@@ -19,6 +20,10 @@ let ofAccount: Partial<LocalContact> = {};
 /** A server that deletes one of two contacts. */
 vi.mock('../requests/invokeBackend', () => ({
   invokeBackend: () => Promise.reject([{ title: 'Сервер отказал' }] as unknown as Error),
+}));
+vi.mock('../requests/database', () => ({
+  queryDatabase: () => Promise.resolve([{ name: 'id' }, { name: 'name' }]),
+  changeDatabase: () => Promise.resolve({ changes: 1, lastInsertRowid: 2 }),
 }));
 vi.mock('../requests/contacts', async (original) => ({
   ...(await original<object>()),
@@ -114,6 +119,18 @@ describe('the list', () => {
     const { contact, certificates } = store.getState().contacts.drafts['1.cardDav']!;
     expect(contact.title).toBe('Инженер');
     expect(certificates).toEqual([renewed, own]);
+  });
+
+  it('takes a contact out of the basket that is saved there, though forms were renewed meanwhile', async () => {
+    store.dispatch(editContact('2.local'));
+    store.dispatch(contactsActions.changeInTheBasketStatus({ ids: ['2.local'], isInTheBasket: true }));
+    await store.dispatch(reloadCardDavContacts());
+    const changes = { name: 'Богдан' };
+    const isSaved = await store.dispatch(
+      saveEditedContact('/editContact/:2.local', { whole: changes, changes }),
+    );
+    const { name, isInTheBasket } = selectContact(store.getState(), '2.local')!;
+    expect([isSaved, name, isInTheBasket]).toEqual([true, 'Богдан', false]);
   });
 
   it('shows of a directory the people of a unit and of the units in it', () => {

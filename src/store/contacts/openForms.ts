@@ -16,9 +16,12 @@ export function changedCertificates(
   return addCertificates(withoutCertificates(now, removed), withoutCertificates(chosen, begun));
 }
 
-/** Lists hold no photos: one that the form has read says nothing of a change. */
+/** Lists hold no photos, and a form is no other one because its contact went to the basket. */
 const isSame = (begun: Partial<LocalContact>, now: Partial<LocalContact>): boolean =>
-  isAlike({ ...begun, photo: undefined }, { ...now, photo: undefined });
+  isAlike(
+    { ...begun, photo: undefined, isInTheBasket: undefined },
+    { ...now, photo: undefined, isInTheBasket: undefined },
+  );
 
 /**
  * Others change contacts too: another device, a colleague, a merge. Every open form shows what its contact is now, beside what
@@ -31,7 +34,8 @@ export const renewForms = (): AppThunk => (dispatch, getState) => {
     dispatch(
       contactsActions.changeContactDraft({
         index,
-        contact: { ...now, photo: now.photo ?? begun.photo },
+        // Whoever saves a contact that went to the basket since the form was opened takes it out again.
+        contact: { ...now, photo: now.photo ?? begun.photo, isInTheBasket: begun.isInTheBasket },
         certificates: changedCertificates(now.certificates ?? [], begun.certificates ?? [], certificates),
       }),
     );

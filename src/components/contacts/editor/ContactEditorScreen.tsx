@@ -81,7 +81,8 @@ function ContactEditor() {
     const now = formOf(contact);
     const joined = joinForms(values, begun, now);
     setSource(contact);
-    setGiven({ certificates, groupId });
+    // Certificates that were chosen here are still to be saved.
+    if (isAlike(certificates, contact.certificates ?? [])) setGiven({ ...given, certificates });
     setBegun(now);
     setValues(joined.values);
     setErrors({ ...errors, ...joined.notes });

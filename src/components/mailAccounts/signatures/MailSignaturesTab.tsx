@@ -43,7 +43,7 @@ export function MailSignaturesTab({ accountId }: { readonly accountId: number })
 
   /** Texts that could not be stored yet: the account is shown as it was, its editor keeps them. */
   const [unsaved, setUnsaved] = useState<Readonly<Record<string, string>>>({});
-  useChanges(Object.keys(unsaved).length > 0);
+  useChanges(signatures.some(({ id }) => id in unsaved));
 
   /** Changes the list as it is by then: the last keys of a text come when another one is shown already. */
   const change = (next: (list: readonly MailSignature[]) => readonly MailSignature[]): Promise<boolean> =>
