@@ -77,6 +77,8 @@ export interface SendMessageParams {
   readonly message: MailMessage;
   readonly attaches?: readonly MessageAttachmentInput[];
   readonly sign: boolean;
+  /** The hash of the certificate that the user signs with. Changes of an account are shown before they are stored. */
+  readonly signer?: string;
   readonly encrypted: boolean;
   /** The certificates that the letter is encrypted for. */
   readonly recipients?: readonly PkiItem[];

@@ -284,6 +284,23 @@ it('has what was being written a few seconds before a sudden end, behind what is
   await expect.poll(noted).toBe('[]');
 });
 
+it('sends nothing that its user has changed while certificates were being checked', async () => {
+  await button('Новое сообщение').click();
+  await page.keyboard.type(`${BORIS};`);
+  await text().pressSequentially('Согласен');
+  const before = town.smtp.letters.length;
+  process.kill(station.worker('Backend'), 'SIGSTOP');
+  await button('Отправить').click();
+  await text().press('Home');
+  await text().pressSequentially('Не ');
+  process.kill(station.worker('Backend'), 'SIGCONT');
+  await page.getByText(/^Письмо изменилось, пока готовилось к отправке/).waitFor();
+  expect(town.smtp.letters).toHaveLength(before);
+  await button('Отправить').click();
+  await tab('Новое сообщение').waitFor({ state: 'detached' });
+  expect(town.smtp.letters).toHaveLength(before + 1);
+});
+
 it('keeps with a draft the address that was being typed when its tab was closed by keys', async () => {
   await button('Новое сообщение').click();
   await page.keyboard.type('petrov@office.ru');

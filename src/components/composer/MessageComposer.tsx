@@ -12,7 +12,7 @@ import {
   type Obstacle,
   type SendQuestion,
 } from '../../store/mail/drafts/checkBeforeSending';
-import { flushLetter } from '../../store/mail/drafts/letterEditors';
+import { readAsShown } from '../../store/mail/drafts/readAsShown';
 import {
   keepNoting,
   noteWriting,
@@ -26,6 +26,7 @@ import { messagesActions } from '../../store/mail/messagesSlice';
 import { findEditor, focusEditor, handOverText, onEditorsChange } from '../../store/richText/openEditors';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
+import { visitOf } from '../../store/user/visits';
 import { focusShown } from '../common/focusShown';
 import { DialogButtonRow } from '../common/DialogButtonRow';
 import { Stacked } from '../common/layout';
@@ -59,12 +60,24 @@ const Paper = styled('div')(({ theme: { look } }) => ({
 /** Whoever ends his session has stopped writing just before, and the end may take the browser first. */
 const NOTED_AFTER_MS = 500;
 
+const HAS_CHANGED = {
+  notice: 'Письмо изменилось, пока готовилось к отправке. Проверьте его и отправьте ещё раз',
+};
+
+/** `asked` is what the user wanted to send. What he has changed since is not checked, and maybe only half written. */
 const check =
-  (index: string, answers: Answers): AppThunk<Promise<Checked & { readonly obstacle?: Obstacle }>> =>
+  (
+    index: string,
+    answers: Answers,
+    asked: string | undefined,
+  ): AppThunk<Promise<Checked & { readonly obstacle?: Obstacle }>> =>
   async (dispatch, getState) => {
     const checked = await dispatch(checkCertificatesOf(index));
-    flushLetter(index);
-    return { ...checked, obstacle: checkBeforeSending(getState(), index, answers, checked) };
+    const now = dispatch(readAsShown(index));
+    // A file that was added since would be left behind.
+    const hasChanged = now && (now !== asked || index in getState().messages.filesToCome);
+    const obstacle = hasChanged ? HAS_CHANGED : checkBeforeSending(getState(), index, answers, checked);
+    return { ...checked, obstacle };
   };
 
 /** A letter that is being written: a new one, an answer, or a draft. */
@@ -105,9 +118,11 @@ export function MessageComposer() {
   async function send(agreed: Answers): Promise<void> {
     // At once: in a tab that is left meanwhile nobody takes the text over.
     handOverText(index);
+    const asked = dispatch(readAsShown(index));
+    const visit = visitOf(route);
     setIsChecking(true);
     const isWhole = await hasAllFiles(index);
-    const { obstacle, encryptedFor = [] } = isWhole ? await dispatch(check(index, agreed)) : {};
+    const { obstacle, encryptedFor = [] } = isWhole ? await dispatch(check(index, agreed, asked)) : {};
     setIsChecking(false);
     if (!isWhole) return;
     if (obstacle && 'notice' in obstacle) {
@@ -118,7 +133,7 @@ export function MessageComposer() {
     setQuestion(obstacle);
     if (obstacle) return;
     setIsSending(true);
-    const isSent = await dispatch(sendLetter(index, route, encryptedFor));
+    const isSent = await dispatch(sendLetter(index, route, encryptedFor, visit));
     setIsSending(false);
     if (isSent) close();
   }

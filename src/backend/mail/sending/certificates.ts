@@ -33,7 +33,7 @@ async function expectNotRevoked(item: PkiItem): Promise<void> {
 
 /** Adds to `errorMsgs` why the letter cannot be signed and encrypted as asked: then it must not go out. */
 export async function chooseCertificates(
-  { sign, encrypted, recipients = [], hiddenRecipients = [], message }: SendMessageParams,
+  { sign, signer: hash, encrypted, recipients = [], hiddenRecipients = [], message }: SendMessageParams,
   account: MailAccountProfile,
   errorMsgs: ErrorMsg[],
 ): Promise<ChosenCertificates> {
@@ -49,6 +49,12 @@ export async function chooseCertificates(
   if (sign && !item) {
     const title = 'В профиле не выбран сертификат для подписи';
     errorMsgs.push(failure({ title, text: title }));
+  }
+  if (item && hash && item.hash !== hash) {
+    const title = 'Сертификат подписи почтового аккаунта изменился';
+    errorMsgs.push(
+      failure({ title, text: 'Проверьте его в настройках аккаунта и отправьте письмо ещё раз' }),
+    );
   }
   const signer =
     item &&

@@ -251,6 +251,11 @@ it.each<[string, Hindrance, ErrorMsg]>([
     { title: 'В профиле не выбран сертификат для подписи' },
   ],
   [
+    'another certificate than the user has seen',
+    { params: { sign: true, signer: 'ab12' } },
+    { title: 'Сертификат подписи почтового аккаунта изменился' },
+  ],
+  [
     'nobody to encrypt for',
     { params: { encrypted: true, recipients: [] } },
     { title: 'Не у всех получателей есть сертификат для шифрования' },

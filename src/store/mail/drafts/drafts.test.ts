@@ -7,6 +7,7 @@ import type { DocumentList } from '../../documents/documentsState';
 import { createAppStore } from '../../createAppStore';
 import { contactsSlice } from '../../contacts/contactsSlice';
 import { userActions } from '../../user/userSlice';
+import { endVisit, visitOf } from '../../user/visits';
 import { receiveQuestion } from '../../webApi/questions';
 import { webApiSlice } from '../../webApi/webApiSlice';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
@@ -239,13 +240,17 @@ it('waits for files on a slow drive, and says so when the letter was closed befo
   expect(store.getState().messages.attachedFiles.slow).toEqual(files);
 
   const late = attach();
+  const visit = visitOf('/message/:slow');
   store.dispatch(userActions.closeTab('/message/:slow'));
+  endVisit('/message/:slow');
   come[1]!();
   await late;
   expect(store.getState().user.errors['/mail']).toMatchObject([
     { title: expect.stringContaining('план.pdf') as string },
   ]);
-  expect(await store.dispatch(sendLetter('slow', '/message/:slow'))).toBe(false);
+  expect(await store.dispatch(sendLetter('slow', '/message/:slow', [], visit))).toBe(false);
+  store.dispatch(openNewLetter({ key: 'slow' }));
+  expect(await store.dispatch(sendLetter('slow', '/message/:slow', [], visit))).toBe(false);
 });
 
 it('leaves a letter what it was to be when another account sends it, which signs with its own name', () => {

@@ -84,7 +84,7 @@ export const lastVersion =
 const EMPTY_TEXT = /^(<p>(<br>)?<\/p>\s*)?$/;
 
 /** Tells whether anything was changed that is worth keeping. */
-const fingerprint = ({ draft: { message }, files, ownSign }: Written): string => {
+export const fingerprint = ({ draft: { message }, files, ownSign }: Written): string => {
   const { To, Cc, Bcc, Subject, content, profileId, enableDeliveryReport, enableReadReport } = message;
   return JSON.stringify([
     To,

@@ -4,6 +4,7 @@ import type { SendAnswer } from '../../../types/messages';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
+import { visitOf } from '../../user/visits';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { applySyncChanges } from '../folders/synchronise';
 import { replaceShown } from '../list/showLetter';
@@ -22,11 +23,12 @@ import type { Written } from './unfinishedLetters';
 
 interface Ready extends Written {
   readonly encryptedFor: readonly EncryptedFor[];
+  readonly signer: string | undefined;
 }
 
 /** What the worker is told to send. */
 const toOrder =
-  ({ draft, files, sign: chosen, encryptedFor }: Ready): AppThunk<Promise<SendMessageParams>> =>
+  ({ draft, files, sign: chosen, encryptedFor, signer }: Ready): AppThunk<Promise<SendMessageParams>> =>
   async (_dispatch, getState) => {
     const { message, sign, encrypt, resendContent = '', isResend } = draft;
     const state = getState();
@@ -58,6 +60,7 @@ const toOrder =
       },
       attaches,
       sign,
+      signer,
       encrypted: encrypt,
       recipients: encrypt ? [...new Set([...recipients, ...certificateOfAccount(account)])] : [],
       hiddenRecipients: known
@@ -105,13 +108,18 @@ const send =
 
 /**
  * Sends a letter as it stands, once however often it is asked; true when it has gone out. Failures are told in its tab. Whoever
- * has closed that meanwhile has called it off: files and certificates may have taken a while. `encryptedFor` is what was found
- * when the user asked for it: from then on address books may change.
+ * has closed that meanwhile has called it off, also when he has opened the letter again: files and certificates may have taken a
+ * while. `encryptedFor` is what was found when the user asked for it, in this `visit`: from then on address books may change.
  */
 export const sendLetter =
-  (index: string, route: string, encryptedFor: readonly EncryptedFor[] = []): AppThunk<Promise<boolean>> =>
+  (
+    index: string,
+    route: string,
+    encryptedFor: readonly EncryptedFor[] = [],
+    visit = visitOf(route),
+  ): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
-    if (!getState().user.userTabs.some((tab) => tab.route === route)) {
+    if (visit.aborted || !getState().user.userTabs.some((tab) => tab.route === route)) {
       const text = 'Его вкладка была закрыта раньше, чем всё было готово к отправке.';
       const notice = { title: 'Письмо не отправлено', text, service: 'Почта', timestamp: timestampOf() };
       dispatch(tellFailure(MAIL_ROUTE, [notice]));
@@ -125,5 +133,7 @@ export const sendLetter =
       dispatch(tellFailure(route, [{ title: noticeOfLacking(lacking), timestamp: timestampOf() }]));
       return false;
     }
-    return sendOnce(index, () => dispatch(send(index, route, { ...letter, encryptedFor })));
+    const account = selectAccount(getState(), letter.draft.message.profileId);
+    const signer = account?.mailAccountSafetyParams.certificate?.hash;
+    return sendOnce(index, () => dispatch(send(index, route, { ...letter, encryptedFor, signer })));
   };
