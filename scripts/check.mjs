@@ -6,10 +6,15 @@ import { setUp } from './setup.mjs';
 setUp();
 const fix = process.argv.includes('--fix');
 const root = join(import.meta.dirname, '..');
+/** What it found out is kept: the next check looks only at what has changed since. */
+const typesOf = (project) => [
+  'typescript/bin/tsc',
+  ['-p', `${project}.json`, '--incremental', '--tsBuildInfoFile', `node_modules/.cache/${project}`],
+];
 const steps = [
-  ['typescript/bin/tsc', []],
+  typesOf('tsconfig'),
   // The page has none of Node's own names.
-  ['typescript/bin/tsc', ['-p', 'tsconfig.page.json']],
+  typesOf('tsconfig.page'),
   ['eslint/bin/eslint.js', ['.', '--max-warnings=0', ...(fix ? ['--fix'] : [])]],
   ['prettier/bin/prettier.cjs', ['.', '--log-level=warn', fix ? '--write' : '--check']],
 ];
