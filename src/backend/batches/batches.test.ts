@@ -3,6 +3,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  openSync,
   readdirSync,
   readFileSync,
   renameSync,
@@ -301,16 +302,18 @@ it.each([
   expect((await takeApart(at(left.at(-1)!))).map((path) => basename(path))).toContain('договор_штамп.pdf');
 });
 
-it.each([false, true])(
-  'lays no readable document beside the archive of a detached signature that it encrypts (%s)',
-  async (deleteSourceFiles) => {
-    const [path, selectedPath] = [aFile('a.txt'), aFolder('готово')];
+it.each([{}, { deleteSourceFiles: true }, { separateArchivesForSignResults: true }])(
+  'lays no readable document beside the archive of a detached signature that it encrypts (%o)',
+  async (settings) => {
+    const [path, selectedPath, pathCopy] = [aFile('a.txt'), aFolder('готово'), aFolder('копии')];
     await run([path], { signParams: DETACHED });
-    const settings = { processOperations: SIGN_AND_ENCRYPT, deleteSourceFiles, selectedPath };
-    const { result } = await run([`${path}.sig`], settings);
+    const processOperations = SIGN_AND_ENCRYPT;
+    const { result } = await run([`${path}.sig`], { ...settings, processOperations, selectedPath, pathCopy });
     expect(result.resultStatus).toBe('Операция выполнена успешно');
-    expect(readdirSync(selectedPath)).toEqual(['archived.zip.enc']);
-    expect(existsSync(path)).toBe(!deleteSourceFiles);
+    const [name, ...others] = readdirSync(selectedPath);
+    expect([name, others]).toEqual([expect.stringMatching(/^(archived|a\.txt\.sig)\.zip\.enc$/), []]);
+    expect(readdirSync(pathCopy)).toEqual([name]);
+    expect(existsSync(path)).toBe(!('deleteSourceFiles' in settings));
   },
 );
 
@@ -359,6 +362,29 @@ it.each([
     expect(readdirSync(pathCopy)).toEqual(kept);
   },
 );
+
+it('lays no readable form of an attachment into the folder for its encrypted one', async () => {
+  const { paths } = await aMixedLot();
+  const ofLetter = join(await makeTempSubfolder(basename(folder)), 'договор.pdf');
+  renameSync(paths[0]!, ofLetter);
+  const selectedPath = aFolder('готово');
+  await run([ofLetter], { processOperations: SIGN_AND_ENCRYPT, selectedPath, ...STAMP });
+  expect(readdirSync(selectedPath)).toEqual(['договор.pdf.sig.enc', 'договор_штамп.pdf.enc']);
+});
+
+it('archives a document with its signature where it is readable already, or else nowhere', async () => {
+  const paths = [aFile('общая/a.txt'), aFile('личная/b.txt')];
+  const settings = { processOperations: SIGN_AND_ENCRYPT, signParams: DETACHED };
+  await run(paths, { ...settings, selectedPath: aFolder('готово') });
+  expect(readdirSync(at('общая'))).toEqual(['a.txt', 'archived.zip']);
+  expect(readdirSync(at('личная'))).toEqual(['archived.zip', 'b.txt']);
+
+  // Nobody can write into this folder of the system, as on a read-only drive.
+  const onDrive = `/proc/self/fd/${openSync(paths[0]!, 'r')}`;
+  const { files } = await run([onDrive], { ...settings, selectedPath: aFolder('с диска') });
+  expect(files[0]!.errorMsgs).toBeUndefined();
+  expect(readdirSync(at('с диска'))).toEqual(['archived.zip.enc']);
+});
 
 it('copies no readable archive when it could not be encrypted', async () => {
   encrypting.failsFor = 'a.zip';

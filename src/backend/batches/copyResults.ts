@@ -20,8 +20,8 @@ export async function copyResults(
   { main, files }: Made,
   source: FileInfo | undefined,
 ): Promise<Copied> {
-  // Whoever has the sources deleted wants no readable copy of them: the encrypted archive holds the document.
-  const isAlone = batch.isEachArchived || batch.isDeleting;
+  // The encrypted archive holds the document: nobody wants it readable beside that.
+  const isAlone = batch.isEachArchived || batch.encrypt;
   const document = isAlone ? undefined : files.find(({ isOriginalFile }) => isOriginalFile);
   const forms = source?.fromTmpDir ? files.filter(({ isFinal, path }) => isFinal && path !== main) : [];
   const paths = [main, document?.path, ...forms.map(({ path }) => path)].filter((path) => path !== undefined);

@@ -48,7 +48,8 @@ interface Source {
 
 function encrypt(batch: Batch, { request }: Job, { path, name, turn }: Source): Promise<ResultFileInfo[]> {
   const { filePath, encryptParams } = request;
-  return reporting(stepOf('Шифрование', `Не удалось зашифровать файл ${filePath}`), async () => {
+  const title = `Не удалось зашифровать файл ${filePath}`;
+  return reporting(stepOf('Шифрование', title), async () => {
     const { files } = await encryptFile({
       certPkiObjects: batch.recipients,
       filePath: path,
@@ -58,6 +59,9 @@ function encrypt(batch: Batch, { request }: Job, { path, name, turn }: Source): 
       signOperation: batch.sign,
       name,
       turn,
+    }).catch((error: ErrorMsg) => {
+      // That of a file without its name would tell the user nothing.
+      throw name ? { ...error, title } : error;
     });
     return [...files];
   });
@@ -75,16 +79,33 @@ async function encryptPair(
   files: readonly ResultFileInfo[],
 ): Promise<{ encrypted: ResultFileInfo[]; archive?: ResultFileInfo[] }> {
   const task = stepOf('Архивирование', 'Не удалось выполнить архивирование');
-  const documents = files.filter(({ isOriginalFile, isMCHD }) => isOriginalFile || isMCHD);
-  const folder = (batch.isDeleting && job.workDir) || dirname(batch.settings.filePath);
-  const part = await reporting(task, () => unfinished(join(folder, ARCHIVE)));
+  const part = await reporting(task, () => archivePair(batch, job, files));
   try {
-    await reporting(task, () => archiveAsSigned(pathsOf(files), documents, folder, { into: part }));
     const encrypted = await encrypt(batch, job, { path: part, name: ARCHIVE, turn: job.turn });
     if (batch.isDeleting) return { encrypted };
-    const name = () => createUnderFreeName(join(folder, ARCHIVE), (free) => giveName(part, free));
+    const name = () => createUnderFreeName(join(dirname(part), ARCHIVE), (free) => giveName(part, free));
     return { encrypted, archive: [await reporting(task, async () => getFileInfo(await name()))] };
   } finally {
     await discard(part);
   }
+}
+
+/** Beside the document, where nobody can read the archive who could not read that one; but the drive may be read-only. */
+async function archivePair(
+  { isDeleting }: Batch,
+  { workDir }: Job,
+  files: readonly ResultFileInfo[],
+): Promise<string> {
+  const documents = files.filter(({ isOriginalFile, isMCHD }) => isOriginalFile || isMCHD);
+  const archiveIn = async (folder: string): Promise<string> => {
+    const part = await unfinished(join(folder, ARCHIVE));
+    try {
+      return await archiveAsSigned(pathsOf(files), documents, folder, { into: part });
+    } catch (error) {
+      await discard(part);
+      throw error;
+    }
+  };
+  const beside = dirname(files.find(({ isOriginalFile }) => isOriginalFile)!.path);
+  return isDeleting ? archiveIn(workDir!) : archiveIn(beside).catch(() => archiveIn(workDir!));
 }

@@ -47,8 +47,9 @@ export async function signStep(
         ? 'исходный файл не удалён: не создана печатная форма'
         : 'не создана только печатная форма';
       const title = `Документ подписан, ${lack}: ${basename(filePath)}`;
-      // Whoever wants no readable source wants no readable copy of it either. What lay beside a source that goes would go as well.
-      const folder = batch.isDeleting ? workDir : isPassing(filePath) ? batch.selectedPath : undefined;
+      // What lay beside a source that goes would go as well. Where that is encrypted, nobody wants a readable copy of it.
+      const isSourceGoing = batch.isDeleting || isPassing(filePath);
+      const folder = isSourceGoing ? (batch.encrypt ? workDir : batch.selectedPath) : undefined;
       const stamp = async () => {
         const copy = await stampToFile({
           filePath,
@@ -73,7 +74,7 @@ export async function signStep(
       );
     }
     if (!batch.isEachArchived) return all;
-    const isOnTheWay = batch.archiving || batch.isDeleting;
+    const isOnTheWay = batch.archiving || batch.encrypt;
     return archiveSigned(batch, all, (isOnTheWay && workDir) || folderFor(batch, request));
   });
   const main = files[0]!;
