@@ -1,34 +1,25 @@
 import { decodeFolderPath } from '../../../../platform/mail/imap/folderPath';
+import type { FolderNumbers } from '../../../../platform/mail/imap/types';
 import { FolderFlag } from '../../../constants';
 import { isDiskFull } from '../../../shared/causeInWords';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailFolder } from '../../../types/mailFolder';
 import type { MailSyncResult } from '../../../types/mailResults';
-import { messageOf } from '../../failure';
-import { dataBase } from '../../singletons';
-import { sendFlags } from '../letters/sendFlags';
-import { fileLetters } from '../sending/fileLetters';
-import { settleAccount } from '../server/onLetter';
 import { openFolder } from '../server/serverFolders';
-import { ServerSessions } from '../server/ServerSessions';
+import type { ServerSessions } from '../server/ServerSessions';
 import { CONNECTION_FAILED, countFailure, isServedBy, type LoginRejection } from './accountRun';
 import { isUnchanged } from './changes';
 import { fetchMailWithImap } from './fetchMailWithImap';
-import { completeCutOff } from './completeCutOff';
 import type { FolderResult, FolderTask } from './FolderRun';
 import { newsOf, type Arrival } from './newsOf';
 import { passedOn } from './passedOn';
-import { SyncProgress } from './progress';
+import { RunFailures } from './RunFailures';
+import { withSecondConnection, type Connection } from './secondConnection';
+import { sendOwnChanges } from './sendOwnChanges';
 import { threadLetters } from './threadLetters';
+import { toldNumbers } from './toldNumbers';
 
-/** A server may say nothing until it has looked into all folders, and the session waits only so long. */
-const MOST_TOLD = 200;
-/** Accounts whose connection has broken over that question: from then on their folders are opened, as on any other server. */
-const unasked = new Set<number>();
-/** Accounts whose server has refused a second connection, or broken off one of the two: some drop the first one for it. */
-const single = new Set<number>();
-
-export type ListedFolder = Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>;
+type ListedFolder = Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>;
 
 interface FoldersTask extends Pick<FolderTask, 'fastSync' | 'fetchLast' | 'progress'> {
   readonly accountId: number;
@@ -38,151 +29,94 @@ interface FoldersTask extends Pick<FolderTask, 'fastSync' | 'fetchLast' | 'progr
   readonly functionName: string;
 }
 
-type Means = Pick<FolderTask, 'session' | 'progress' | 'onMany'>;
+/** What has come of the folders so far. */
+interface FoldersRun {
+  readonly task: FoldersTask;
+  /** What the server has told of them without opening them. */
+  readonly numbers?: ReadonlyMap<string, FolderNumbers>;
+  readonly results: FolderResult[];
+  readonly news: Arrival[];
+}
 
 /**
  * Brings folders of an IMAP account up to date, one after another; while many letters come, a second connection goes through the
  * others. What fails in one does not keep the others from it, unless the disk is full or the connection has broken: then the
  * whole run has failed, and says so once.
  */
-export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
-  const { accountId, sessions, progress, functionName } = task;
-  const suberrors: ErrorMsg[] = [];
-  const fail = (title: string) => (error: unknown) => {
-    suberrors.push(passedOn(error, functionName, title));
-    return undefined;
-  };
+export async function fetchFolders(given: FoldersTask): Promise<MailSyncResult> {
+  const { accountId, sessions, fastSync, progress, functionName } = given;
   const session = await sessions.of(accountId);
-  // So many failures have nothing to do with the end of the connection.
-  let others = 0;
-  const isConnected = () => {
-    if (!session.isDisconnected) others = suberrors.length;
-    return !session.isDisconnected;
-  };
-  // Before letters are compared: the server would show traces of what was cut off as the deeds of others.
-  if (!task.fastSync) {
-    const reasons = new Set((await settleAccount(sessions, accountId)).map(messageOf));
-    reasons.forEach(fail('Не удалось завершить действие с письмом'));
-  }
-  const unsent = dataBase.getUnsentFlags(accountId).map(({ previewId }) => previewId);
-  (await sendFlags(sessions, unsent)).forEach(fail('Не удалось обновить состояние флагов'));
-  for (const error of await completeCutOff(accountId)) suberrors.push(passedOn(error, functionName));
-  isConnected();
+  const failures = new RunFailures(session, functionName);
+  const filed = await sendOwnChanges({ accountId, sessions, session, fastSync }, failures);
 
-  // Over a connection of their own: the server may break off at each, and has new ones all the same.
-  const filing = new ServerSessions();
-  const filed = await session
-    .stayingConnected(() => fileLetters(filing, accountId))
-    .finally(() => filing.end());
-  for (const error of filed.suberrors) suberrors.push(passedOn(error, functionName));
-
-  const results: FolderResult[] = [];
-  const news: Arrival[] = [];
   // Folders that only hold other folders cannot be opened.
-  const folders = task.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
+  const folders = given.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
   // Full runs open all folders, whatever the server tells of them.
-  const isTold =
-    task.fastSync && folders.length > 1 && folders.length <= MOST_TOLD && !unasked.has(accountId);
-  const numbers = await (isTold ? session.folderNumbersAsync() : undefined)?.catch((error: unknown) => {
-    // A server that only refuses to tell them has its folders opened.
-    if (!session.isDisconnected) return;
-    unasked.add(accountId);
-    fail('Не удалось получить статус папок')(error);
-  });
-  const left = folders.map((folder, index) => ({ ...folder, curFolder: index + 1 }));
-  const isOver = () => !isServedBy(session, accountId) || suberrors.some(isDiskFull);
-  /** Gives the failures. */
-  const fetchFolder = async (
-    { id, name, decodedName, curFolder }: (typeof left)[number],
-    by: Means,
-  ): Promise<readonly ErrorMsg[]> => {
-    const folder = { id, accountId, name: name ?? '' };
-    const told = numbers?.get(folder.name);
-    if (told && isUnchanged({ session: by.session, folder, status: told })) return [];
-    by.progress.tell({
-      curFolder,
-      foldersTotal: folders.length,
-      folderName: decodedName ?? '',
-      messagesTotal: 0,
-    });
-    const path = decodeFolderPath(folder.name);
-    let title = `Не удалось получить статус папки ${path}`;
-    try {
-      const status = await openFolder(by.session, folder);
-      title = `Не удалось получить письма из ${path}`;
-      const result = await fetchMailWithImap({ ...task, ...by, folder, status, news });
-      results.push(result);
-      return result.suberrors;
-    } catch (error) {
-      return [passedOn(error, functionName, title)];
-    }
-  };
-  const goThrough = async (by: Means) => {
-    for (let next; isConnected() && !isOver() && (next = left.shift());) {
-      const failures = await fetchFolder(next, by);
+  const numbers = fastSync ? await toldNumbers(session, accountId, folders.length, failures) : undefined;
+  const run: FoldersRun = { task: { ...given, folders }, numbers, results: [], news: [] };
+  const left = [...folders];
+  const isOver = () => !isServedBy(session, accountId) || failures.all.some(isDiskFull);
+  const goThrough = async (by: Connection) => {
+    for (let next; failures.isConnected() && !isOver() && (next = left.shift());) {
+      const suberrors = await fetchFolder(run, next, by);
       // The second connection alone has broken: the first one takes over.
       if (by.session.isDisconnected && !session.isDisconnected) return void left.unshift(next);
-      suberrors.push(...failures);
+      failures.all.push(...suberrors);
     }
   };
-  const own = new ServerSessions();
-  const quiet = new SyncProgress(progress.record, false);
-  let helping: Promise<void> | undefined;
-  const help = async () => {
-    const second = await own.of(accountId);
-    // Without a list it would ask for each folder before it opens it.
-    await second.fetchAllFoldersAsync();
-    await (helping = goThrough({ session: second, progress: quiet }));
-    if (second.isDisconnected) single.add(accountId);
-  };
-  const goWithout = (error: unknown) => {
-    single.add(accountId);
-    console.error(error);
-  };
-  let helped: Promise<void> | undefined;
-  const onMany = () => {
-    if (left.length > 0 && !single.has(accountId))
-      helped ??= help()
-        .catch(goWithout)
-        .finally(() => own.end());
-  };
-  const first = { session, progress, onMany };
-  await goThrough(first);
-  if (helped && session.isOver) {
-    single.add(accountId);
-    // The next run is not to wait until the second one has come to the end of a large folder.
-    void own.end();
-  }
-  if (helping) {
-    quiet.speakUp();
-    await session.stayingConnected(() => helping!);
-    await goThrough(first);
-  }
+  await withSecondConnection(accountId, { session, progress }, () => left.length > 0, goThrough);
+
   // Nobody wants to hear of a connection that the account does not need any more.
   const broken =
-    isConnected() || !isServedBy(session, accountId)
+    failures.isConnected() || !isServedBy(session, accountId)
       ? undefined
-      : breakOff(accountId, suberrors.splice(others));
-  if (broken) suberrors.push(broken);
-  suberrors.push(...(await threadLetters()));
-
+      : breakOff(accountId, failures.takeOfConnection());
+  const suberrors = [...failures.all, ...(broken ? [broken] : []), ...(await threadLetters())];
   const full = suberrors.find(isDiskFull);
   const sum = (key: 'messagesRecieved' | 'messagesChanged' | 'messagesRemoved') =>
-    results.reduce((total, result) => total + result[key], 0);
+    run.results.reduce((total, result) => total + result[key], 0);
   return {
     status: !full && !broken,
     messagesRecieved: sum('messagesRecieved'),
-    messagesChanged: sum('messagesChanged') + filed.folderChanges.length,
+    messagesChanged: sum('messagesChanged') + filed.length,
     messagesRemoved: sum('messagesRemoved'),
-    recievedInfo: newsOf(news),
+    recievedInfo: newsOf(run.news),
     // A full disk fails every letter that comes: it is told once.
     suberrors: suberrors.filter((error) => error === full || !isDiskFull(error)),
     profileChanges: {
       accountId,
-      folderChanges: [...filed.folderChanges, ...results.flatMap(({ folderChanges }) => folderChanges ?? [])],
+      folderChanges: [...filed, ...run.results.flatMap(({ folderChanges }) => folderChanges ?? [])],
       connErrorsCount: broken?.errorCount,
     },
   };
+}
+
+/** Brings one of them up to date, unless the server has told that nothing has happened there. Gives the failures. */
+async function fetchFolder(
+  { task, numbers, results, news }: FoldersRun,
+  listed: ListedFolder,
+  by: Connection,
+): Promise<readonly ErrorMsg[]> {
+  const folder = { id: listed.id, accountId: task.accountId, name: listed.name ?? '' };
+  const told = numbers?.get(folder.name);
+  if (told && isUnchanged({ session: by.session, folder, status: told })) return [];
+  by.progress.tell({
+    curFolder: task.folders.indexOf(listed) + 1,
+    foldersTotal: task.folders.length,
+    folderName: listed.decodedName ?? '',
+    messagesTotal: 0,
+  });
+  const path = decodeFolderPath(folder.name);
+  let title = `Не удалось получить статус папки ${path}`;
+  try {
+    const status = await openFolder(by.session, folder);
+    title = `Не удалось получить письма из ${path}`;
+    const result = await fetchMailWithImap({ ...task, ...by, folder, status, news });
+    results.push(result);
+    return result.suberrors;
+  } catch (error) {
+    return [passedOn(error, task.functionName, title)];
+  }
 }
 
 /** Whatever was under way has failed for the same reason. */

@@ -1,0 +1,46 @@
+import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import type { FolderChanges } from '../../../types/mailResults';
+import { messageOf } from '../../failure';
+import { dataBase } from '../../singletons';
+import { sendFlags } from '../letters/sendFlags';
+import { fileLetters } from '../sending/fileLetters';
+import { settleAccount } from '../server/onLetter';
+import { ServerSessions } from '../server/ServerSessions';
+import { completeCutOff } from './completeCutOff';
+import type { RunFailures } from './RunFailures';
+
+interface OwnChanges {
+  readonly accountId: number;
+  readonly sessions: ServerSessions;
+  /** The one that `sessions` has for the account. */
+  readonly session: IMAPSession;
+  readonly fastSync: boolean;
+}
+
+/**
+ * Sends to the server what was done here while it was away, and finishes what a killed process has begun. Gives the folders
+ * in which letters have got their place on the server.
+ */
+export async function sendOwnChanges(
+  { accountId, sessions, session, fastSync }: OwnChanges,
+  failures: RunFailures,
+): Promise<readonly FolderChanges[]> {
+  // Before letters are compared: the server would show traces of what was cut off as the deeds of others.
+  if (!fastSync) {
+    const reasons = new Set((await settleAccount(sessions, accountId)).map(messageOf));
+    failures.add(reasons, 'Не удалось завершить действие с письмом');
+  }
+  const unsent = dataBase.getUnsentFlags(accountId).map(({ previewId }) => previewId);
+  failures.add(await sendFlags(sessions, unsent), 'Не удалось обновить состояние флагов');
+  failures.add(await completeCutOff(accountId));
+  // What has failed so far keeps its own reason, also when the connection breaks while letters are filed.
+  failures.isConnected();
+
+  // Over a connection of their own: the server may break off at each, and has new ones all the same.
+  const filing = new ServerSessions();
+  const filed = await session
+    .stayingConnected(() => fileLetters(filing, accountId))
+    .finally(() => filing.end());
+  failures.add(filed.suberrors);
+  return filed.folderChanges;
+}
