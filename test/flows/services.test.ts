@@ -119,7 +119,7 @@ it('answers each call once in the form of its function, whether it goes well or 
       ['installCertificateFromContainer', 'x'],
       { result: failed('Не удалось установить сертификат из контейнера x') },
     ],
-    [['removeContainer', 'x'], { result: failed('Не удалось удалить контейнер x') }],
+    [['removeContainer', { name: 'x' }], { result: failed('Не удалось удалить контейнер x') }],
     [['removeContainerByCeritificate', unknown], { result: failed('Не удалось удалить контейнер ') }],
     [['removeCertificate', unknown], { result: failed('Не удалось удалить сертификат ') }],
 

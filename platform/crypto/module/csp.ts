@@ -86,6 +86,11 @@ export class Csp extends BaseObject {
     log('info', `Deleted the key container "${name}"`);
   }
 
+  /** Whether no new key can be put under the name: a container that cannot be read now keeps its name, too. */
+  static isContainerTaken(name: string): boolean {
+    return provider().containers.isTaken(name);
+  }
+
   /** Whether its key can be read: it may have been sealed under a secret that is gone. */
   static canOpenContainer(name: string): boolean {
     const { containers } = provider();

@@ -52,7 +52,7 @@ export const removeContainer =
     if (installed && !(await dispatch(removeChosenCertificate(route, installed)))) return;
     await dispatch(
       telling(route, async () => {
-        dataOf(await invokeBackend('removeContainer', name));
+        dataOf(await invokeBackend('removeContainer', { name, certificate }));
         dispatch(certificatesActions.deleteContainer(id));
         dispatch(certificatesActions.removeFromListOfSelectedContainers({ index: route, id: 'all' }));
       }),

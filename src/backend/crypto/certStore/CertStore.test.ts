@@ -108,7 +108,7 @@ describe.each(['zode2012-256', 'zode2012-512'])('a certificate for a new key of 
       certificate: { id: `MY_${thumbprint}` },
     });
 
-    removeContainer(container!.name);
+    removeContainer(container!);
     expect(store.privateKeyContainerTest(own!)).toMatchObject({ success: false, cancel: false });
     expect(() => store.removeContainerByCeritificate(own!)).toThrow(
       expect.objectContaining({
@@ -168,11 +168,13 @@ it('leaves the key alone that has come into a container of the same name', async
   again();
   const { data } = await store.getItems();
   const shown = data.find(({ category }) => category === 'MY')!;
+  const [container] = loadAllContainers();
   store.removeContainerByCeritificate(shown);
   again();
   store.removeCertificate(store.find({ category: ['MY'] })[0]!);
   // The list on the screen may be a moment old.
   expect(() => store.removeContainerByCeritificate(shown)).toThrow();
+  expect(() => removeContainer(container!)).toThrow();
   expect(loadAllContainers()).toHaveLength(1);
 });
 
@@ -223,6 +225,12 @@ it('never makes a request over the key of another one', async () => {
   expect(readdirSync(DEFAULT_REQUESTS_DIR)).toEqual(files);
   expect(loadAllContainers()).toHaveLength(1);
   expect(store.privateKeyContainerTest(store.find({ hash: first.thumbprint })[0]!).success).toBe(true);
+
+  // A key that cannot be read just now must not pass for one that this request has made, and go with it.
+  const keys = join(provider.folder, 'keys');
+  for (const name of readdirSync(keys)) writeFileSync(join(keys, name), '');
+  expect(loadAllContainers()).toEqual([]);
+  expect(store.isContainerTaken('key of masha')).toBe(true);
 });
 
 it('tells the place of a key from its name, whatever stands in that', async () => {

@@ -161,7 +161,7 @@ export class CertStore {
 
   /** Whether a new key cannot be put under this name. */
   isContainerTaken(name: string): boolean {
-    return Csp.enumContainers(PROVIDER_TYPE).some(({ container }) => container === name.trim());
+    return Csp.isContainerTaken(name.trim());
   }
 
   certificateRequest(params: CertificateRequestParams): pki.Certificate {
