@@ -37,7 +37,7 @@ export class WatchedFolder<T> {
 
   entries(): ReadonlyMap<string, T> {
     const { mtimeNs } = statSync(this.path, { bigint: true });
-    if (mtimeNs === this.stamp) return this.values;
+    if (mtimeNs === this.stamp && !this.isMoreReadable()) return this.values;
     const startedNs = BigInt(Date.now()) * 1_000_000n;
     const files = new Map<string, Entry<T>>();
     const unread = new Set<string>();
@@ -52,8 +52,20 @@ export class WatchedFolder<T> {
       this.files = files;
       this.values = new Map([...files].flatMap(([name, { value }]) => (value ? [[name, value]] : [])));
     }
-    this.stamp = unread.size === 0 && startedNs - mtimeNs > stepOf(mtimeNs) ? mtimeNs : undefined;
+    this.stamp = startedNs - mtimeNs > stepOf(mtimeNs) ? mtimeNs : undefined;
     return this.values;
+  }
+
+  /** Asks for those files alone: a look at thousands of others would take long, and one may stay closed for good. */
+  private isMoreReadable(): boolean {
+    return [...this.unread].some((name) => {
+      try {
+        readFileSync(join(this.path, name));
+        return true;
+      } catch {
+        return false;
+      }
+    });
   }
 
   /** The paths of the files that belong here and cannot be read. */

@@ -118,11 +118,11 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
     return { result };
   },
 
-  removeContainer: async (name) => {
+  removeContainer: async (container) => {
     const operation = 'Удаление контейнера';
     const result = await resultOf({ service, operation }, () => {
-      const friendlyName = friendlyNameOf(name);
-      removeContainer(name);
+      const friendlyName = friendlyNameOf(container.name);
+      removeContainer(container);
       tell(operation, `Удалён контейнер ${friendlyName}`);
     });
     return { result };
