@@ -1,4 +1,5 @@
 import { baseName } from '../../shared/baseName';
+import { factsDiffer } from '../../shared/factsDiffer';
 import { timestampOf } from '../../shared/timestampOf';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { FileInfo } from '../../types/fileInfo';
@@ -12,6 +13,25 @@ import { signatureVerdict } from './signatureVerdict';
 const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
   ['valid', 'awaited'].includes(signatureVerdict(signProps) ?? '');
 
+const factsIn = ({ path, signProps }: DocumentFileEntry) =>
+  signProps?.[0]?.checkedFiles?.find((checked) => checked.path === path);
+
+/** Whether all who had signed a file have signed the same document in it now. Others may have joined them. */
+function isSameDocument(before: DocumentFileEntry, now: DocumentFileEntry): boolean {
+  const [noted, found] = [factsIn(before), factsIn(now)];
+  // Some signatures do not name their document.
+  const isUnchanged = !noted || !found || !factsDiffer(noted, found, ['size', 'mtime']);
+  return (before.signProps ?? []).every(({ issuerName, serialNumber, contentDigest }) =>
+    now.signProps?.some(
+      (one) =>
+        one.issuerName === issuerName &&
+        one.serialNumber === serialNumber &&
+        one.contentDigest === contentDigest &&
+        (contentDigest !== undefined || isUnchanged),
+    ),
+  );
+}
+
 /**
  * Looks at files of a list once more before something is done with them, and gives them as they are now. Where somebody has put
  * another document into the place of the one that the row speaks of, the user is told what `notDone` says, and the others go on.
@@ -21,11 +41,21 @@ export const takeAsShown =
   async (dispatch) => {
     const checked = await dispatch(checkChangedOutside(route, files));
     const now = new Map(checked.map((file) => [file.id, file]));
-    const isForged = (file: DocumentFileEntry) => isTrusted(file) && !isTrusted(now.get(file.id) ?? file);
-    const forged = files.filter(isForged);
-    const failures = forged.map(({ name }) => ({
+    const changeOf = (file: DocumentFileEntry): string | undefined => {
+      const found = now.get(file.id);
+      if (!found || !isTrusted(file)) return undefined;
+      if (!isTrusted(found)) return 'Он изменился после проверки, и подпись больше не подтверждается';
+      return isSameDocument(file, found)
+        ? undefined
+        : 'После проверки его заменили другим. Посмотрите, что в нём и кем он подписан, и повторите';
+    };
+    const forged = files.flatMap((file) => {
+      const text = changeOf(file);
+      return text ? { ...file, text } : [];
+    });
+    const failures = forged.map(({ name, text }) => ({
       title: `Документ ${name} ${notDone}`,
-      text: 'Он изменился после проверки, и подпись больше не подтверждается',
+      text,
       service: 'Документы',
       operation: 'Проверка подписи',
       timestamp: timestampOf(),
@@ -33,7 +63,13 @@ export const takeAsShown =
     dispatch(tellFailure(route, failures));
     // With a changed signature goes its document: it is not the one that was signed.
     const gone = new Set(forged.flatMap(({ path, signProps }) => [path, signProps?.[0]?.originalFile]));
-    return files.filter(({ path }) => !gone.has(path)).map((file) => now.get(file.id) ?? file);
+    return files
+      .filter(({ path }) => !gone.has(path))
+      .map((file) => {
+        const found = now.get(file.id);
+        // A letter takes it only as it was checked.
+        return found ? { ...found, ...factsIn(found) } : file;
+      });
   };
 
 export interface SignedDocument extends FileInfo {

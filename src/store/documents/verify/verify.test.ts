@@ -328,6 +328,26 @@ it('checks a document anew before it is sent when the worker ends while it looks
   expect(await store.dispatch(takeAsShown(R, [file], 'не отправлен'))).toEqual([]);
 });
 
+it('hands on a signed file with further signers, and none that was exchanged for another valid one', async () => {
+  const signer = (serialNumber: string, contentDigest: string | undefined, size: number) => ({
+    ...{ isValid: true, isValidSign: true, serialNumber, contentDigest },
+    checkedFiles: [{ path: '/n.sig', size }],
+  });
+  const file = { ...aFile('/n.sig'), size: 5, signProps: [signer('1', 'aa', 5)] };
+  const unnamed = { ...file, signProps: [signer('1', undefined, 5)] };
+  for (const [before, now, isTaken] of [
+    [file, [signer('2', 'aa', 6), signer('1', 'aa', 6)], true],
+    [file, [signer('1', 'bb', 6)], false],
+    [file, [signer('2', 'aa', 6)], false],
+    [unnamed, [signer('1', undefined, 5)], true],
+    [unnamed, [signer('1', undefined, 6)], false],
+  ] as const) {
+    ask.mockResolvedValueOnce(['/n.sig']).mockResolvedValueOnce({ data: now });
+    const taken = await store.dispatch(takeAsShown(R, [before], 'не отправлен'));
+    expect(taken).toEqual(isTaken ? [{ ...file, size: now[0].checkedFiles[0]!.size, signProps: now }] : []);
+  }
+});
+
 it('checks a signed file again that was changed before its document is taken out', async () => {
   const file = aFile('/g.sig');
   const checkedFiles = [{ path: '/g.sig' }];
