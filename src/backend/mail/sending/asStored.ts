@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
+import type { ListedAttachment } from '../../../types/messageAttachment';
 import { isFileExists } from '../../files';
 import { dataBase } from '../../singletons';
 
@@ -10,15 +11,33 @@ import { dataBase } from '../../singletons';
  * the only copy, and go.
  */
 export async function asStored(
-  { attached, ...attachment }: MessageAttachmentInput,
+  attachment: MessageAttachmentInput,
+  attaches: readonly MessageAttachmentInput[],
   versions: readonly number[],
 ): Promise<MessageAttachmentInput> {
-  const { name, path, content } = attachment;
-  if (content || !path || (await isFileExists(path))) return attachment;
-  const stored = versions
-    .flatMap((id) => dataBase.getAttachesInfo(id))
-    .findLast(
-      ({ filename, size, contentPath }) => contentPath && filename === name && size === attached?.size,
-    );
-  return stored ? { ...attachment, path: join(DEFAULT_ATTACHMENTS_DIR, stored.contentPath!) } : attachment;
+  const { attached, ...taken } = attachment;
+  const { path, content } = taken;
+  if (content || !path || (await isFileExists(path))) return taken;
+  const stored = findStored(attachment, attaches, versions);
+  return stored ? { ...taken, path: join(DEFAULT_ATTACHMENTS_DIR, stored.contentPath!) } : taken;
+}
+
+/** Files from different folders can have one name and size: they are told apart by their order, or not at all. */
+function findStored(
+  attachment: MessageAttachmentInput,
+  attaches: readonly MessageAttachmentInput[],
+  versions: readonly number[],
+): ListedAttachment | undefined {
+  const { name, attached } = attachment;
+  const alike = attaches.filter((one) => one.name === name && one.attached?.size === attached?.size);
+  const found = versions
+    .map((id) =>
+      dataBase
+        .getAttachesInfo(id)
+        .filter(
+          ({ filename, size, contentPath }) => contentPath && filename === name && size === attached?.size,
+        ),
+    )
+    .findLast((files) => files.length > 0);
+  return found && found.length <= alike.length ? found[alike.indexOf(attachment)] : undefined;
 }

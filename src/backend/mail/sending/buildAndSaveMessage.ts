@@ -72,7 +72,7 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
   const { buildedMessage, errorMsgs: unread } = await buildMessage(
     isAlone ? message : { ...message, Message_ID: '' },
     account,
-    attaches && (await Promise.all(attaches.map((attachment) => asStored(attachment, drafts)))),
+    attaches && (await Promise.all(attaches.map((attachment) => asStored(attachment, attaches, drafts)))),
   );
   const { header } = buildedMessage;
   const { previewId, suberrors } = await inTempSubfolder(async (folder) => {

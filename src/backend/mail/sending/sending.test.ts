@@ -350,18 +350,21 @@ it('sends and keeps an attached file as it was attached, whatever is written int
   expect(kept).toMatchObject([{ filename: 'a.pdf', content: base64('PDF') }]);
 });
 
-it('keeps a file in a draft that has gone from its place since the draft had it', async () => {
+it('keeps files in a draft that have gone from their places since the draft had them', async () => {
   const anna = await aSender('tidy@x');
-  const path = aFile('PDF');
-  const { size, mtime } = statSync(path);
-  const attaches = [{ name: 'a.pdf', path, attached: { path, size, mtime } }];
+  // Two folders may have files of one name and size.
+  const attaches = ['PDF', 'pdf'].map((text) => {
+    const path = aFile(text);
+    const { size, mtime } = statSync(path);
+    return { name: 'a.pdf', path, attached: { path, size, mtime } };
+  });
   const message = aLetter(anna);
   const { data } = await saveDraft(message, { attaches });
-  rmSync(path);
+  for (const { path } of attaches) rmSync(path);
   const { errorMsgs } = await saveDraft({ ...message, id: data!.msgId!, content: 'Новое' }, { attaches });
   expect(errorMsgs).toEqual([]);
   const { stored } = await inFolder(anna, 'Drafts');
   expect(stored).toMatchObject([{ htmlBody: 'Новое' }]);
   const kept = await dataBase.getMessageAttachments(stored[0]!.id);
-  expect(kept).toMatchObject([{ filename: 'a.pdf', content: base64('PDF') }]);
+  expect(kept).toMatchObject([{ content: base64('PDF') }, { content: base64('pdf') }]);
 });
