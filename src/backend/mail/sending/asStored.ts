@@ -15,7 +15,7 @@ export async function asStored(
   attaches: readonly MessageAttachmentInput[],
   versions: readonly number[],
 ): Promise<MessageAttachmentInput> {
-  const { attached, ...taken } = attachment;
+  const taken = { ...attachment, attached: undefined };
   const { path, content } = taken;
   if (content || !path || (await isFileExists(path))) return taken;
   const stored = findStored(attachment, attaches, versions);
