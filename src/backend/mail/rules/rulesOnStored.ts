@@ -4,7 +4,7 @@ import type { MailProcessingRule } from '../../../types/mailRules';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { report, reportAll } from '../../report';
 import { dataBase } from '../../singletons';
-import { inPieces } from '../sync/storedLetters';
+import { inPieces } from '../sync/inPieces';
 import { processMessagesWithRules } from './processMessagesWithRules';
 import { checkMessageAgainstRule, isForAll, readLetter } from './ruledLetter';
 

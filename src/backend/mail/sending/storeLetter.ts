@@ -12,7 +12,7 @@ import { saveMessageAttachments } from '../letters/attachments';
 import { sourceRecord } from '../letters/sourceRecord';
 import { serverFolder } from '../server/serverFolders';
 import { addressesToString } from '../sessions/addressesToString';
-import { threadLetters } from '../sync/threadLetters';
+import { joinConversations } from '../sync/joinConversations';
 import { filledIn } from './buildMessage';
 import type { WrittenLetter } from './writeLetter';
 
@@ -108,5 +108,5 @@ export async function storeLetter(
   const suberrors: ErrorMsg[] = [];
   if (staysEncrypted(letter)) dataBase.updateMsgAttachCount(previewId, letter.params.attaches?.length);
   else suberrors.push(...(await storeAttachments(previewId, letter.message)));
-  return { previewId, suberrors: [...suberrors, ...(await threadLetters())] };
+  return { previewId, suberrors: [...suberrors, ...(await joinConversations())] };
 }

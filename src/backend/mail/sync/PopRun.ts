@@ -11,18 +11,18 @@ import { deleteKeptLetters } from '../server/deleteKeptLetters';
 import { LoginError, loggingIn } from '../sessions/LoginError';
 import { startPopSession } from '../sessions/startSession';
 import { isServedBy, journalText, WRONG_LOGIN } from './accountRun';
+import { completeCutOff } from './completeCutOff';
 import { fetchAndSavePop3Message } from './fetchAndSave';
 import type { AccountSyncResult } from './fetchMailWithPop3';
-import { completeCutOff } from './completeCutOff';
 import { freeReusedIds } from './freeReusedIds';
+import { inPieces } from './inPieces';
+import { joinConversations } from './joinConversations';
 import { newsOf, type Arrival } from './newsOf';
 import { passedOn } from './passedOn';
 import type { SyncProgress } from './progress';
 import { runWaitingRules } from './runRules';
-import { inPieces } from './storedLetters';
 import { takeNewIds } from './takeNewIds';
 import { tellSoon } from './tellSoon';
-import { threadLetters } from './threadLetters';
 
 export interface PopTask {
   readonly account: MailAccountProfile;
@@ -214,7 +214,7 @@ export class PopRun {
       messagesChanged: changed.length,
       messagesRemoved: removed.length,
       recievedInfo: newsOf(this.news),
-      suberrors: [...this.suberrors, ...(await threadLetters())],
+      suberrors: [...this.suberrors, ...(await joinConversations())],
       profileChanges: { accountId: account.id, folderChanges, connErrorsCount: this.connErrorsCount },
     };
   }

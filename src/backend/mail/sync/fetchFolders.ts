@@ -11,12 +11,12 @@ import { CONNECTION_FAILED, countFailure, isServedBy, type LoginRejection } from
 import { isUnchanged } from './changes';
 import { fetchMailWithImap } from './fetchMailWithImap';
 import type { FolderResult, FolderTask } from './FolderRun';
+import { joinConversations } from './joinConversations';
 import { newsOf, type Arrival } from './newsOf';
 import { passedOn } from './passedOn';
 import { RunFailures } from './RunFailures';
 import { withSecondConnection, type Connection } from './secondConnection';
 import { sendOwnChanges } from './sendOwnChanges';
-import { threadLetters } from './threadLetters';
 import { toldNumbers } from './toldNumbers';
 
 type ListedFolder = Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>;
@@ -71,7 +71,7 @@ export async function fetchFolders(given: FoldersTask): Promise<MailSyncResult> 
     failures.isConnected() || !isServedBy(session, accountId)
       ? undefined
       : breakOff(accountId, failures.takeOfConnection());
-  const suberrors = [...failures.all, ...(broken ? [broken] : []), ...(await threadLetters())];
+  const suberrors = [...failures.all, ...(broken ? [broken] : []), ...(await joinConversations())];
   const full = suberrors.find(isDiskFull);
   const sum = (key: 'messagesRecieved' | 'messagesChanged' | 'messagesRemoved') =>
     run.results.reduce((total, result) => total + result[key], 0);

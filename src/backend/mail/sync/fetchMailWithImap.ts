@@ -4,11 +4,12 @@ import { inTurn } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { shownFolderName } from '../shownFolderName';
 import { isToldChanges, modSeqOf } from './changes';
+import { removeGone, storedBetween, storedUnder, takeFlags, uidOf } from './compareStored';
 import { fetchMissing } from './fetchMissing';
 import { FolderRun, type FolderResult, type FolderTask } from './FolderRun';
+import { inPieces } from './inPieces';
 import { passedOn } from './passedOn';
 import { eachRange } from './shownDown';
-import { inPieces, removeGone, storedBetween, storedUnder, takeFlags, uidOf } from './storedLetters';
 
 /** Brings a folder up to date. A failure that ends it is thrown as a record; what was stored before stays. */
 export async function fetchMailWithImap(task: FolderTask): Promise<FolderResult> {

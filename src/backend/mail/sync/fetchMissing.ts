@@ -1,13 +1,13 @@
 import type { ServerMessage } from '../../../../platform/mail/imap/types';
 import { dataBase } from '../../singletons';
 import { isServedBy } from './accountRun';
+import type { StoredLetters } from './compareStored';
 import { fetchAndSaveImapMessages, type FetchAndSaveResult } from './fetchAndSave';
 import type { FolderRun } from './FolderRun';
+import { joinConversations } from './joinConversations';
 import { aside } from './saveAside';
 import type { ShownRange } from './shownDown';
-import type { StoredLetters } from './storedLetters';
 import { tellNow, tellSoon } from './tellSoon';
-import { threadLetters } from './threadLetters';
 
 /**
  * One letter may be old among new ones: somebody has moved it here. One may be damaged. When so many in a row are old, those
@@ -78,7 +78,7 @@ async function fetch(
       fetched.set(uid, result);
       note(run, uid, result);
     }
-    run.suberrors.push(...(await threadLetters()));
+    run.suberrors.push(...(await joinConversations()));
     passDownTo(Math.min(...results.keys()));
     if (run.messagesRecieved > 0) {
       const isMuch = run.hasNews && run.messagesRecieved % MOST_UNTOLD < results.size;

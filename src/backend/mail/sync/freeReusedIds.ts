@@ -2,7 +2,7 @@ import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPS
 import { asGone } from '../../database/messages/lostPopUids';
 import { dataBase } from '../../singletons';
 import { isSamePopLetter, messageIdOnServer } from '../server/isSamePopLetter';
-import { inPieces } from './storedLetters';
+import { inPieces } from './inPieces';
 
 /** The sizes that a server has listed for ids, by account and id. Those letters have been compared with the stored ones. */
 const compared = new Map<number, Map<string, number>>();

@@ -3,7 +3,7 @@ import { groupByKey } from '../../../shared/lists';
 import { dataBase } from '../../singletons';
 import { beginningOnServer, messageIdOnServer } from '../server/isSamePopLetter';
 import { readStoredLetter } from '../server/storedLetter';
-import { inPieces } from './storedLetters';
+import { inPieces } from './inPieces';
 
 /**
  * A POP3 server that was moved or restored lists its letters under new ids. Those that are stored take them: they would come a

@@ -1,9 +1,9 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { ServerMessage } from '../../../../platform/mail/imap/types';
 import type { ComparedMessage } from '../../database/messages/unsettledMessages';
 import { dataBase } from '../../singletons';
 import { removableLetters } from '../server/removableLetters';
 import type { ServerFolder } from '../server/serverFolders';
+import { inPieces } from './inPieces';
 import type { NumberRange } from './shownDown';
 
 /** Stored letters of a folder by their numbers on the server. */
@@ -20,14 +20,6 @@ export const uidOf = ({ uid }: ServerMessage): number => uid;
 /** For a few letters from all over the folder. */
 export const storedUnder = (folder: ServerFolder, uids: readonly number[]): StoredLetters =>
   byUid(uids.flatMap((uid) => dataBase.getMessagesByUids(folder.id, uid, uid)));
-
-/** How many letters are looked up or removed before others get their turn. */
-const AT_ONCE = 100;
-
-export async function* inPieces<Item>(items: readonly Item[]): AsyncGenerator<readonly Item[]> {
-  for (let start = 0; start < items.length; start += AT_ONCE, await nextTurn())
-    yield items.slice(start, start + AT_ONCE);
-}
 
 /**
  * Takes over the flags that the server shows of stored letters; gives the numbers of those that differed. Flags that the
