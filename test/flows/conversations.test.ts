@@ -115,3 +115,27 @@ it('opens what bears the Message-ID of a sent letter, and marks as read what one
   await row('Note').click();
   await unread('2 письма');
 });
+
+it('acts on what is shown of a conversation: on the letter that was found, and on none that has come since', async () => {
+  const beside = () => page.getByLabel('Письмо', { exact: true });
+  await town.put(OLGA, aLetter({ id: 'Plan 1', text: 'Old words' }));
+  await town.put(OLGA, aLetter({ id: 'Plan 2', answers: 'Plan 1', from: 'vera@office.ru', hour: 11 }));
+  await fetch();
+  await length('Plan', 2);
+  await page.getByPlaceholder('Поиск').fill('Old words');
+  await page.keyboard.press('Enter');
+  await row('Old words').click();
+  await beside().frameLocator('iframe').getByText('Old words').waitFor();
+
+  await openFolder('Все входящие');
+  await row('Plan').click();
+  await beside().frameLocator('iframe').getByText('Plan 2').waitFor();
+  await town.put(OLGA, aLetter({ id: 'Plan 3', answers: 'Plan 1', hour: 12 }));
+  await fetch();
+  await length('Plan', 3);
+  const thrown = (await town.mailbox(OLGA).fetchMessagesByUIDAsync('Trash', 1, 1000)).length;
+  await press('Удалить');
+  await soonOnServer(OLGA, 'Trash').toBe(thrown + 2);
+  await row('Plan 3').waitFor();
+  expect(await page.getByRole('button', { name: 'Удалить', exact: true }).isDisabled()).toBe(true);
+});

@@ -117,7 +117,7 @@ export interface Removal {
  */
 export function removeLetters(state: MessagesState, { letters, targetFolderId }: Removal): void {
   const gone = new Set(letters.map(({ id }) => id));
-  const { filter, filteredAmong, messagesToView } = before(state);
+  const { filter, filteredAmong, messagesToView, lists } = before(state);
   /** Wherever a letter is moved to, it can be found, and is kept on this device. */
   const isStaying = (key: ListKey): boolean =>
     targetFolderId !== undefined &&
@@ -144,6 +144,22 @@ export function removeLetters(state: MessagesState, { letters, targetFolderId }:
     state.selectedMessageId = (isOfConversation && opened.at(-1)?.id) || 0;
   }
   if (opened) state.messagesToView = { ...messagesToView, 0: opened };
+  if (opened?.length === 0)
+    forgetRowOf(state, messagesToView[0]![0], Object.values(lists.chosen?.rows ?? {}));
+}
+
+/** The row of a conversation stays when a letter has come to it that was not read, and so not chosen either. */
+function forgetRowOf(
+  state: MessagesState,
+  read: MailMessage | undefined,
+  chosen: readonly MailMessage[],
+): void {
+  const row = chosen.find(
+    ({ threadId, chainLength }) => threadId && threadId === read?.threadId && chainLength !== undefined,
+  );
+  if (!row) return;
+  state.checkedMessagesIds = state.checkedMessagesIds.filter((id) => id !== row.id);
+  if (state.selectedMessageId === row.id) state.selectedMessageId = 0;
 }
 
 function without(list: LetterList, gone: ReadonlySet<number>): LetterList {

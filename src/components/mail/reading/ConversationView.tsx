@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { Forward, Printer, UnfoldVertical } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { forwardMessages } from '../../../store/mail/letters/answerLetter';
 import { useAppDispatch } from '../../../store/state';
@@ -42,26 +42,34 @@ const Gap = styled('div')(({ theme: { look, typography } }) => ({
 interface ConversationViewProps {
   /** The oldest first. */
   readonly letters: readonly MailMessage[];
+  /** The letter that the user has opened. */
+  readonly openedId?: number;
 }
 
-/** All letters of a conversation, the newest on top and open. */
-export function ConversationView({ letters }: ConversationViewProps) {
+/** All letters of a conversation, the newest on top. Open is the one that was opened: the toolbar acts on it. */
+export function ConversationView({ letters, openedId }: ConversationViewProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const [areOpen, setAreOpen] = useState(false);
-  /** The newest letter is open at first; once the user has folded it, it does as the others do. */
-  const [isNewestApart, setIsNewestApart] = useState(true);
+  /** One letter is open at first; once the user has folded it, it does as the others do. */
+  const [isOneApart, setIsOneApart] = useState(true);
   /** Those that the user has opened or folded by hand since. */
   const [toggled, setToggled] = useState<ReadonlySet<number>>(new Set());
   const [showsAll, setShowsAll] = useState(false);
   const newestFirst = letters.toReversed();
   const [newest, ...others] = newestFirst;
-  if (!newest) return null;
+  const opened = letters.find(({ id }) => id === openedId) ?? newest;
+  const openedPlace = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    openedPlace.current?.scrollIntoView({ block: 'nearest' });
+  }, [opened?.id]);
+  if (!newest || !opened) return null;
 
-  const isCut = !showsAll && letters.length > MOST_SHOWN;
-  const shown = isCut ? [newest, ...others.slice(-2)] : newestFirst;
+  const ends = [newest, ...others.slice(-2)];
+  const isCut = !showsAll && letters.length > MOST_SHOWN && ends.includes(opened);
+  const shown = isCut ? ends : newestFirst;
   const isOpen = ({ id }: MailMessage): boolean =>
-    (areOpen || (isNewestApart && id === newest.id)) !== toggled.has(id);
+    (areOpen || (isOneApart && id === opened.id)) !== toggled.has(id);
   const toggle = (id: number): void => {
     const next = new Set(toggled);
     if (!next.delete(id)) next.add(id);
@@ -82,7 +90,7 @@ export function ConversationView({ letters }: ConversationViewProps) {
           isOn={areOpen}
           clickAction={() => {
             setAreOpen(!areOpen);
-            setIsNewestApart(isNewestApart && !toggled.has(newest.id));
+            setIsOneApart(isOneApart && !toggled.has(opened.id));
             setToggled(new Set());
           }}
         />
@@ -96,7 +104,7 @@ export function ConversationView({ letters }: ConversationViewProps) {
         {shown.map((letter, place) => {
           const open = isOpen(letter);
           return (
-            <div key={letter.id}>
+            <div key={letter.id} ref={letter === opened && opened !== newest ? openedPlace : undefined}>
               {isCut && place === 1 && (
                 <Gap>
                   <button

@@ -11,6 +11,7 @@ import { SignDetailsPanel } from './SignDetailsPanel';
 export function LetterPanel() {
   const dispatch = useAppDispatch();
   const letters = useAppSelector(({ messages }) => messages.messagesToView[0]);
+  const openedId = useAppSelector(({ messages }) => messages.selectedMessageId);
   const showsDetails = useAppSelector(({ user }) => user.signDetailsRoute === MAIL_ROUTE);
   const marksRead = useAppSelector(
     (state) => selectChosenAccount(state)?.mailAccountCommonParams?.markAsRead,
@@ -23,5 +24,6 @@ export function LetterPanel() {
   }, [marksRead, newest]);
 
   if (showsDetails) return <SignDetailsPanel />;
-  return letters?.length ? <MessageView letters={letters} /> : <EmptyTabPlaceholder tab="messagesInfo" />;
+  if (!letters?.length) return <EmptyTabPlaceholder tab="messagesInfo" />;
+  return <MessageView letters={letters} openedId={openedId} />;
 }

@@ -10,14 +10,16 @@ import { MessageActions } from './MessageActions';
 interface MessageViewProps {
   /** One, or those of a conversation, the oldest first. */
   readonly letters: readonly MailMessage[];
+  /** Which of them the user has opened; the newest when left out. */
+  readonly openedId?: number;
   /** Above the letter stands a toolbar with its actions. */
   readonly hasToolbar?: boolean;
 }
 
-export function MessageView({ letters, hasToolbar }: MessageViewProps) {
+export function MessageView({ letters, openedId, hasToolbar }: MessageViewProps) {
   const [letter] = letters;
   if (!letter) return null;
-  if (letters.length > 1) return <ConversationView key={letter.threadId} letters={letters} />;
+  if (letters.length > 1) return <ConversationView key={letter.threadId} {...{ letters, openedId }} />;
   return (
     <>
       <PanelHead title={showDirectionMarks(letter.Subject || 'Без темы')}>

@@ -28,7 +28,7 @@ export function MessageViewScreen() {
       <Stacked>
         <MessageToolbar key={opened.id} letter={opened} shown={letters} />
         <Paper>
-          <MessageView letters={letters} hasToolbar />
+          <MessageView letters={letters} openedId={opened.id} hasToolbar />
         </Paper>
       </Stacked>
       {showsDetails && (

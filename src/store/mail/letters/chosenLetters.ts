@@ -109,12 +109,26 @@ export const selectWithoutTrash = createSelector(
   },
 );
 
+/** A conversation beside the list was read as it stands there: what has come since is seen in its row at most, often far away. */
+const asOpened = ({ messages, user }: RootState): ((row: MailMessage) => MailMessage) => {
+  const opened = (user.showRightPanel && messages.messagesToView[0]) || NONE;
+  const last = opened.at(-1);
+  return (row) =>
+    row.threadId && row.threadId === last?.threadId ? { ...last, chainLength: opened.length } : row;
+};
+
+/** What an action takes that moves or deletes these rows. */
+export const readRows =
+  (rows: readonly MailMessage[]): AppThunk<Promise<Taken>> =>
+  (dispatch, getState) =>
+    dispatch(readWhole(rows, selectShowsThreads(getState()) ? rows.map(asOpened(getState())) : rows));
+
 /**
  * All letters that rows of the list on the screen stand for, as the store has them now. Among the saved ones that are only those
  * of them that are saved, and in the trash those that lie there too: a folder may have become the trash only later.
  */
-export const readRows =
-  (rows: readonly MailMessage[]): AppThunk<Promise<Taken>> =>
+const readWhole =
+  (rows: readonly MailMessage[], seen = rows): AppThunk<Promise<Taken>> =>
   async (_dispatch, getState) => {
     const state = getState();
     if (!selectShowsThreads(state)) return { letters: rows, changed: 0 };
@@ -122,7 +136,7 @@ export const readRows =
     const trash = selectTrashIds(state);
     const areInTrash = rows.every(({ Folder_ID }) => trash.has(Folder_ID));
     return withConversations(
-      rows,
+      seen,
       ({ localMessage, Folder_ID }) => (!isSaved || localMessage) && (!areInTrash || trash.has(Folder_ID)),
     );
   };
@@ -177,7 +191,7 @@ export const markChosenRead =
     dispatch(messagesActions.changeReadMessages({ ids: rows.map(({ id }) => id), isViewed }));
     const isDone = await dispatch(
       telling(MAIL_ROUTE, async () => {
-        const { letters, changed } = await dispatch(readRows(rows));
+        const { letters, changed } = await dispatch(readWhole(rows));
         return (await dispatch(markRead(MAIL_ROUTE, letters, isViewed))) && changed === 0;
       }),
     );

@@ -18,18 +18,32 @@ export const readListsAgain = (): AppThunk => (dispatch) => {
   dispatch(messagesActions.setNeedToRefreshFolders(true));
 };
 
+const SAME = ['messageId', 'date', 'from', 'subject', 'plainText'] as const satisfies (keyof StoredPreview)[];
+
+/** All letters of its conversation, and this one among them: what is done in its tab is done to it. */
+async function readConversation({ id, threadId }: MailMessage): Promise<readonly StoredPreview[]> {
+  const letters = await invokeBackend('getMessageThreadById', threadId);
+  if (letters.length === 0 || letters.some((one) => one.id === id)) return letters;
+  // A copy from another folder stands for it there, or it has left the conversation.
+  const [own] = await invokeBackend('getMessagesByIds', [id]).catch(() => []);
+  if (!own) return letters;
+  // Senders choose Message-IDs: another letter can bear the same one.
+  const copy = letters.find((one) => SAME.every((key) => one[key] === own[key]));
+  return copy ? letters.map((one) => (one === copy ? own : one)) : [own];
+}
+
 /**
  * A letter as the store has it now, with its whole conversation where letters are grouped. Fails when it has gone: another
  * program may have deleted it, and then the lists are read again.
  */
 export const readLetters =
-  ({ id, threadId }: MailMessage): AppThunk<Promise<readonly StoredPreview[]>> =>
+  (letter: MailMessage): AppThunk<Promise<readonly StoredPreview[]>> =>
   async (dispatch, getState) => {
     try {
       const letters =
-        selectIsGrouped(getState()) && threadId
-          ? await invokeBackend('getMessageThreadById', threadId)
-          : [await invokeBackend('getMessageById', id)];
+        selectIsGrouped(getState()) && letter.threadId
+          ? await readConversation(letter)
+          : [await invokeBackend('getMessageById', letter.id)];
       if (letters.length > 0) return letters;
       throw letterHasGone();
     } catch (failure) {

@@ -263,6 +263,24 @@ it('opens beside the list only what is still selected', async () => {
   expect(store.getState().messages.messagesToView[0]).toHaveLength(2);
 });
 
+it.each([
+  ['in the place of its copy from another folder', 'a@x', [3, 2]],
+  ['alone, once it has left its conversation', 'c@x', [3]],
+])('opens the very letter that was clicked: %s', async (_, messageId, expected) => {
+  choose({ lettersGrouping: true });
+  ask.mockImplementation(async (name) =>
+    name === 'getMessageThreadById'
+      ? [
+          { ...aRow(1), messageId: 'a@x' },
+          { ...aRow(2), messageId: 'b@x' },
+        ]
+      : [{ ...aRow(3), messageId }],
+  );
+  store.dispatch(messagesActions.changeSelectedMessageId(3));
+  await store.dispatch(showLetter({ id: 3, threadId: 7 } as never));
+  expect(store.getState().messages.messagesToView[0]?.map(({ id }) => id)).toEqual(expected);
+});
+
 it('checks a letter anew that is opened again while its last check is under way', async () => {
   const opened = () => store.getState().messages.messagesToView[0]!;
   const open = () => {
