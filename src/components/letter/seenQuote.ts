@@ -1,3 +1,4 @@
+import { applySheets } from '../unhide/applySheets';
 import { unhide } from '../unhide/unhide';
 import { cleanForEditing } from './cleanLetter';
 import { EMPTY_PAGE, fillPage } from './letterPage';
@@ -7,7 +8,7 @@ const textsOf = (page: Document): Text[] => {
   const walker = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT);
   const texts: Text[] = [];
   while (walker.nextNode()) texts.push(walker.currentNode as Text);
-  return texts.filter(({ data }) => data.trim());
+  return texts.filter(({ data, parentElement }) => data.trim() && !parentElement!.matches('style'));
 };
 
 /** So long whoever has begun to write waits for his next letter to appear. */
@@ -79,6 +80,7 @@ export async function seenQuote(html: string): Promise<string> {
     );
     keepGround(page);
     for (const part of [...(await unseenTexts(page)), ...unseenParts(page)]) part.remove();
+    applySheets(page.body);
     return unhide(page.body, (element) => page.defaultView!.getComputedStyle(element)).innerHTML;
   } finally {
     frame.remove();

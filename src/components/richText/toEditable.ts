@@ -7,11 +7,11 @@ const INLINE = 'a, b, br, code, del, em, i, img, ins, s, span, strike, strong, s
 const AROUND_BLOCKS = 'div, b, span';
 const BLOCKS = 'p, div, h1, h2, h3, h4, li, td, th, blockquote, pre, table, ul, ol';
 
-/** Cells keep their styles alone. */
+/** The editor keeps of cells and tables their styles alone. */
 function moveWidthsToStyles(root: HTMLElement): void {
-  for (const cell of root.querySelectorAll<HTMLElement>('[width]:is(td, th)')) {
-    const width = cell.getAttribute('width')!;
-    cell.style.width = /^\d+$/.test(width) ? `${width}px` : width;
+  for (const part of root.querySelectorAll<HTMLElement>('[width]:is(td, th, table)')) {
+    const width = part.getAttribute('width')!;
+    part.style.width = /^\d+$/.test(width) ? `${width}px` : width;
   }
 }
 

@@ -6,17 +6,27 @@ const rulesOf = (rules: CSSRuleList): readonly CSSStyleRule[] =>
     return rule instanceof CSSStyleRule ? [rule] : [];
   });
 
-/** Word processors and spreadsheets keep most of the looks in a style sheet, which a text that is written has no place for. */
+const countOf = (selector: string, parts: RegExp): number => selector.match(parts)?.length ?? 0;
+
+/** Of two rules for an element the one that names it more closely holds. */
+const closenessOf = (selector: string): number =>
+  countOf(selector, /#/g) * 10_000 +
+  countOf(selector, /[.[:]/g) * 100 +
+  countOf(selector, /(^|[\s>+])[a-z]/gi);
+
+/** Mail programs and word processors keep most of the looks in style sheets, which a text that is written has no place for. */
 export function applySheets(root: HTMLElement): void {
-  const styles = new Map<HTMLElement, string>();
+  const found: { readonly selector: string; readonly css: string; readonly closeness: number }[] = [];
   for (const { textContent } of root.querySelectorAll('style')) {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(textContent);
-    for (const rule of rulesOf(sheet.cssRules)) {
-      for (const element of root.querySelectorAll<HTMLElement>(rule.selectorText)) {
-        styles.set(element, `${styles.get(element) ?? ''};${rule.style.cssText}`);
-      }
-    }
+    for (const { selectorText, style } of rulesOf(sheet.cssRules))
+      for (const selector of selectorText.split(/,(?![^(]*\))/))
+        found.push({ selector, css: style.cssText, closeness: closenessOf(selector) });
   }
+  const styles = new Map<HTMLElement, string>();
+  for (const { selector, css } of found.sort((one, other) => one.closeness - other.closeness))
+    for (const element of root.querySelectorAll<HTMLElement>(selector))
+      styles.set(element, `${styles.get(element) ?? ''};${css}`);
   for (const [element, css] of styles) element.style.cssText = `${css};${element.style.cssText}`;
 }

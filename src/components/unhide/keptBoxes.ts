@@ -57,8 +57,10 @@ export interface Box {
 /** Gaps and borders of a block. Nothing of them can cover a text or take it out of view. */
 export function boxStyles(element: HTMLElement, layout: Layout, around: Around, fontSize: number): Box {
   const { style, localName } = element;
+  const hasStyle = element.hasAttribute('style');
   const read = (name: string) =>
     SIDES.map((side): Gap | undefined => {
+      if (!hasStyle) return undefined;
       const css = style.getPropertyValue(`${name}-${side}`);
       const pixels = toPixels(css, fontSize);
       return pixels >= 0 && pixels <= WIDEST_GAP ? { css, pixels } : undefined;
@@ -87,7 +89,7 @@ export function boxStyles(element: HTMLElement, layout: Layout, around: Around, 
       ...(isClose ? ['margin: 0px'] : []),
       ...(isWhole ? together('margin', margins) : []),
       ...(isWhole ? together('padding', paddings) : []),
-      ...bordersOf(element, fontSize),
+      ...(hasStyle ? bordersOf(element, fontSize) : []),
     ],
     gaps: isTooDeep ? around.gaps : add(isWhole),
     isTooDeep,

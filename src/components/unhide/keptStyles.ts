@@ -23,7 +23,7 @@ const LARGEST_FONT = 72;
 /** Sizes that depend on those around would add up to any other: they are worked out. */
 function fontSizeOf(element: HTMLElement, around: Around): { readonly size: number; readonly css?: string } {
   const inherited = around.fontSize * (HEADINGS[element.localName] ?? 1);
-  const given = element.style.fontSize;
+  const given = element.hasAttribute('style') ? element.style.fontSize : '';
   const numbered = element.localName === 'font' && NUMBERED_SIZES[Number(element.getAttribute('size')) - 1];
   if (!given) return numbered ? { size: numbered, css: `${numbered}px` } : { size: inherited };
   const share = given.endsWith('%') ? parseFloat(given) / 100 : RELATIVE_SIZES[given];
@@ -63,6 +63,9 @@ export function textStyles(
 ): { readonly css: readonly string[]; readonly fontSize: number } {
   const { style } = element;
   const font = fontSizeOf(element, around);
+  // Most parts of a letter say nothing.
+  if (element.attributes.length === 0 && element.localName !== 'center')
+    return { css: [], fontSize: font.size };
   const ofFont = (name: string): string => (element.localName === 'font' && element.getAttribute(name)) || '';
   const lines = linesOf(element);
   const drawn = [

@@ -25,11 +25,13 @@ export function raisedBy(layout: Layout, fontSize: number): 'sup' | 'sub' | unde
 /** What keeps words apart that stand in one line without a blank. */
 const LEAST_GAP_PX = 4;
 
-export function isApart(layout: Layout, side: 'left' | 'right', fontSize: number, text: string): boolean {
+export function isApart(element: Element, layout: Layout, side: 'left' | 'right', fontSize: number): boolean {
   const gap = ['margin', 'padding']
     .map((name) => toPixels(layout.getPropertyValue(`${name}-${side}`), fontSize) || 0)
     .reduce((sum, one) => sum + one);
-  return gap >= LEAST_GAP_PX || (layout.display.startsWith('inline-') && text.trim().length > 1);
+  return (
+    gap >= LEAST_GAP_PX || (layout.display.startsWith('inline-') && element.textContent.trim().length > 1)
+  );
 }
 
 /** Whether lines and blanks are shown as they stand in the source. */

@@ -86,7 +86,7 @@ export function unhide(
     if (isLine) return [isWrapped ? make('div', [made], box?.css) : made];
     const parts = tag === 'span' && made.attributes.length === 0 ? content : [made];
     const gap = (side: 'left' | 'right'): readonly Node[] =>
-      isApart(layout, side, text.fontSize, element.textContent) ? [page.createTextNode(' ')] : [];
+      isApart(element, layout, side, text.fontSize) ? [page.createTextNode(' ')] : [];
     return [...gap('left'), ...parts, ...gap('right')];
   }
 
