@@ -3,7 +3,7 @@ import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import { asErrorMsg } from '../failure';
 import { reported } from './certStore/reported';
-import { convertCertificateToPkiItem, describeCertificate, x509toObject } from './pkiItems';
+import { convertCertificateToPkiItem, describeCertificate } from './pkiItems';
 import { expectProvider, isCspAvailable, PROVIDER_NAME, PROVIDER_TYPE } from './provider';
 
 const { Csp } = utils;
@@ -75,16 +75,13 @@ export function installCertificateFromContainer(containerName: string): void {
   });
 }
 
-/** Deletes the container with its key, which has to be that of the certificate with which the container was listed. */
+/** Deletes the container with its key, provided that it still holds the certificate with which it was listed. */
 export function removeContainer({ name, certificate }: Pick<KeyContainer, 'name' | 'certificate'>): void {
   const title = `Не удалось удалить контейнер ${friendlyNameOf(name)}`;
   reported('deleteContainer', { title, operation: 'Удаление контейнера' }, () => {
     expectProvider();
-    if (certificate?.x509) {
-      const present = Csp.getContainerNameByCertificate(x509toObject(certificate.x509));
-      if (friendlyNameOf(present) !== friendlyNameOf(name)) {
-        throw new Error('Ключа, который вы выбрали, в этом контейнере больше нет. Обновите список');
-      }
+    if (certificate && Csp.getCertificateFromContainer(name, PROVIDER_TYPE).thumbprint !== certificate.hash) {
+      throw new Error('В контейнере теперь другой сертификат. Обновите список');
     }
     Csp.deleteContainer(name, PROVIDER_TYPE);
   });

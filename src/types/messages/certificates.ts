@@ -94,7 +94,7 @@ export interface CertificateWorkerFunctions {
   /** With `isAsked` the authorities of their certificates are asked again, whatever they have said. */
   getContainers(isAsked?: boolean): ServiceResult<KeyContainer[]>;
   installCertificateFromContainer(containerName: string): ServiceResult<void>;
-  /** The private key is gone for good. Fails when another one has come under the name since the container was listed. */
+  /** The private key is gone for good. Fails when the container has got another certificate since it was listed. */
   removeContainer(container: Pick<KeyContainer, 'name' | 'certificate'>): ServiceResult<void>;
   /**
    * Removes a personal certificate with the container of its key: both or neither. One that has just been removed leaves
