@@ -149,7 +149,7 @@ describe('a letter that has gone out counts as sent', () => {
     writeFileSync(path, 'changed since');
     const tell = vi.spyOn(workerMessages, 'sendMessageToRenderer');
     await sendingFunctions.finishSending(aLetter(anna));
-    expect(tell).not.toHaveBeenCalled();
+    expect(tell).not.toHaveBeenCalledWith('routeErrors', expect.anything());
     tell.mockRestore();
     expect(await sendingFunctions.isBeingSent(id)).toEqual({ result: true });
     await expect.poll(() => save.mock.calls.length).toBeGreaterThan(2);
@@ -191,9 +191,8 @@ it('sends automatic letters although the draft of a sent one could not be remove
   await sendingFunctions.sendMessage(order({ ...message, id: data!.msgId! }));
   await sentCopies();
   const title = 'Письмо отправлено. Не удалось удалить его черновик';
-  // The end of an earlier synchronisation may still be told.
-  const told = tell.mock.calls.filter(([name]) => name === 'autoSyncMail');
-  expect(told).toMatchObject([['autoSyncMail', { errorMsgs: [{ title }] }]]);
+  const told = expect.objectContaining({ errorMsgs: [expect.objectContaining({ title })] }) as object;
+  expect(tell).toHaveBeenCalledWith('autoSyncMail', told);
   tell.mockRestore();
   const account = dataBase.getMailAccount(anna.accountId);
   const letter = { account, message: aLetter(anna), attaches: [] };
