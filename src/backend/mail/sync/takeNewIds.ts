@@ -18,20 +18,23 @@ export async function takeNewIds(
   if (unknown.length === 0) return;
   const ids = new Set(listed.map(({ UID }) => UID));
   const gone = dataBase.getPOP3MessageUIDs(accountId).filter(({ popUID }) => !ids.has(popUID!));
-  const bySize = new Map<number, Set<number>>();
+  const sized: { readonly id: number; readonly size: number }[] = [];
   for await (const some of inPieces(gone))
-    for (const { id } of some) {
-      const size = await dataBase.getSourceSize(id);
-      bySize.set(size, (bySize.get(size) ?? new Set()).add(id));
-    }
+    for (const { id } of some) sized.push({ id, size: await dataBase.getSourceSize(id) });
+  const bySize = groupByKey(sized, ({ size }) => size);
+  const named = new Map<number, Promise<Candidates>>();
   const away = new Set(dataBase.getPopLettersAway(accountId).filter(({ popUID }) => !ids.has(popUID)));
   const awayOf = groupByKey([...away], ({ size }) => size);
   for (const message of unknown) {
-    const candidates = bySize.get(message.size) ?? new Set();
-    const deleted = awayOf.get(message.size)?.filter((letter) => away.has(letter)) ?? [];
-    if (candidates.size === 0 && deleted.length === 0) continue;
+    const { size } = message;
+    const stored = bySize.get(size) ?? [];
+    const deleted = awayOf.get(size)?.filter((letter) => away.has(letter)) ?? [];
+    if (stored.length === 0 && deleted.length === 0) continue;
     const messageId = await messageIdOnServer(session, message);
     if (messageId === undefined) continue;
+    // Thousands may be of one size, as the letters of a machine are: each is read once.
+    named.set(size, named.get(size) ?? byMessageId(stored));
+    const candidates = (await named.get(size)!).get(messageId) ?? new Set();
     const id = await findSame(session, message, messageId, candidates);
     if (id) {
       dataBase.setPopUid(id, message.UID);
@@ -45,18 +48,30 @@ export async function takeNewIds(
   }
 }
 
+/** Letters of one size by their Message-IDs. */
+type Candidates = ReadonlyMap<string, Set<number>>;
+
+async function byMessageId(letters: readonly { readonly id: number }[]): Promise<Candidates> {
+  const candidates = new Map<string, Set<number>>();
+  for (const { id } of letters) {
+    const { messageId } = await readStoredLetter(id);
+    candidates.set(messageId, (candidates.get(messageId) ?? new Set()).add(id));
+  }
+  return candidates;
+}
+
 async function findSame(
   session: POPSession,
   message: PopMessage,
   messageId: string,
   candidates: ReadonlySet<number>,
 ): Promise<number | undefined> {
-  if (candidates.size === 0) return undefined;
-  const beginning = messageId === '' ? await beginningOnServer(session, message) : undefined;
+  const [first] = candidates;
+  if (first === undefined || messageId !== '') return first;
+  const beginning = await beginningOnServer(session, message);
   for (const id of candidates) {
     const letter = await readStoredLetter(id);
-    if (letter.messageId !== messageId) continue;
-    if (!beginning || letter.beginning.equals(beginning.subarray(0, letter.beginning.length))) return id;
+    if (letter.beginning.equals(beginning.subarray(0, letter.beginning.length))) return id;
   }
   return undefined;
 }
