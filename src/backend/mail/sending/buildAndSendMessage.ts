@@ -37,7 +37,7 @@ export async function buildAndSendMessage(
       await handOver(letter, beforeEnd);
       isSent = true;
       const unsent = await handOverHidden(letter);
-      const result = await keepCopy(letter).catch((error: unknown) => {
+      const result = await keepCopy(letter, folder).catch((error: unknown) => {
         throw [...unsent, ...[error].flat()];
       });
       if (unsent.length > 0) throw unsent;

@@ -45,9 +45,9 @@ function store(letter: WrittenLetter, folderId: number): ReturnType<typeof store
 
 /**
  * Puts a letter that has gone out into the account's Sent folder, and removes its draft. Once it is stored here it counts as
- * kept; the server gets it afterwards, and `autoSyncMail` tells what has come of that.
+ * kept; the server gets it afterwards, and `autoSyncMail` tells what has come of that. `files` is the folder that holds its own.
  */
-export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResult> {
+export async function keepCopy(letter: WrittenLetter, files: string): Promise<MailOperationResult> {
   const { account, message, params } = letter;
   const [folderId] = dataBase.getFolderIdsByAccIdAndType(account.id, { SentMail: true });
   const drafts = { id: params.message.id, messageId: message.header.messageID };
@@ -60,7 +60,7 @@ export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResu
   }
 
   const { previewId, suberrors } = await store(letter, folderId).catch(async (error: unknown) => {
-    await keepLater(letter, (sent) => storeAndFile(sent, drafts));
+    await keepLater(letter, files, (sent) => storeAndFile(sent, drafts));
     throw error;
   });
   const sessions = ServerSessions.shared();

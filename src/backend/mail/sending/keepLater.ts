@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { rename } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { LetterSource } from '../../../../platform/mail/mime/LetterSource';
-import { parseMessage } from '../../../../platform/mail/parseMessage';
-import { inTempSubfolder, removeFile, tempSubfolder } from '../../files';
+import { removeTempSubfolder, tempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { isRemoved } from '../sync/accountRun';
 import type { WrittenLetter } from './writeLetter';
@@ -25,32 +25,40 @@ export const keptLater = (draftId: number): Promise<void> | undefined =>
 
 /**
  * The copy of a letter that has gone out could not be stored, as on a full disk: tries that again until it works, or the process
- * ends. Then the mark of its draft tells the user. Returns once the letter no longer needs the folder in which it was written.
+ * ends. Then the mark of its draft tells the user. The folder that holds the letter's files is no longer there when this returns.
  */
 export async function keepLater(
   letter: WrittenLetter,
+  folder: string,
   keep: (letter: WrittenLetter) => Promise<void>,
 ): Promise<void> {
   if (!draftOf(letter) && waiting.size >= MOST_AUTOMATIC) return;
-  const source = await moveAside(letter.source);
-  const done = tryAgain({ ...letter, source, hiddenCopies: [] }, keep)
+  const name = `${process.pid}-${randomUUID()}`;
+  // A full disk has no room for copies.
+  await rename(folder, tempSubfolder(name));
+  const done = tryAgain(withFilesIn(tempSubfolder(name), folder, letter), keep)
     .finally(() => {
       waiting.delete(letter);
-      return 'file' in source && removeFile(source.file);
+      return removeTempSubfolder(name);
     })
-    .then(
-      () => {},
-      (error: unknown) => console.error(error),
-    );
+    .catch((error: unknown) => console.error(error));
   waiting.set(letter, done);
 }
 
-async function moveAside(source: LetterSource): Promise<LetterSource> {
-  if (!('file' in source)) return source;
-  // A full disk has no room for another folder.
-  const file = tempSubfolder(`${process.pid}-${randomUUID()}`);
-  await rename(source.file, file);
-  return { file };
+function withFilesIn(folder: string, former: string, letter: WrittenLetter): WrittenLetter {
+  const moved = <Source extends LetterSource>(source: Source): Source =>
+    'file' in source && dirname(source.file) === former
+      ? { ...source, file: join(folder, basename(source.file)) }
+      : source;
+  const { message, source } = letter;
+  const [attachments, relatedAttachments] = [message.attachments, message.relatedAttachments].map((parts) =>
+    parts.map(moved),
+  );
+  return {
+    ...letter,
+    source: moved(source),
+    message: { ...message, attachments: attachments!, relatedAttachments: relatedAttachments! },
+  };
 }
 
 async function tryAgain(
@@ -63,19 +71,9 @@ async function tryAgain(
     try {
       // The disk may have been full when that was to be noted, too.
       dataBase.markAsHandedOver(draftOf(letter));
-      return await inTempSubfolder(async (folder) => keep(await asItWentOut(letter, folder)));
+      return await keep(letter);
     } catch {
       // The user knows since the first time.
     }
   }
-}
-
-/** By now the attached files may have gone or changed. */
-async function asItWentOut(letter: WrittenLetter, folder: string): Promise<WrittenLetter> {
-  const { attachments, htmlInlineAttachments, ...sent } = await parseMessage(letter.source, folder);
-  if (sent.isEncrypted && !sent.decryptResult) return letter;
-  return {
-    ...letter,
-    message: { ...letter.message, attachments, relatedAttachments: htmlInlineAttachments },
-  };
 }
