@@ -1,25 +1,46 @@
 import { join } from 'node:path';
 import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
+import type { ErrorMsg } from '../../../types/errors';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import type { ListedAttachment } from '../../../types/messageAttachment';
-import { isFileExists } from '../../files';
+import { failure } from '../../failure';
+import { expectUnchanged, isFileExists } from '../../files';
 import { dataBase } from '../../singletons';
 
+const isAsAttached = ({ attached }: MessageAttachmentInput): Promise<boolean> =>
+  attached
+    ? expectUnchanged(attached).then(
+        () => true,
+        () => false,
+      )
+    : Promise.resolve(true);
+
 /**
- * An attachment of a draft as its next version takes it: there is no need that the file is as it was when it was attached, since the
- * draft can be put right before it goes out. One that has gone from its place is taken from the earlier versions: they may have
- * the only copy, and go.
+ * An attachment of a draft as its next version takes it. One that has gone from its place, or is another file by now, is taken from
+ * the earlier versions: they may have the only copy, and go. Where they have none, what is there now is kept, and `errorMsgs` tell of
+ * it: the draft may go out when it is opened again.
  */
 export async function asStored(
   attachment: MessageAttachmentInput,
   attaches: readonly MessageAttachmentInput[],
   versions: readonly number[],
+  errorMsgs: ErrorMsg[],
 ): Promise<MessageAttachmentInput> {
   const taken = { ...attachment, attached: undefined };
-  const { path, content } = taken;
-  if (content || !path || (await isFileExists(path))) return taken;
+  const { name, path, content } = taken;
+  if (content || !path) return taken;
+  const isThere = await isFileExists(path);
+  if (isThere && (await isAsAttached(attachment))) return taken;
   const stored = findStored(attachment, attaches, versions);
-  return stored ? { ...taken, path: join(DEFAULT_ATTACHMENTS_DIR, stored.contentPath!) } : taken;
+  if (stored) return { ...taken, path: join(DEFAULT_ATTACHMENTS_DIR, stored.contentPath!) };
+  if (isThere)
+    errorMsgs.push(
+      failure({
+        title: `Файл изменился после прикрепления: ${name}`,
+        text: 'В черновике он такой, как сейчас. Проверьте его, прежде чем отправлять письмо',
+      }),
+    );
+  return taken;
 }
 
 /** Files from different folders can have one name and size: they are told apart by their order, or not at all. */

@@ -69,10 +69,12 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
   const drafts = dataBase.getDrafts({ id, messageId });
   // What another program has made of the draft meanwhile stays beside it, as a letter of its own.
   const isAlone = dataBase.getDraftsNamed(messageId).every((version) => drafts.includes(version));
+  const changed: ErrorMsg[] = [];
   const { buildedMessage, errorMsgs: unread } = await buildMessage(
     isAlone ? message : { ...message, Message_ID: '' },
     account,
-    attaches && (await Promise.all(attaches.map((attachment) => asStored(attachment, attaches, drafts)))),
+    attaches &&
+      (await Promise.all(attaches.map((attachment) => asStored(attachment, attaches, drafts, changed)))),
   );
   const { header } = buildedMessage;
   const { previewId, suberrors } = await inTempSubfolder(async (folder) => {
@@ -94,7 +96,8 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
     messageId: header.messageID,
     // The first version may have what could not be read again.
     earlier: unread.length > 0 ? drafts.slice(1) : drafts,
-    suberrors: [...unread, ...suberrors],
+    // A letter that is being sent does not go out with them, and says so.
+    suberrors: [...unread, ...(params.isBeingSent ? [] : changed), ...suberrors],
   };
 });
 

@@ -350,7 +350,7 @@ it('sends and keeps an attached file as it was attached, whatever is written int
   expect(kept).toMatchObject([{ filename: 'a.pdf', content: base64('PDF') }]);
 });
 
-it('keeps files in a draft that have gone from their places since the draft had them', async () => {
+it('keeps files in a draft as they were attached, whatever becomes of them since the draft had them', async () => {
   const anna = await aSender('tidy@x');
   // Two folders may have files of one name and size.
   const attaches = ['PDF', 'pdf'].map((text) => {
@@ -360,11 +360,15 @@ it('keeps files in a draft that have gone from their places since the draft had 
   });
   const message = aLetter(anna);
   const { data } = await saveDraft(message, { attaches });
-  for (const { path } of attaches) rmSync(path);
+  rmSync(attaches[0]!.path);
+  writeFileSync(attaches[1]!.path, 'list of salaries');
   const { errorMsgs } = await saveDraft({ ...message, id: data!.msgId!, content: 'Новое' }, { attaches });
   expect(errorMsgs).toEqual([]);
   const { stored } = await inFolder(anna, 'Drafts');
   expect(stored).toMatchObject([{ htmlBody: 'Новое' }]);
   const kept = await dataBase.getMessageAttachments(stored[0]!.id);
   expect(kept).toMatchObject([{ content: base64('PDF') }, { content: base64('pdf') }]);
+
+  const late = await saveDraft(aLetter(anna), { attaches: [attaches[1]!] });
+  expect(late.errorMsgs).toMatchObject([{ title: 'Файл изменился после прикрепления: a.pdf' }]);
 });
