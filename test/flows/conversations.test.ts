@@ -128,6 +128,8 @@ it('acts on what is shown of a conversation: on the letter that was found, and o
   await beside().frameLocator('iframe').getByText('Old words').waitFor();
 
   await openFolder('Все входящие');
+  // The newer letter stood folded above the one that was found.
+  await row('Plan').getByText('Не прочитано').waitFor({ state: 'attached' });
   await row('Plan').click();
   await beside().frameLocator('iframe').getByText('Plan 2').waitFor();
   await town.put(OLGA, aLetter({ id: 'Plan 3', answers: 'Plan 1', hour: 12 }));

@@ -2,8 +2,10 @@ import { styled } from '@mui/material/styles';
 import { Forward, Printer, UnfoldVertical } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
 import { forwardMessages } from '../../../store/mail/letters/answerLetter';
-import { useAppDispatch } from '../../../store/state';
+import { markRead } from '../../../store/mail/letters/markRead';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
 import { AppIconButton } from '../../common/AppIconButton';
 import { PanelBody } from '../../common/layout';
@@ -50,6 +52,9 @@ interface ConversationViewProps {
 export function ConversationView({ letters, openedId }: ConversationViewProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
+  const marksRead = useAppSelector(
+    (state) => selectChosenAccount(state)?.mailAccountCommonParams?.markAsRead,
+  );
   const [areOpen, setAreOpen] = useState(false);
   /** One letter is open at first; once the user has folded it, it does as the others do. */
   const [isOneApart, setIsOneApart] = useState(true);
@@ -70,7 +75,9 @@ export function ConversationView({ letters, openedId }: ConversationViewProps) {
   const shown = isCut ? ends : newestFirst;
   const isOpen = ({ id }: MailMessage): boolean =>
     (areOpen || (isOneApart && id === opened.id)) !== toggled.has(id);
-  const toggle = (id: number): void => {
+  const toggle = (letter: MailMessage): void => {
+    const { id, isViewed } = letter;
+    if (marksRead && !isViewed && !isOpen(letter)) void dispatch(markRead(route, [letter], true));
     const next = new Set(toggled);
     if (!next.delete(id)) next.add(id);
     setToggled(next);
@@ -122,11 +129,11 @@ export function ConversationView({ letters, openedId }: ConversationViewProps) {
                     {open ? (
                       <MessageActions letter={letter} />
                     ) : (
-                      <LinkButton onClick={() => toggle(letter.id)}>Раскрыть</LinkButton>
+                      <LinkButton onClick={() => toggle(letter)}>Раскрыть</LinkButton>
                     )}
                   </LetterHead>
                   <LetterBody letter={letter} isFolded={!open} />
-                  {open && <LinkButton onClick={() => toggle(letter.id)}>Свернуть</LinkButton>}
+                  {open && <LinkButton onClick={() => toggle(letter)}>Свернуть</LinkButton>}
                 </Letter>
               </WhenNear>
             </div>

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
+import { readWith } from '../../../store/mail/letters/readLetters';
 import { markShownRead } from '../../../store/mail/list/showLetter';
 import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -16,9 +17,9 @@ export function LetterPanel() {
   const marksRead = useAppSelector(
     (state) => selectChosenAccount(state)?.mailAccountCommonParams?.markAsRead,
   );
-  const mark = useEffectEvent(() => dispatch(markShownRead(letters ?? [])));
+  const mark = useEffectEvent(() => dispatch(markShownRead(readWith(letters ?? [], openedId))));
   // A conversation that is opened again may have become longer.
-  const newest = letters?.at(-1)?.id;
+  const newest = readWith(letters ?? [], openedId).at(-1)?.id;
   useEffect(() => {
     if (marksRead) mark();
   }, [marksRead, newest]);

@@ -8,7 +8,7 @@ import { openStoredDraft } from '../drafts/openStoredDraft';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { markRead } from './markRead';
-import { readLetters } from './readLetters';
+import { readLetters, readWith } from './readLetters';
 
 /** Opens a letter in a tab of its own, with its whole conversation where letters are grouped; a draft to be written on. */
 export const openMessage =
@@ -26,8 +26,7 @@ export const openMessage =
     try {
       const preview = await dispatch(readLetters(letter));
       dispatch(messagesActions.changeMessagesToView({ key: id, preview }));
-      // The tab shows the whole conversation, where letters are grouped: all of it is read now.
-      await dispatch(markRead(MAIL_ROUTE, previewToMail(preview), true));
+      await dispatch(markRead(MAIL_ROUTE, readWith(previewToMail(preview), id), true));
     } catch (error) {
       dispatch(userActions.closeTab(route));
       dispatch(tellFailure(MAIL_ROUTE, error));

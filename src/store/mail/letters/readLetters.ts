@@ -51,3 +51,7 @@ export const readLetters =
       throw failure;
     }
   };
+
+/** What counts as read of a conversation when this letter of it is opened: newer ones stand folded above it. */
+export const readWith = (letters: readonly MailMessage[], openedId: number): readonly MailMessage[] =>
+  letters.slice(0, letters.findIndex(({ id }) => id === openedId) + 1 || undefined);
