@@ -1,5 +1,4 @@
 import { baseName } from '../../shared/baseName';
-import { factsDiffer } from '../../shared/factsDiffer';
 import { timestampOf } from '../../shared/timestampOf';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { FileInfo } from '../../types/fileInfo';
@@ -8,29 +7,11 @@ import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
 import { checkChangedOutside } from './checkSignatures';
 import type { DocumentList } from './documentsState';
+import { factsIn, isSameDocument } from './isSameDocument';
 import { signatureVerdict } from './signatureVerdict';
 
 const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
   ['valid', 'awaited'].includes(signatureVerdict(signProps) ?? '');
-
-const factsIn = ({ path, signProps }: DocumentFileEntry) =>
-  signProps?.[0]?.checkedFiles?.find((checked) => checked.path === path);
-
-/** Whether all who had signed a file have signed the same document in it now. Others may have joined them. */
-function isSameDocument(before: DocumentFileEntry, now: DocumentFileEntry): boolean {
-  const [noted, found] = [factsIn(before), factsIn(now)];
-  // Some signatures do not name their document.
-  const isUnchanged = !noted || !found || !factsDiffer(noted, found, ['size', 'mtime']);
-  return (before.signProps ?? []).every(({ issuerName, serialNumber, contentDigest }) =>
-    now.signProps?.some(
-      (one) =>
-        one.issuerName === issuerName &&
-        one.serialNumber === serialNumber &&
-        one.contentDigest === contentDigest &&
-        (contentDigest !== undefined || isUnchanged),
-    ),
-  );
-}
 
 /**
  * Looks at files of a list once more before something is done with them, and gives them as they are now. Where somebody has put

@@ -1,10 +1,12 @@
 import { endsWithin } from '../../../shared/endsWithin';
 import { factsDiffer } from '../../../shared/factsDiffer';
+import type { DocumentFileEntry } from '../../../types/documents';
 import type { PkiItem } from '../../../types/pkiItem';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
+import { isSameDocument } from '../isSameDocument';
 import { isSignatureFile } from '../signatureVerdict';
 import { findWarnings, selectQuestioned } from './findWarnings';
 import { makeOrder } from './makeOrder';
@@ -77,9 +79,13 @@ const lookAgain =
     const fullRoute = signRoute(key);
     const signatures = operations.sign ? files.filter(isSignatureFile) : [];
     const unchecked = signatures.filter(({ signProps }) => !signProps);
+    const before = new Map(signatures.map((file) => [file.id, file]));
+    const exchanged: DocumentFileEntry[] = [];
     const checking = Promise.all([
       dispatch(checkSignatures(fullRoute, unchecked)),
-      dispatch(checkChangedOutside(fullRoute, signatures)),
+      dispatch(checkChangedOutside(fullRoute, signatures)).then((checked) =>
+        exchanged.push(...checked.filter((file) => !isSameDocument(before.get(file.id)!, file))),
+      ),
     ]);
     const [now] = await Promise.all([
       invokeBackend(
@@ -90,9 +96,11 @@ const lookAgain =
     ]);
     dispatch(documentsActions.updateFileFacts({ fullRoute, now }));
     const found = new Map(now.map((file) => [file.path, file]));
-    // Others may have added theirs to a signature: its document counts, and is compared when it is signed. Of attachments the list
-    // knows only what their letters say.
-    const compared = new Set(files.filter(({ mtime }) => mtime));
-    for (const signature of signatures) compared.delete(signature);
-    return [...compared].filter((file) => factsDiffer(file, found.get(file.path) ?? file, ['size', 'mtime']));
+    // Others may have added theirs to a signature: once that was checked, its document counts. Of attachments the list knows only
+    // what their letters say.
+    const compared = files.filter((file) => file.mtime && !(file.signProps && before.has(file.id)));
+    const changed = compared.filter((file) =>
+      factsDiffer(file, found.get(file.path) ?? file, ['size', 'mtime']),
+    );
+    return [...changed, ...exchanged];
   };

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { PowerOfAttorney } from '../../../types/documents';
+import type { PowerOfAttorney, RowSignProps } from '../../../types/documents';
 import { certificatesActions, certificatesSlice } from '../../certificates/certificatesSlice';
 import { AddressBookType } from '../../../constants/addressBooks';
 import { contactsActions, contactsSlice } from '../../contacts/contactsSlice';
@@ -21,13 +21,15 @@ vi.mock('./runFileProcessing', () => ({
   runFileProcessing: (order: RunOrder) => () => void started.push(order),
 }));
 
+/** What checks find in signature files, by path. */
+const signers = vi.hoisted((): Record<string, RowSignProps[]> => ({}));
 vi.mock('../../requests/requestMain', () => ({
-  requestMain: (name: string) =>
+  requestMain: (name: string, { filepath = '' } = {}) =>
     Promise.resolve({
       data:
         name === 'getMCHDFileProps'
           ? [{ fileInfo: {}, xmlObject: '{"Срок":{"$":{"ДатаКонДовер":"2020-01-31"}}}' }]
-          : [],
+          : (signers[filepath] ?? []),
     }),
 }));
 
@@ -88,6 +90,24 @@ it('runs what the tab held when the user asked for it, whatever changes while qu
   );
   expect(started).toMatchObject([{ key: '0', settings: { signCertificate: { hash: 'a', status: false } } }]);
   expect(routes()).toEqual([expect.any(String), '/processResult/:0']);
+});
+
+it('names signed files that were exchanged for others, and none that somebody else has signed as well', async () => {
+  const signedBy = (serialNumber: string, contentDigest: string) => ({
+    ...{ isValid: true, isValidSign: true, serialNumber, contentDigest },
+    checkedFiles: [{ path: '/noted' }],
+  });
+  const files = ['/exchanged.sig', '/joined.sig'].map((path) => ({
+    ...{ id: path, path, name: path, extname: '.sig', mtime: new Date(0) },
+    signProps: [{ ...signedBy('1', 'aa'), checkedFiles: [{ path }] }],
+  }));
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data: files }));
+  worker.findChangedFiles = () => files.map(({ path }) => path);
+  signers['/exchanged.sig'] = [signedBy('1', 'bb')];
+  signers['/joined.sig'] = [signedBy('1', 'aa'), signedBy('2', 'aa')];
+  const hasReadDocuments = vi.fn(() => Promise.resolve(true));
+  await attempt({ hasReadDocuments });
+  expect(hasReadDocuments).toHaveBeenCalledWith(['/exchanged.sig']);
 });
 
 it('begins with what the tab shows when it has been waited for, and names what has changed on the disk', async () => {
