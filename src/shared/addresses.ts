@@ -79,8 +79,14 @@ export const withOpenDomains = (text: string): string =>
 /** Whether a letter can be sent there. */
 export const isRecipient = (entry: string): boolean => checkEmail(withLatinDomain(getEmail(entry)));
 
+/**
+ * What stands in quotes. Names are cut where they are long: a quote that is never closed must not reach to that of the next person.
+ * Only at the beginning of an entry, and right before an address, may there be others in between.
+ */
+const QUOTED = String.raw`"[^"<>]*"|"(?<=(?:^|[,;\n])\s*")[^"]*"(?=\s*<)`;
+
 /** One person with an address in angle brackets, or whatever stands between two separators. */
-const PIECE = /(?:"[^"]*"|[^",;<>\n])*<([^<>]*)>|(?:"[^"]*"|[^",;<>\n])+/g;
+const PIECE = new RegExp(String.raw`(?:${QUOTED}|[^",;<>\n])*<([^<>]*)>|(?:${QUOTED}|[^",;<>\n])+`, 'g');
 
 /** Copied links begin with their scheme, and the last address of a sentence ends in its full stop. */
 const bare = (address: string): string => address.replace(/^mailto:/i, '').replace(/(?<!\.)\.+$/, '');
@@ -109,9 +115,11 @@ export function personWithAddress(name: string, address: string): string {
   return plain ? `"${plain}" <${address}>` : address;
 }
 
+const ENTRY = new RegExp(`(?:${QUOTED}|[^,])+`, 'g');
+
 /** The entries of a list of addresses; a comma within a quoted name ends none. */
 export const splitAddresses = (list: string): string[] =>
-  (list.match(/(?:"[^"]*"|[^",])+/g) ?? []).map((entry) => entry.trim()).filter(Boolean);
+  (list.match(ENTRY) ?? []).map((entry) => entry.trim()).filter(Boolean);
 
 /** Those who have written a letter together; mostly one, whose name may hold a comma that nobody has put in quotes. */
 export function authorsOf(from: string | null): readonly string[] {

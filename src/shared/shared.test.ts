@@ -18,7 +18,7 @@ import {
 import { initNewMessage } from './mailMessages';
 import { certificateInWords } from './certificateNames';
 import { quoteLetter } from './quoteLetter';
-import { addressesIn, isRecipient, personIn, withOpenDomains } from './addresses';
+import { addressesIn, isRecipient, personIn, splitAddresses, withOpenDomains } from './addresses';
 import { showDirectionMarks } from './showDirectionMarks';
 import { signingTimeInWords } from './signingTimeInWords';
 
@@ -105,6 +105,9 @@ describe('addresses', () => {
     ['boss@b.ru <anna@b.ru>', ['anna@b.ru']],
     ['Анна Белова, boris@b.ru', ['Анна Белова', 'boris@b.ru']],
     [' ; ,', []],
+    // A company whose long name was cut.
+    ['ООО "Альфа <a@b.ru>; ООО "Бета <b@b.ru>, "Гамма" <c@b.ru>', ['a@b.ru', 'b@b.ru', 'c@b.ru']],
+    ['"anna@x.ru <old@x.ru>, ООО" <anna@b.ru>', ['anna@b.ru']],
     ['mailto:anna@x.ru, пишите на boris@x.ru.', ['anna@x.ru', 'boris@x.ru']],
   ])('finds the addresses in a pasted text: %#', (text, addresses) =>
     expect(addressesIn(text)).toEqual(addresses),
@@ -116,6 +119,16 @@ describe('addresses', () => {
     ['анна@пример.рф', false],
     ['anna@при мер.рф', false],
   ])('%s can get letters: %s', (entry, canGet) => expect(isRecipient(entry)).toBe(canGet));
+
+  it('loses nobody of a stored list whose name was cut within its quotes', () => {
+    const list = [
+      'ООО "Альфа <a@b.ru>',
+      'ООО "Бета <b@b.ru>',
+      '"Белова, Анна" <c@b.ru>',
+      'ООО "Гамма" <d@b.ru>',
+    ];
+    expect(splitAddresses(list.join(', '))).toEqual(list);
+  });
 
   it('takes the address, not a name in brackets', () => {
     expect(getEmail('<boss@x.ru> <ann@y.ru>')).toBe('ann@y.ru');
