@@ -1,4 +1,4 @@
-import {
+import fs, {
   mkdirSync,
   readFileSync,
   readdirSync,
@@ -8,7 +8,9 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { parsePkcs8 } from '../keys/privateKey';
 import { testWorld, type TestWorld } from '../test/openssl';
@@ -122,6 +124,25 @@ describe('certificate stores', () => {
       utimesSync(join(settings.folder, 'stores', 'MY'), second, second);
       expect(mine.certificates('MY')).toHaveLength(i + 1);
     }
+  });
+
+  it('are not read anew at each look after the clock was set back', async () => {
+    const settings = aProviderFolder();
+    const { stores } = new Provider(settings);
+    stores.add('MY', certificate(world.ivan.certificate));
+    const ahead = Math.floor(Date.now() / 1000) + 10_800.5;
+    utimesSync(join(settings.folder, 'stores', 'MY'), ahead, ahead);
+    stores.certificates('MY');
+    await setTimeout(60);
+    stores.certificates('MY');
+    const reading = vi.spyOn(fs, 'readdirSync');
+    syncBuiltinESMExports();
+    expect(stores.certificates('MY')).toHaveLength(1);
+    expect(reading).not.toHaveBeenCalled();
+    stores.add('MY', certificate(world.anna512.certificate));
+    expect(stores.certificates('MY')).toHaveLength(2);
+    reading.mockRestore();
+    syncBuiltinESMExports();
   });
 
   it('report a damaged file, leave it in place and keep the rest', () => {

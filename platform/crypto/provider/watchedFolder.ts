@@ -25,6 +25,8 @@ export class WatchedFolder<T> {
   private files = new Map<string, Entry<T>>();
   private values: ReadonlyMap<string, T> = new Map();
   private stamp: bigint | undefined;
+  /** The stamp at the last look and, by a clock that nobody sets, when it was first seen. */
+  private seen: { readonly stamp: bigint; readonly at: number } | undefined;
   /** Files that could not be opened at the last look. The next one tries again, since a disk may fail for a moment. */
   private unread: ReadonlySet<string> = new Set();
 
@@ -38,7 +40,7 @@ export class WatchedFolder<T> {
   entries(): ReadonlyMap<string, T> {
     const { mtimeNs } = statSync(this.path, { bigint: true });
     if (mtimeNs === this.stamp && !this.isMoreReadable()) return this.values;
-    const startedNs = BigInt(Date.now()) * 1_000_000n;
+    const ageNs = this.ageOf(mtimeNs);
     const files = new Map<string, Entry<T>>();
     const unread = new Set<string>();
     for (const name of readdirSync(this.path)) {
@@ -52,8 +54,17 @@ export class WatchedFolder<T> {
       this.files = files;
       this.values = new Map([...files].flatMap(([name, { value }]) => (value ? [[name, value]] : [])));
     }
-    this.stamp = startedNs - mtimeNs > stepOf(mtimeNs) ? mtimeNs : undefined;
+    this.stamp = ageNs > stepOf(mtimeNs) ? mtimeNs : undefined;
     return this.values;
+  }
+
+  /** For how long the folder has been as it is. After the clock was set back its stamp lies ahead, maybe for hours. */
+  private ageOf(stamp: bigint): bigint {
+    const now = performance.now();
+    if (this.seen?.stamp !== stamp) this.seen = { stamp, at: now };
+    const byClock = BigInt(Date.now()) * 1_000_000n - stamp;
+    const bySight = BigInt(Math.floor((now - this.seen.at) * 1e6));
+    return byClock > bySight ? byClock : bySight;
   }
 
   /** Asks for those files alone: a look at thousands of others would take long, and one may stay closed for good. */
