@@ -116,6 +116,8 @@ it('leads from a listed request to its file', async () => {
   expect(await ask('getContainerNameByCertificate', certificate!)).toBe('a\\b');
   const [name] = readdirSync(DEFAULT_REQUESTS_DIR);
   writeFileSync(join(DEFAULT_REQUESTS_DIR, ' другой.req'), 'не запрос');
+  // The answer of the authority is for the same key.
+  writeFileSync(join(DEFAULT_REQUESTS_DIR, ' ответ.cer'), made.export());
   const path = await ask('getRequestPath', { certificate, showInFolder: true });
   expect(basename(path)).toBe(name);
   expect(await ask('getRequestPath', { fileName: name })).toBe(path);

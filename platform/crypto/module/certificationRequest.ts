@@ -2,6 +2,7 @@ import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import { curveByOid } from '../algorithms/curves';
 import { generatePrivateKey } from '../algorithms/zodeSignature';
 import { derOctets } from '../asn1/der';
+import { equalBytes } from '../bytes';
 import { publicKeyOfPrivate, type PrivateKey } from '../keys/privateKey';
 import { replaceFile } from '../provider/files';
 import { withKey } from '../provider/keyContainers';
@@ -10,7 +11,7 @@ import { buildCertificate, parseCertificate } from '../x509/certificate';
 import { ExtensionOid, type TypedExtension } from '../x509/extensions';
 import { attributeOid, encodeName, parseNameText, type NameAttribute } from '../x509/names';
 import { toDer, toPem } from '../x509/pem';
-import { buildRequest } from '../x509/request';
+import { buildRequest, parseRequest } from '../x509/request';
 import { BaseObject } from './baseObject';
 import { Certificate } from './certificate';
 import type { ExtensionCollection } from './collections';
@@ -57,9 +58,9 @@ export class CertificationRequest extends BaseObject<RequestHandle> {
     super({ subject: [], extensions: [], pubKeyAlgorithm: 'zode2012-256' });
   }
 
-  /** Whether the contents of a request file ask for a certificate of the same key. */
+  /** Whether a file asks for a certificate of the same key. Throws for one that is no request. */
   static isForKeyOf(certificate: Certificate, requestFile: Uint8Array): boolean {
-    return Buffer.from(toDer(requestFile)).includes(Buffer.from(certificate.data.spki));
+    return equalBytes(parseRequest(toDer(requestFile)).publicKey.spki, certificate.data.spki);
   }
 
   set subject(subject: RequestSubject) {
