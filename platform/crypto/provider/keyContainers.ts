@@ -8,6 +8,7 @@ import { encodePkcs8, parsePkcs8, publicKeyOfPrivate, type PrivateKey } from '..
 import { parsePublicKey } from '../keys/publicKey';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { createFile, makePrivateFolder, replaceFile } from './files';
+import { log } from './log';
 import { WatchedFolder } from './watchedFolder';
 
 /** Turns secrets into what may lie on disk, and back. */
@@ -190,7 +191,12 @@ export class KeyContainers {
   remove(name: string): void {
     const { unique } = this.get(name);
     unlinkSync(this.pathOf(unique, '.key'));
-    rmSync(this.pathOf(unique, '.cer'), { force: true });
+    try {
+      rmSync(this.pathOf(unique, '.cer'), { force: true });
+    } catch (error) {
+      // The key is gone, and a certificate alone passes for no container.
+      log('warning', `Cannot remove the certificate of the container "${name}"`, error);
+    }
   }
 
   /** PKCS#8; the caller clears the bytes after use. */
