@@ -1,5 +1,6 @@
 import { followMailLink } from '../../store/mail/drafts/beginLetter';
-import { closeDraft, keepAllDrafts, reopenUnfinished } from '../../store/mail/drafts/saveDraft';
+import { closeDraft, keepAllDrafts } from '../../store/mail/drafts/closeDraft';
+import { reopenUnfinished } from '../../store/mail/drafts/reopenDraft';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { tabKey } from '../../store/user/routes';
 import { selectErrorRoute } from '../../store/user/selectors';

@@ -17,14 +17,9 @@ import { checkBeforeSending } from './checkBeforeSending';
 import { openNewLetter } from './openNewLetter';
 import { openStoredDraft } from './openStoredDraft';
 import { changeSender } from './changeSender';
-import {
-  closeDraft,
-  keepAllDrafts,
-  keepNoting,
-  rememberDraft,
-  reopenUnfinished,
-  saveDraftOnLeaving,
-} from './saveDraft';
+import { closeDraft, keepAllDrafts } from './closeDraft';
+import { reopenUnfinished } from './reopenDraft';
+import { keepNoting, noteWriting, rememberDraft, saveDraftOnLeaving } from './saveDraft';
 import { sendLetter } from './sendLetter';
 
 /** What the worker and the service that waits have heard. */
@@ -144,9 +139,16 @@ it('puts a letter that a sudden end has cut off beside its draft when its files 
   };
   const files = [{ name: 'план.pdf', path: '/tmp/план.pdf' }];
   unfinished = [{ key: '7', letter: JSON.stringify({ draft }), enclosed: JSON.stringify({ files }) }];
+  heard.length = 0;
+  refusedNotes = [];
   await store.dispatch(reopenUnfinished());
+  refusedNotes = undefined;
   const { user, messages } = store.getState();
   const { route } = user.userTabs.at(-1)!;
+  // The note that it came from is all there is until another one finds room.
+  expect(heard).not.toContain('forgetUnfinishedLetter');
+  await store.dispatch(noteWriting(route.slice('/message/:'.length)));
+  expect(heard.slice(-2)).toEqual(['noteUnfinishedLetter', 'forgetUnfinishedLetter']);
   expect(user.userTabs[user.currentTab]?.route).toBe('/message/:other');
   expect(messages.messageDrafts[route.slice('/message/:'.length)]?.message).toMatchObject({ id: 0 });
   expect(user.errors[route]).toMatchObject([{ title: expect.stringContaining('план.pdf') as string }]);

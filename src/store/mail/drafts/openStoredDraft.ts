@@ -17,7 +17,7 @@ import { findBesideDraft } from './besideDrafts';
 import { withOwnPictures } from './letterPictures';
 import { habitsOf, newMessageId, protectionOf } from './openNewLetter';
 import { type Quote, quoteLetters } from './quoteLetters';
-import { isOnItsWay, whenClosed } from './saveDraft';
+import { isOnItsWay, whenClosed } from './closeDraft';
 
 /** The tab in which the draft is being written on; each save gives it another row. */
 function findOpenTab({ messages, user }: RootState, id: number) {

@@ -17,6 +17,9 @@ const noted = new Map<string, Partial<Written>>();
 /** What is enclosed and on its way to the store, by letter: a newer state or the end of the letter takes its place. */
 const handedOver = new Map<string, readonly string[]>();
 
+/** The notes that reopened letters were read from, by letter. Each goes when there is a newer one, or none is needed. */
+const formerKeys = new Map<string, string>();
+
 /** The window answers keys and clicks between two such parts. */
 const PART_LENGTH = 1_000_000;
 
@@ -35,7 +38,8 @@ export async function noteUnfinished(index: string, now: Written): Promise<void>
   const enclosed = isSameEnclosed ? undefined : JSON.stringify({ files: now.files, resendContent });
   try {
     if (enclosed === undefined) await invokeBackend('noteUnfinishedLetter', { key: index, letter });
-    else await handOver(index, letter, enclosed);
+    else if (!(await handOver(index, letter, enclosed))) return;
+    forgetFormer(index);
   } catch (error) {
     // An older version may lie there still, to be forgotten with the letter.
     const writeAgain = (known: Partial<Written>) => void (noted.has(index) && noted.set(index, known));
@@ -46,11 +50,27 @@ export async function noteUnfinished(index: string, now: Written): Promise<void>
   }
 }
 
-async function handOver(key: string, letter: string, enclosed: string): Promise<void> {
+/** The letter is open again after a sudden end, under a key of its own. */
+export function noteInPlaceOf(formerKey: string, index: string, now: Written): Promise<void> {
+  formerKeys.set(index, formerKey);
+  return noteUnfinished(index, now);
+}
+
+function forgetFormer(index: string): void {
+  const key = formerKeys.get(index);
+  if (key !== undefined) forgetNote(key);
+  formerKeys.delete(index);
+}
+
+const forgetNote = (key: string): void =>
+  void invokeBackend('forgetUnfinishedLetter', key).catch((error: unknown) => console.error(error));
+
+/** False when a newer state has taken the place of this one. */
+async function handOver(key: string, letter: string, enclosed: string): Promise<boolean> {
   const parts = inParts(enclosed);
   handedOver.set(key, parts);
   for (const [part, text] of parts.entries()) {
-    if (handedOver.get(key) !== parts) return;
+    if (handedOver.get(key) !== parts) return false;
     await invokeBackend('noteUnfinishedLetter', {
       key,
       ...(part === 0 && { letter }),
@@ -58,6 +78,7 @@ async function handOver(key: string, letter: string, enclosed: string): Promise<
     });
   }
   if (handedOver.get(key) === parts) handedOver.delete(key);
+  return true;
 }
 
 /** Cuts no sign in two: half of one cannot be stored. */
@@ -74,8 +95,8 @@ function inParts(text: string): readonly string[] {
 /** It is safe elsewhere, or done with. */
 export function forgetUnfinished(index: string): void {
   handedOver.delete(index);
-  if (!noted.delete(index)) return;
-  invokeBackend('forgetUnfinishedLetter', index).catch((error: unknown) => console.error(error));
+  forgetFormer(index);
+  if (noted.delete(index)) forgetNote(index);
 }
 
 export function readUnfinished({ letter, enclosed }: UnfinishedLetter): Written | undefined {
