@@ -41,8 +41,9 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
       await encryptTo(path, cipher, order);
       await turn?.();
     };
-    // Encrypted anew where it lies, a file is replaced once the new one is complete.
-    const isReplaced = resolve(target) === resolve(filePath);
+    // Encrypted anew where it lies, a file that is to go is replaced once the new one is complete. Any other stays: whoever encrypts
+    // for others alone could not open it any more.
+    const isReplaced = deleteSourceFiles && resolve(target) === resolve(filePath);
     const output = isReplaced ? await write(target).then(() => target) : await fillNewFile(target, write);
 
     const isDeleted = deleteSourceFiles && !isReplaced;

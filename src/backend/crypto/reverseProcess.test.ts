@@ -47,8 +47,8 @@ it('opens a file that was encrypted twice down to its document', async () => {
   const { encryptFile } = await operations;
   const filePath = join(folder, 'приказ.txt');
   writeFileSync(filePath, 'приказ');
-  const order = { certPkiObjects: [ivan], selectedPath: '', encryptParams: {}, deleteSourceFiles: false };
-  // Encrypted once more, it keeps its name.
+  const order = { certPkiObjects: [ivan], selectedPath: '', encryptParams: {}, deleteSourceFiles: true };
+  // Encrypted once more in the place of its source, it keeps its name.
   for (const path of [filePath, `${filePath}.enc`]) {
     await encryptFile({ ...order, filePath: path, signOperation: false });
   }

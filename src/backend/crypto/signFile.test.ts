@@ -109,6 +109,15 @@ it('names the results, and leaves out sources that may go', async () => {
   expect(names(listed.files)).toEqual(['a.b.txt.enc', 'a.b.txt']);
   const gone = await encrypt({ deleteSourceFiles: true, signOperation: false });
   expect(names(gone.files)).toEqual(['a(1).b.txt.enc']);
+
+  // Encrypted once more, for somebody else, the file stays for those who can open it.
+  const encrypted = listed.files[0]!.path;
+  const bytes = readFileSync(encrypted);
+  const anew = { ...order, filePath: encrypted, signOperation: false };
+  expect(names((await encryptFile({ ...anew, deleteSourceFiles: false })).files)).toEqual(['a(2).b.txt.enc']);
+  expect(readFileSync(encrypted)).toEqual(bytes);
+  expect(names((await encryptFile({ ...anew, deleteSourceFiles: true })).files)).toEqual(['a.b.txt.enc']);
+  expect(readFileSync(encrypted)).not.toEqual(bytes);
 });
 
 it('takes a ".bin" file for what it holds', async () => {
