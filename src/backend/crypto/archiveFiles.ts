@@ -1,11 +1,11 @@
-import { createReadStream, createWriteStream, type ReadStream } from 'node:fs';
+import { createReadStream, type ReadStream } from 'node:fs';
 import { open, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
 import { deflateRaw } from 'node:zlib';
 import { ZipFile } from 'yazl';
+import { streamToFile } from '../../../platform/files/streamToFile';
 import { asErrorMsg, failure, messageOf } from '../failure';
 import { atMost } from '../sideBySide';
 import { fillNewFile, namesTogether } from '../files';
@@ -82,7 +82,7 @@ async function writeArchive(
   });
   archive.end();
   try {
-    await pipeline(output, createWriteStream(path), { signal });
+    await streamToFile(output, path, { signal });
   } catch (error) {
     content?.destroy();
     if (unreadable) complainAbout(unreadable, error);

@@ -1,9 +1,8 @@
-import { createWriteStream } from 'node:fs';
 import { stat, statfs } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { crc32 } from 'node:zlib';
 import { openPromise, type Entry, type ZipFile } from 'yauzl';
+import { streamToFile } from '../../../platform/files/streamToFile';
 import { failure, messageOf } from '../failure';
 import { fillNewFile, namesTogether } from '../files';
 import { archivedPath, isFolder, isNoteOfMac } from './archivedName';
@@ -95,17 +94,15 @@ export async function writeFileStreamPromise(
   if (!READABLE_METHODS.includes(entry.compressionMethod)) {
     refuse('Архив сжат способом, который программа не поддерживает');
   }
-  let checksum = 0;
-  await pipeline(
-    await archive.openReadStreamPromise(entry),
-    async function* (content: AsyncIterable<Buffer>) {
-      for await (const part of content) {
-        checksum = crc32(part, checksum);
-        yield part;
-      }
-    },
-    createWriteStream(filePath),
-  );
-  if (checksum !== entry.crc32) refuse('Содержимое архива повреждено');
+  await streamToFile(checked(await archive.openReadStreamPromise(entry), entry.crc32), filePath);
   return filePath;
+}
+
+async function* checked(content: AsyncIterable<Buffer>, expected: number): AsyncGenerator<Buffer> {
+  let checksum = 0;
+  for await (const part of content) {
+    checksum = crc32(part, checksum);
+    yield part;
+  }
+  if (checksum !== expected) refuse('Содержимое архива повреждено');
 }

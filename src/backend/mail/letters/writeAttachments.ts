@@ -1,8 +1,7 @@
-import { createWriteStream } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
 import { ZipFile } from 'yazl';
+import { streamToFile } from '../../../../platform/files/streamToFile';
 import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
 import type { AttachmentsOrder } from '../../../types/fileRequests';
 import type { ListedAttachment } from '../../../types/messageAttachment';
@@ -61,7 +60,7 @@ const writeArchive = (path: string, files: readonly AttachmentToWrite[]): Promis
       zip.on('error', (error: Error) => output.destroy(error));
       for (const file of written) zip.addFile(file, basename(file), { compressionLevel: 9, mode: 0o100664 });
       zip.end();
-      return pipeline(output, createWriteStream(part));
+      return streamToFile(output, part);
     };
     return [await fillNewFile(path, write)];
   });

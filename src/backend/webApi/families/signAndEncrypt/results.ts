@@ -1,8 +1,6 @@
-import { createWriteStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
-import { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
+import { streamToFile } from '../../../../../platform/files/streamToFile';
 import { FileInBase64, jsonWithFiles } from '../../../../../platform/http/jsonWithFiles';
 import type { Moment } from '../../../../types/fileInfo';
 import type { ApiResultFile } from '../../../../types/webApi';
@@ -101,7 +99,7 @@ export async function saveResults(command: Command, order: Order, entries: reado
   const save = async (name: string, some: readonly Entry[]) => {
     const { pieces } = await message(command.id, order, some);
     await fillNewFile(join(folder, cleanFileName(`${name}.json`)), (part) =>
-      pipeline(Readable.from(pieces()), createWriteStream(part, { flags: 'wx' })),
+      streamToFile(pieces(), part, { flags: 'wx' }),
     );
   };
   if (!saveResultsSeparately) return save(start, entries);
