@@ -55,6 +55,20 @@ const findByMessageId = (store: Store, messageId: string, accountId: number, fol
     accountId,
   );
 
+/**
+ * What a Sent folder has of a letter that was written as this draft: it is later than the draft. An earlier one with the same
+ * Message-ID is another letter, as after a first try or from another computer.
+ */
+export const getSentCopy = (
+  store: Store,
+  letter: { readonly draftId: number; readonly messageId: string; readonly folderId: number },
+): number | undefined =>
+  store.row<{ id: number }>(
+    `SELECT id FROM Preview WHERE messageId = nullif(@messageId, '') AND folderId = @folderId AND id > @draftId
+     ORDER BY id LIMIT 1`,
+    letter,
+  )?.id;
+
 /** Letters that came from elsewhere were checked when they were fetched. */
 const isWrittenHere = (letter: string): string =>
   `(coalesce(${letter}.signingTime, '') <> '' AND coalesce(${letter}.verifyTime, '') = '')`;

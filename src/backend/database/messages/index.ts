@@ -9,6 +9,7 @@ export {
 export {
   getDrafts,
   getDraftsNamed,
+  getSentCopy,
   getSentDrafts,
   getMessageInfoByUid,
   getMessageIsLocal,

@@ -356,6 +356,17 @@ it('tells of letters whose page was lost before it could have them sent', async 
   expect(titles).toEqual([`Письмо "Счёт" ${reason}`, `Письмо "Акт" ${reason}`]);
 });
 
+it('takes no earlier letter for the one that a process was sending when it died', async () => {
+  const anna = await aSender('once-more@x');
+  const message = aLetter(anna);
+  await send(order(message));
+  await sentCopies();
+  const { data } = await saveDraft({ ...message, content: 'Новая цена' }, { isBeingSent: true });
+  const again = { ...message, id: data!.msgId! };
+  expect(await sendingFunctions.finishSending(again)).toEqual({ result: false });
+  expect((await inFolder(anna, 'Drafts')).stored).toMatchObject([{ htmlBody: 'Новая цена' }]);
+});
+
 describe('a process that is killed', () => {
   let program: string;
   beforeAll(async () => void (program = await bundled(join(import.meta.dirname, 'cutOff.fixture.ts'))));

@@ -114,7 +114,7 @@ export function finishSending(message: MailMessage): boolean {
   const { id, profileId: accountId } = message;
   const messageId = messageIdOf(message);
   const [folderId] = dataBase.getFolderIdsByAccIdAndType(accountId, { SentMail: true });
-  const previewId = folderId && dataBase.previewIdByUid(accountId, folderId, 0, messageId);
+  const previewId = folderId && dataBase.getSentCopy({ draftId: id, messageId, folderId });
   if (!previewId) return false;
   // The process that sent the letter may have died before it noted that the copy is still to be filed.
   if (serverFolder(folderId) && dataBase.getMessageIsLocal(previewId)) dataBase.markAsUnfiled(previewId);
