@@ -41,7 +41,9 @@ describe('a service that files sent letters by itself', () => {
       if (!eraseMailFromServer)
         await fetchAndSaveImapMessages(anna.session, serverFolder(anna.sent)!, [{ uid, flags: 1 }]);
     };
-    const message = aLetter(anna, { Bcc: ['secret@x'] });
+    // Their names take more room than the header of a usual letter.
+    const To = Array.from({ length: 200 }, (_, i) => `"Иванов Иван Иванович ${i}" <ivan${i}@x>`);
+    const message = aLetter(anna, { To, Bcc: ['secret@x'] });
     const { data } = await saveDraft(message);
     await send(order({ ...message, id: data!.msgId! }));
     const { onServer, stored } = await inFolder(anna, 'Sent');
