@@ -164,8 +164,10 @@ export const messagesSlice = createSlice({
           count,
           preview,
           startIndex = 0,
+          isHeld,
         }: {
           readonly list: ListKey;
+          readonly isHeld?: boolean;
           readonly count: number;
           readonly preview: readonly Row[];
           readonly startIndex?: number;
@@ -174,7 +176,7 @@ export const messagesSlice = createSlice({
         const rows = Object.fromEntries(
           toLetters(preview).map((letter, place) => [startIndex + place, letter]),
         );
-        state.lists = { ...before(state).lists, [list]: { count, rows } };
+        state.lists = { ...before(state).lists, [list]: { count, rows, ...(isHeld && { isHeld }) } };
       },
     ),
     /** Rows that have come into view; the others stay. */
@@ -221,12 +223,15 @@ export const messagesSlice = createSlice({
     /** Letters that are being moved or deleted leave the lists at once. */
     beginRemoval: by((state: State, removal: Removal) => {
       state.removalsUnderWay += 1;
+      state.leavingIds = [...state.leavingIds, ...removal.letters.map(({ id }) => id)];
       removeLetters(state, removal);
     }),
     /** The lists are read again once no letter is on its way. */
     endRemoval: (state: State) => {
       state.removalsUnderWay -= 1;
-      if (state.removalsUnderWay === 0) releaseLists(state);
+      if (state.removalsUnderWay > 0) return;
+      state.leavingIds = [];
+      releaseLists(state);
     },
     setLongAction: set('longAction'),
 

@@ -33,7 +33,7 @@ export interface LetterList {
   readonly rows: Readonly<Record<number, MailMessage>>;
   /** The store holds something else by now: the list is read again while it is shown, or as soon as it is. */
   readonly isStale?: boolean;
-  /** Letters are just leaving it, which the store still has: it is read again when they have gone. */
+  /** Letters are just leaving it, which the store still has there: it is read again when they have gone. */
   readonly isHeld?: boolean;
 }
 
@@ -88,6 +88,8 @@ export interface MessagesState {
   needToRefreshFolders: boolean;
   /** Moves and deletions that the store has not finished yet. */
   removalsUnderWay: number;
+  /** The letters concerned; of removals that have ended, too, until all have. */
+  leavingIds: readonly number[];
   longAction?: LongAction;
 
   filter: MailFilter;
@@ -149,6 +151,7 @@ export const initialMessagesState = (): MessagesState => ({
   lists: {},
   needToRefreshFolders: true,
   removalsUnderWay: 0,
+  leavingIds: [],
   filter: emptyMailFilter(),
   isFilterActive: false,
   checkedMessagesIds: [],

@@ -30,6 +30,10 @@ export const askRows = (
 export const askBriefRows = (question: ListQuestion, wanted?: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
   ask(question, { ...wanted, isBrief: true });
 
+/** The rows of these letters or conversations, in the order of the list. */
+export const askRowsOf = (question: ListQuestion, wanted: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
+  ask(question, wanted);
+
 function ask(
   question: ListQuestion,
   page: RowsWanted &

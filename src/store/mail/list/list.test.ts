@@ -250,6 +250,22 @@ it('ends a list where its rows end, whatever was counted', async () => {
   expect(list()).toMatchObject({ count: 95, rows: { 94: { id: 94 } } });
 });
 
+it('shows the rest of a list while a silent server lets letters leave it', async () => {
+  await look(0, 9);
+  const leaving = [2, 3].map((id) => list()!.rows[id]!);
+  store.dispatch(messagesActions.beginRemoval({ letters: leaving }));
+  await look(500, 509);
+  expect(list()).toMatchObject({ count: 998, rows: { 1: { id: 1 }, 2: { id: 4 }, 500: { id: 502 } } });
+  // One more has come above.
+  stored.unshift(2000);
+  await look(900, 909);
+  expect(list()).toMatchObject({ count: 999, rows: { 900: { id: 901 } } });
+  stored = stored.filter((id) => id !== 2 && id !== 3);
+  store.dispatch(messagesActions.endRemoval());
+  await look(0, 9);
+  expect(list()).toMatchObject({ count: 999, rows: { 0: { id: 2000 }, 3: { id: 4 } } });
+});
+
 it('opens beside the list only what is still selected', async () => {
   const letter = (id: number) => ({ id, threadId: 7 }) as never;
   ask.mockImplementation(async (_, id: number) => aRow(id));

@@ -2,9 +2,9 @@ import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { messagesActions } from '../messagesSlice';
 import { type LetterList, type ListKey, MAIL_ROUTE, shownListKey } from '../messagesState';
-import { askCount, askRows } from './askStore';
+import { askBriefRows, askCount, askRows, askRowsOf } from './askStore';
 import { findChosen } from './findChosen';
-import { type ListQuestion, selectListQuestion } from './listQuestion';
+import { type ListQuestion, selectListQuestion, showsThreads } from './listQuestion';
 
 const PAGE = 30;
 const ROWS_AHEAD = 30;
@@ -47,13 +47,43 @@ function missingRows({ count, rows }: LetterList, inView: Range): Range | undefi
   return missing.length > 0 ? pagesOf(missing[0]!, missing.at(-1)!) : undefined;
 }
 
+/**
+ * The same while letters are leaving the list, which a silent server can draw out: the store still has them there, and what is
+ * below them stands elsewhere.
+ */
+const loadStayingRows =
+  (question: ListQuestion, known: LetterList, inView: Range): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const missing = missingRows(known, inView);
+    if (!missing) return;
+    const leaving = new Set(getState().messages.leavingIds);
+    const staying = (await askBriefRows(question)).filter(({ id }) => !leaving.has(id));
+    const { first, last } = missing;
+    const page = staying.slice(first, last + 1);
+    const areThreads = showsThreads(question);
+    const wanted = page.flatMap((row) => (areThreads ? row.threadId : row.id) ?? []);
+    const preview = await askRowsOf(question, areThreads ? { threadIds: wanted } : { ids: wanted });
+    const list = getState().messages.lists[question.list];
+    if (!list?.isHeld || selectListQuestion(getState(), question.list) !== question) return;
+    const rows = { list: question.list, preview, startIndex: first };
+    const count = staying.length;
+    dispatch(
+      count === list.count
+        ? messagesActions.addMessages(rows)
+        : messagesActions.setMessages({ ...rows, count, isHeld: true }),
+    );
+  };
+
 /** Reads what is missing of a list near these rows; of one that no longer holds, its length and all rows there. */
 const loadRows =
   (question: ListQuestion, inView: Range): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { list } = question;
     const known = getState().messages.lists[list];
-    if (known?.isHeld) return;
+    if (known?.isHeld) {
+      await dispatch(loadStayingRows(question, known, inView));
+      return;
+    }
     const isValid = known && !known.isStale;
     const isFull = isValid && Object.keys(known.rows).length > MOST_ROWS;
     let count = isValid ? known.count : await askCount(question);
