@@ -1,6 +1,7 @@
 import { chmodSync } from 'node:fs';
 import Sqlite from 'better-sqlite3';
 import { PATH_TO_DB_FILE, PATH_TO_SECRET_KEY } from '../../constants/paths';
+import { whatIsWritten } from '../../shared/whatIsWritten';
 import { makeDefaultDirsSync } from '../files';
 import { makeSecretKey, secretsIn, type Secrets } from '../secrets';
 import { isBusy } from './isBusy';
@@ -10,7 +11,6 @@ import { TABLES, createTable } from './schema';
 import { openerOf, sealingFunctions } from './sealedColumns';
 import { sealWrites } from './sealWrites';
 import type { Command, RunResult, Store, Value, Values } from './Store';
-import { whatIsWritten } from './threads/whatIsWritten';
 import { TABLE_VERSION_CURRENT, getTableVersion } from './versions';
 
 export interface DataBaseOptions {

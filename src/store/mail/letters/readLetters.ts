@@ -1,4 +1,5 @@
 import { timestampOf } from '../../../shared/timestampOf';
+import { whatIsWritten } from '../../../shared/whatIsWritten';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { StoredPreview } from '../../../types/messagePreview';
@@ -18,7 +19,8 @@ export const readListsAgain = (): AppThunk => (dispatch) => {
   dispatch(messagesActions.setNeedToRefreshFolders(true));
 };
 
-const SAME = ['messageId', 'date', 'from', 'subject', 'plainText'] as const satisfies (keyof StoredPreview)[];
+const letterIn = ({ messageId, from, subject, plainText }: StoredPreview): string =>
+  JSON.stringify([messageId, whatIsWritten(from, subject, plainText)]);
 
 /** All letters of its conversation, and this one among them: what is done in its tab is done to it. */
 async function readConversation({ id, threadId }: MailMessage): Promise<readonly StoredPreview[]> {
@@ -28,7 +30,7 @@ async function readConversation({ id, threadId }: MailMessage): Promise<readonly
   const [own] = await invokeBackend('getMessagesByIds', [id]).catch(() => []);
   if (!own) return letters;
   // Senders choose Message-IDs: another letter can bear the same one.
-  const copy = letters.find((one) => SAME.every((key) => one[key] === own[key]));
+  const copy = letters.find((one) => letterIn(one) === letterIn(own));
   return copy ? letters.map((one) => (one === copy ? own : one)) : [own];
 }
 
@@ -53,5 +55,5 @@ export const readLetters =
   };
 
 /** What counts as read of a conversation when this letter of it is opened: newer ones stand folded above it. */
-export const readWith = (letters: readonly MailMessage[], openedId: number): readonly MailMessage[] =>
+export const readWith = (letters: readonly MailMessage[], openedId?: number): readonly MailMessage[] =>
   letters.slice(0, letters.findIndex(({ id }) => id === openedId) + 1 || undefined);

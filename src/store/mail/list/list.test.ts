@@ -287,10 +287,11 @@ it.each([
   ask.mockImplementation(async (name) =>
     name === 'getMessageThreadById'
       ? [
-          { ...aRow(1), messageId: 'a@x' },
+          { ...aRow(1), messageId: 'a@x', plainText: 'Two words' },
           { ...aRow(2), messageId: 'b@x' },
         ]
-      : [{ ...aRow(3), messageId }],
+      : // Servers change blanks on the way.
+        [{ ...aRow(3), messageId, plainText: 'Two  words\n' }],
   );
   store.dispatch(messagesActions.changeSelectedMessageId(3));
   await store.dispatch(showLetter({ id: 3, threadId: 7 } as never));

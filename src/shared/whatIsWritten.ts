@@ -1,4 +1,4 @@
-import { getEmail } from '../../../shared/addresses';
+import { getEmail } from './addresses';
 
 /**
  * The same for all copies of a letter, and for no other one that bears its Message-ID. Servers change blanks on the way. Queries
