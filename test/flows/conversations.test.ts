@@ -120,12 +120,15 @@ it('acts on what is shown of a conversation: on the letter that was found, and o
   const beside = () => page.getByLabel('Письмо', { exact: true });
   await town.put(OLGA, aLetter({ id: 'Plan 1', text: 'Old words' }));
   await town.put(OLGA, aLetter({ id: 'Plan 2', answers: 'Plan 1', from: 'vera@office.ru', hour: 11 }));
+  await town.put(OLGA, aLetter({ id: 'Memo 1', text: 'Old paper' }));
   await fetch();
   await length('Plan', 2);
-  await page.getByPlaceholder('Поиск').fill('Old words');
+  await page.getByPlaceholder('Поиск').fill('Old');
   await page.keyboard.press('Enter');
   await row('Old words').click();
   await beside().frameLocator('iframe').getByText('Old words').waitFor();
+  await row('Old paper').click();
+  await beside().frameLocator('iframe').getByText('Old paper').waitFor();
 
   await openFolder('Все входящие');
   // The newer letter stood folded above the one that was found.

@@ -4,6 +4,7 @@ import { readWith } from '../../../store/mail/letters/readLetters';
 import { markShownRead } from '../../../store/mail/list/showLetter';
 import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { useLast } from '../../common/useLast';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { MessageView } from './MessageView';
 import { SignDetailsPanel } from './SignDetailsPanel';
@@ -12,7 +13,9 @@ import { SignDetailsPanel } from './SignDetailsPanel';
 export function LetterPanel() {
   const dispatch = useAppDispatch();
   const letters = useAppSelector(({ messages }) => messages.messagesToView[0]);
-  const openedId = useAppSelector(({ messages }) => messages.selectedMessageId);
+  const selectedId = useAppSelector(({ messages }) => messages.selectedMessageId);
+  // Another row is selected a moment before its letters are there: until then these stand as they were opened.
+  const openedId = useLast(letters?.some(({ id }) => id === selectedId) ? selectedId : undefined);
   const showsDetails = useAppSelector(({ user }) => user.signDetailsRoute === MAIL_ROUTE);
   const marksRead = useAppSelector(
     (state) => selectChosenAccount(state)?.mailAccountCommonParams?.markAsRead,
