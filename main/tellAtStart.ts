@@ -21,7 +21,8 @@ export function tellAtStart({ router }: Application): void {
   const tell = (error: unknown) => reportEverywhere(router.pushToPage, error, about);
   try {
     const trouble = findKeyTrouble();
-    const advice = 'Если копии нет, введите пароли ещё раз и запросите новые сертификаты';
+    const advice =
+      'Если копии нет, введите пароли ещё раз, ключи импортируйте из их файлов .pfx, а вместо остальных запросите новые сертификаты';
     const text = `Закройте программу и верните файл из резервной копии: ${PATH_TO_SECRET_KEY}. ${advice}`;
     if (trouble) tell(failure({ title: KEY_TITLES[trouble], text }));
   } catch (error) {
