@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { DataFormat, common, configureProvider, pki, pkistore, utils } from '../index';
@@ -150,6 +150,20 @@ describe('a PKCS#12 file', () => {
     expect(provider().containers.list()).toEqual([]);
     Csp.importPkcs12(exported(), '1');
     expect(provider().containers.ofPublicKey(spki)).toMatchObject({ name: 'Иванов Иван (2)' });
+  });
+
+  it('brings a key back that only the memory of this process still holds', () => {
+    const settings = aProviderFolder();
+    configureProvider(settings);
+    Csp.importPkcs12(exported(), '1');
+    const { containers } = provider();
+    const [{ unique, spki }] = containers.list() as [KeyContainer];
+    utimesSync(containers.path, 1, 1);
+    containers.list();
+    writeFileSync(join(containers.path, `${unique}.key`), '');
+    Csp.importPkcs12(exported(), '1');
+    configureProvider(settings);
+    expect(provider().containers.ofPublicKey(spki)).toMatchObject({ name: 'Иванов Иван' });
   });
 
   it.each([

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
-import { existsSync, rmSync, unlinkSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, readFileSync, rmSync, unlinkSync } from 'node:fs';
+import { basename, join } from 'node:path';
 import { isPublicKey } from '../algorithms/zodeSignature';
 import { toHex } from '../bytes';
 import { nodePublicKey } from '../keys/nodeKeys';
@@ -178,12 +178,15 @@ export class KeyContainers {
 
   /** Puts a key back into its container when that can no longer be opened, as after the loss of the secret. */
   restore(container: KeyContainer, key: PrivateKey): boolean {
+    const { name, unique, exportable } = container;
+    const path = this.pathOf(unique, '.key');
     try {
-      this.openKey(container).fill(0);
+      // The memory may hold all that is left of it.
+      const part = readPart(basename(path), readFileSync(path), this.sealing);
+      this.openPart(container, part).fill(0);
       return false;
     } catch {
-      const { name, unique, exportable } = container;
-      replaceFile(this.pathOf(unique, '.key'), this.sealed(name, key, exportable));
+      replaceFile(path, this.sealed(name, key, exportable));
       return true;
     }
   }
@@ -200,8 +203,11 @@ export class KeyContainers {
   }
 
   /** PKCS#8; the caller clears the bytes after use. */
-  openKey({ unique, name }: KeyContainer): Uint8Array {
-    const part = this.folder.entries().get(`${unique}.key`);
+  openKey(container: KeyContainer): Uint8Array {
+    return this.openPart(container, this.folder.entries().get(`${container.unique}.key`));
+  }
+
+  private openPart({ name }: KeyContainer, part: Part | undefined): Uint8Array {
     if (!part || !('key' in part)) throw new Error(`Не найден контейнер «${name}»`);
     try {
       return Uint8Array.from(this.sealing.open(Buffer.from(part.key.sealedKey, 'base64')));
