@@ -1,17 +1,13 @@
-import { randomUUID } from 'node:crypto';
-import { join } from 'node:path';
-import type { ListResponse } from 'imapflow';
 import { MailError } from '../connection/MailError';
 import { PATIENCE, type MailPatience, type MailServer } from '../connection/MailServer';
-import { writeNewFile } from '../connection/writeNewFile';
 import { withCrlf } from '../mime/crlf';
-import { MAX_IN_MEMORY, type LetterSource } from '../mime/LetterSource';
+import type { LetterSource } from '../mime/LetterSource';
 import {
   append,
   appendFile,
   atom,
   BY_UID,
-  fetchSized,
+  fetchToFile,
   findLetters,
   gone,
   identify,
@@ -22,9 +18,11 @@ import {
   storeFlags,
   storeFlagsOf,
 } from './commands';
-import { connectImap, imapFailure, isThrottled, type ImapClient } from './connect';
+import { connectImap, imapFailure, type ImapClient } from './connect';
+import { fetchLetters } from './fetchLetters';
 import { DELETED, folderBits, keptBits, specialUseOf } from './flags';
 import { decodeFolderPath, listedPath, nameFor, withName } from './folderPath';
+import { purposesKnownBy } from './folderPurposes';
 import type {
   FetchedLetter,
   FolderChanges,
@@ -38,9 +36,6 @@ import type {
   StoreFlagsKind,
 } from './types';
 
-/** What is asked for at once: from a server far away small letters come by the hundred nearly as fast as one. */
-const LETTERS_AT_ONCE = 500;
-const BYTES_AT_ONCE = 4 << 20;
 /** Servers do not take commands of any length. */
 const SEARCHED_AT_ONCE = 25;
 
@@ -217,12 +212,7 @@ export class IMAPSession {
 
   /** For letters too large for the memory; the file must not be there yet. */
   fetchMessageToFileAsync(path: string, uid: number, file: string): Promise<void> {
-    return this.inFolder(path, async (client) => {
-      const options = { uid: true, chunkSize: MAX_IN_MEMORY };
-      const { content } = await client.download(String(uid), undefined, options);
-      if (!content) throw gone(client, uid);
-      await writeNewFile(file, content);
-    });
+    return this.inFolder(path, (client) => fetchToFile(client, uid, file));
   }
 
   /**
@@ -230,65 +220,8 @@ export class IMAPSession {
    * remove. Letters that have gone meanwhile are left out, and one that the server cannot give does not end the others.
    * Between two of them other commands may be given. The next ones are on their way while the last are used.
    */
-  async *fetchLetters(path: string, uids: readonly number[], folder: string): AsyncGenerator<FetchedLetter> {
-    for await (const letters of ahead(this.fetchGroups(path, uids, folder))) yield* letters;
-  }
-
-  private async *fetchGroups(
-    path: string,
-    uids: readonly number[],
-    folder: string,
-  ): AsyncGenerator<readonly FetchedLetter[]> {
-    for (let start = 0; start < uids.length; start += LETTERS_AT_ONCE) {
-      const wanted = uids.slice(start, start + LETTERS_AT_ONCE);
-      const shown = await this.inFolder(path, (client) => fetchSized(client, wanted, {}));
-      for (const group of groupBySize(inOrder(wanted, shown))) {
-        const [{ uid, size }] = group;
-        if (size > MAX_IN_MEMORY) yield [await this.fetchLarge(path, uid, join(folder, randomUUID()))];
-        else
-          yield await this.fetchSmall(
-            path,
-            group.map((letter) => letter.uid),
-          );
-      }
-    }
-  }
-
-  private fetchLarge(path: string, uid: number, file: string): Promise<FetchedLetter> {
-    return this.fetchMessageToFileAsync(path, uid, file).then(
-      () => ({ uid, file }),
-      async (error: MailError) => {
-        const isThere = error.failure === 'gone' && (await this.identifyManyAsync(path, [uid])).length > 0;
-        return isThere ? this.withoutBody(uid) : refusedLetter(uid, error);
-      },
-    );
-  }
-
-  /** The server shows the letter, and gives nothing of it. */
-  private withoutBody(uid: number): FetchedLetter {
-    const text = `${this.server.hostname}: сервер не отдаёт текст письма с номером ${uid}`;
-    return { uid, error: new MailError('refused', text) };
-  }
-
-  private async fetchSmall(path: string, uids: readonly number[]): Promise<FetchedLetter[]> {
-    try {
-      const query = { uid: true, source: true };
-      const found = await this.inFolder(path, (client) => client.fetchAll(uids.join(), query, BY_UID));
-      const letters = found.flatMap(({ uid, source }) => (source?.length ? { uid, content: source } : []));
-      // In between the server also tells of flags that others change, of letters whose text it gives as well.
-      const given = new Set(letters.map(({ uid }) => uid));
-      const shown = new Set(found.map(({ uid }) => uid));
-      const empty = uids.filter((uid) => shown.has(uid) && !given.has(uid));
-      // Of those that have just gone a server shows no more either.
-      const bodiless = await this.identifyManyAsync(path, empty);
-      return inOrder<FetchedLetter>(uids, [...letters, ...bodiless.map(({ uid }) => this.withoutBody(uid))]);
-    } catch (error) {
-      if (uids.length === 1) return [refusedLetter(uids[0]!, error as MailError)];
-      if (!concernsLetter(error as MailError)) throw error;
-      const letters: FetchedLetter[] = [];
-      for (const uid of uids) letters.push(...(await this.fetchSmall(path, [uid])));
-      return letters;
-    }
+  fetchLetters(path: string, uids: readonly number[], folder: string): AsyncGenerator<FetchedLetter> {
+    return fetchLetters((work) => this.inFolder(path, work), uids, folder);
   }
 
   /** Of the flags that are set the folder keeps those that it can. */
@@ -401,76 +334,4 @@ export class IMAPSession {
     this.last = turn.catch(() => {});
     return turn;
   }
-}
-
-/** Every mailbox has them, and what they are for shows in any language. */
-const USUAL = new Set(['\\Sent', '\\Drafts', '\\Trash']);
-
-/**
- * The library guesses from its name what a folder is for when the server marks none for the purpose. That counts for the usual
- * ones, and for all where the server marks no folder at all; never for folders within others: "Clients/Sent" is one of many.
- */
-function purposesKnownBy(listed: readonly ListResponse[]): (folder: ListResponse) => boolean {
-  const isMarked = ({ specialUse, specialUseSource }: ListResponse) =>
-    Boolean(specialUse) && specialUseSource === 'extension';
-  const marksNone = !listed.some(isMarked);
-  return (folder) => {
-    const { specialUse = '', parentPath = '' } = folder;
-    if (isMarked(folder)) return true;
-    return (marksNone || USUAL.has(specialUse)) && ['', 'INBOX'].includes(parentPath.toUpperCase());
-  };
-}
-
-/** Has the next item made while the last one is in use. Whoever stops waits until nothing is being made any more. */
-async function* ahead<Item>(items: AsyncGenerator<Item>): AsyncGenerator<Item> {
-  let next = items.next();
-  try {
-    for (;;) {
-      const { value, done } = await next;
-      if (done) return;
-      next = items.next();
-      // A failure of the next item is told when its turn comes.
-      next.catch(() => {});
-      yield value as Item;
-    }
-  } finally {
-    await next.catch(() => {});
-    await items.return(undefined);
-  }
-}
-
-/** Only a refusal concerns the one letter; whatever else goes wrong ends the run. */
-const concernsLetter = (error: MailError): boolean =>
-  ['refused', 'gone', 'busy'].includes(error.failure) && !isThrottled(error);
-
-function refusedLetter(uid: number, error: MailError): FetchedLetter {
-  if (concernsLetter(error)) return { uid, error };
-  throw error;
-}
-
-type Sized = { readonly uid: number; readonly size: number };
-
-/** Servers show letters in the order of their numbers, whatever they were asked for. */
-function inOrder<Letter extends { readonly uid: number }>(
-  wanted: readonly number[],
-  shown: readonly Letter[],
-): Letter[] {
-  const found = new Map(shown.map((letter) => [letter.uid, letter]));
-  return wanted.flatMap((uid) => found.get(uid) ?? []);
-}
-
-/** Large letters alone, small ones together. */
-function groupBySize(letters: readonly Sized[]): [Sized, ...Sized[]][] {
-  const groups: [Sized, ...Sized[]][] = [];
-  let bytes = Infinity;
-  for (const { uid, size } of letters) {
-    const isLarge = size > MAX_IN_MEMORY;
-    bytes += isLarge ? Infinity : size;
-    if (bytes <= BYTES_AT_ONCE) groups.at(-1)!.push({ uid, size });
-    else {
-      groups.push([{ uid, size }]);
-      bytes = isLarge ? Infinity : size;
-    }
-  }
-  return groups;
 }

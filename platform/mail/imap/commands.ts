@@ -2,7 +2,9 @@ import { createReadStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
 import type { FetchQueryObject, SearchObject } from 'imapflow';
 import { MailError } from '../connection/MailError';
+import { writeNewFile } from '../connection/writeNewFile';
 import { crlfPieces } from '../mime/crlf';
+import { MAX_IN_MEMORY } from '../mime/LetterSource';
 import { messageIdOf } from '../mime/messageId';
 import type { ImapAnswer, ImapClient, ImapWord } from './connect';
 import { DELETED, keptBits, messageBits, messageFlags } from './flags';
@@ -34,6 +36,14 @@ export const fetchSized = async (client: ImapClient, uids: readonly number[], qu
   (await client.fetchAll(uids.join(), { ...query, uid: true, size: true }, BY_UID)).filter(
     (letter): letter is typeof letter & { readonly size: number } => letter.size !== undefined,
   );
+
+/** For letters too large for the memory; the file must not be there yet. */
+export async function fetchToFile(client: ImapClient, uid: number, file: string): Promise<void> {
+  const options = { uid: true, chunkSize: MAX_IN_MEMORY };
+  const { content } = await client.download(String(uid), undefined, options);
+  if (!content) throw gone(client, uid);
+  await writeNewFile(file, content);
+}
 
 /** RFC 5819: what a server tells of all folders at once, by their paths. It may leave out some. */
 export async function listNumbers(client: ImapClient): Promise<ReadonlyMap<string, FolderNumbers>> {

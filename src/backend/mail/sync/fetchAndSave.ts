@@ -8,22 +8,14 @@ import { messageOf } from '../../failure';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
-import {
-  NOT_STORED,
-  notStored,
-  type FetchAndSaveResult,
-  type FetchedLetter,
-  type Target,
-} from './saveLetters';
+import { inLots, type Lot } from './inLots';
+import { NOT_STORED, notStored, type FetchAndSaveResult, type Target } from './saveLetters';
 import { isAside } from './saveAside';
 import { storeLetters, type Erase } from './storeLetters';
 import { watchedFolder } from './whatRulesMay';
 
 export type { FetchAndSaveResult } from './saveLetters';
 
-/** What is stored at once: more would only need more memory. */
-const LETTERS_AT_ONCE = 25;
-const BYTES_AT_ONCE = 1 << 20;
 /** So many lots are stored side by side: threads read some while one writes. */
 const LOTS_AT_ONCE = 3;
 
@@ -59,41 +51,26 @@ export async function fetchAndSaveImapMessages(
     for (const [uid, result] of some) results.set(uid, result);
     return each(new Map(some));
   };
-  const store = async (letters: readonly FetchedLetter[]): Promise<boolean> => {
+  const store = async (lot: Lot): Promise<boolean> => {
+    if ('error' in lot) return note([[lot.uid, notGiven(lot.error)]]);
     // Read anew: a large folder takes long, and meanwhile the user may have chosen to leave letters on the server.
     const account = dataBase.getMailAccounts().find(({ id }) => id === folder.accountId) ?? target.account;
+    const letters = lot.map((source) => {
+      const { uid: UID } = source;
+      return { UID, uidValidity, popUID: '', allFlags: flags.get(UID), source };
+    });
     const stored = await storeLetters({ ...target, account }, letters, erase);
-    return note(letters.map(({ UID }, index) => [UID!, stored[index]!]));
+    const isMoreWanted = await note(lot.map(({ uid }, index) => [uid, stored[index]!]));
+    for (const letter of lot) if ('file' in letter) await rm(letter.file);
+    return isMoreWanted;
   };
   const fetch = async (folderForFiles: string) => {
-    const waiting: FetchedLetter[] = [];
-    let bytes = 0;
+    const letters = session.fetchLetters(folder.name, [...flags.keys()], folderForFiles);
     const lots = new Lots();
     try {
-      for await (const fetched of session.fetchLetters(folder.name, [...flags.keys()], folderForFiles)) {
-        const { uid: UID } = fetched;
-        if ('error' in fetched) {
-          // Somebody may have deleted it meanwhile.
-          const { failure } = fetched.error;
-          const result = failure === 'gone' ? NOT_STORED : notStored(fetched.error);
-          if (await note([[UID, failure === 'busy' ? { ...result, putOff: 'letter' } : result]])) continue;
-          return;
-        }
-        const letter = { UID, uidValidity, popUID: '', allFlags: flags.get(UID), source: fetched };
-        if ('file' in fetched) {
-          const goesOn = await store([letter]);
-          await rm(fetched.file);
-          if (goesOn) continue;
-          return;
-        }
-        waiting.push(letter);
-        bytes += fetched.content.length;
-        if (waiting.length < LETTERS_AT_ONCE && bytes < BYTES_AT_ONCE) continue;
-        bytes = 0;
-        if (!(await lots.add(store(waiting.splice(0))))) return;
-      }
+      for await (const lot of inLots(letters, () => lots.isMoreWanted))
+        await lots.add(store(lot), isSmall(lot));
     } finally {
-      if (waiting.length > 0) await lots.add(store(waiting));
       await lots.end();
     }
   };
@@ -106,14 +83,26 @@ export async function fetchAndSaveImapMessages(
   return entries.map(({ uid }) => results.get(uid) ?? NOT_STORED);
 }
 
+function notGiven(error: MailError): FetchAndSaveResult {
+  // Somebody may have deleted it meanwhile.
+  if (error.failure === 'gone') return NOT_STORED;
+  return error.failure === 'busy' ? { ...notStored(error), putOff: 'letter' } : notStored(error);
+}
+
+const isSmall = (lot: Lot): boolean => !('error' in lot) && lot.every((letter) => 'content' in letter);
+
 /** Work under way, each of which tells whether more is wanted. */
 class Lots {
   private readonly underWay = new Set<Promise<void>>();
   private readonly failures: unknown[] = [];
   private isWanted = true;
 
-  /** Waits until there is room for more; false when no more is wanted. */
-  async add(lot: Promise<boolean>): Promise<boolean> {
+  get isMoreWanted(): boolean {
+    return this.isWanted && this.failures.length === 0;
+  }
+
+  /** Waits until there is room for more. Only small ones have others begin beside them: large letters need much memory. */
+  async add(lot: Promise<boolean>, isSmall: boolean): Promise<void> {
     const done = lot
       .then(
         (isWanted) => void (this.isWanted &&= isWanted),
@@ -121,8 +110,8 @@ class Lots {
       )
       .finally(() => this.underWay.delete(done));
     this.underWay.add(done);
+    if (!isSmall) await done;
     while (this.underWay.size >= (isAside() ? LOTS_AT_ONCE : 1)) await Promise.race(this.underWay);
-    return this.isWanted && this.failures.length === 0;
   }
 
   /** Throws the first failure when all have ended. */
