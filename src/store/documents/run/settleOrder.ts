@@ -87,7 +87,7 @@ const lookAgain =
         exchanged.push(...checked.filter((file) => !isSameDocument(before.get(file.id)!, file))),
       ),
     ]);
-    const [now] = await Promise.all([
+    const [now, areChecked] = await Promise.all([
       invokeBackend(
         'readFilesAnew',
         files.map(({ path }) => path),
@@ -98,7 +98,8 @@ const lookAgain =
     const found = new Map(now.map((file) => [file.path, file]));
     // Others may have added theirs to a signature: once that was checked, its document counts. Of attachments the list knows only
     // what their letters say.
-    const compared = files.filter((file) => file.mtime && !(file.signProps && before.has(file.id)));
+    const isChecked = (file: DocumentFileEntry) => areChecked && file.signProps && before.has(file.id);
+    const compared = files.filter((file) => file.mtime && !isChecked(file));
     const changed = compared.filter((file) =>
       factsDiffer(file, found.get(file.path) ?? file, ['size', 'mtime']),
     );

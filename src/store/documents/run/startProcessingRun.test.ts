@@ -22,15 +22,14 @@ vi.mock('./runFileProcessing', () => ({
 }));
 
 /** What checks find in signature files, by path. */
-const signers = vi.hoisted((): Record<string, RowSignProps[]> => ({}));
+const signers = vi.hoisted((): Record<string, RowSignProps[] | Promise<never>> => ({}));
 vi.mock('../../requests/requestMain', () => ({
-  requestMain: (name: string, { filepath = '' } = {}) =>
-    Promise.resolve({
-      data:
-        name === 'getMCHDFileProps'
-          ? [{ fileInfo: {}, xmlObject: '{"Срок":{"$":{"ДатаКонДовер":"2020-01-31"}}}' }]
-          : (signers[filepath] ?? []),
-    }),
+  requestMain: async (name: string, { filepath = '' } = {}) => ({
+    data:
+      name === 'getMCHDFileProps'
+        ? [{ fileInfo: {}, xmlObject: '{"Срок":{"$":{"ДатаКонДовер":"2020-01-31"}}}' }]
+        : ((await signers[filepath]) ?? []),
+  }),
 }));
 
 /** What the worker answers, by function. */
@@ -92,22 +91,39 @@ it('runs what the tab held when the user asked for it, whatever changes while qu
   expect(routes()).toEqual([expect.any(String), '/processResult/:0']);
 });
 
-it('names signed files that were exchanged for others, and none that somebody else has signed as well', async () => {
-  const signedBy = (serialNumber: string, contentDigest: string) => ({
-    ...{ isValid: true, isValidSign: true, serialNumber, contentDigest },
-    checkedFiles: [{ path: '/noted' }],
-  });
-  const files = ['/exchanged.sig', '/joined.sig'].map((path) => ({
+const signedBy = (serialNumber: string, contentDigest: string) => ({
+  ...{ isValid: true, isValidSign: true, serialNumber, contentDigest },
+  checkedFiles: [{ path: '/noted' }],
+});
+const listSigned = (...paths: readonly string[]) => {
+  const data = paths.map((path) => ({
     ...{ id: path, path, name: path, extname: '.sig', mtime: new Date(0) },
     signProps: [{ ...signedBy('1', 'aa'), checkedFiles: [{ path }] }],
   }));
-  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data: files }));
-  worker.findChangedFiles = () => files.map(({ path }) => path);
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data }));
+  worker.findChangedFiles = () => paths;
+};
+
+it('names signed files that were exchanged for others, and none that somebody else has signed as well', async () => {
+  listSigned('/exchanged.sig', '/joined.sig');
   signers['/exchanged.sig'] = [signedBy('1', 'bb')];
   signers['/joined.sig'] = [signedBy('1', 'aa'), signedBy('2', 'aa')];
   const hasReadDocuments = vi.fn(() => Promise.resolve(true));
   await attempt({ hasReadDocuments });
   expect(hasReadDocuments).toHaveBeenCalledWith(['/exchanged.sig']);
+});
+
+it('names signed files that have changed when their check takes too long to be waited for', async () => {
+  listSigned('/large.sig');
+  signers['/large.sig'] = new Promise(() => {});
+  worker.readFilesAnew = () => [{ path: '/large.sig', mtime: new Date(1) }];
+  const hasReadDocuments = vi.fn(() => Promise.resolve(true));
+  vi.useFakeTimers();
+  const run = attempt({ hasReadDocuments });
+  await vi.advanceTimersByTimeAsync(3000);
+  vi.useRealTimers();
+  await run;
+  expect(hasReadDocuments).toHaveBeenCalledWith(['/large.sig']);
 });
 
 it('begins with what the tab shows when it has been waited for, and names what has changed on the disk', async () => {
