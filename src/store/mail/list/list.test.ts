@@ -256,6 +256,12 @@ it('shows the rest of a list while a silent server lets letters leave it', async
   store.dispatch(messagesActions.beginRemoval({ letters: leaving }));
   await look(500, 509);
   expect(list()).toMatchObject({ count: 998, rows: { 1: { id: 1 }, 2: { id: 4 }, 500: { id: 502 } } });
+  // They may be on their way to another folder: nothing that is done to the rest is meant for them.
+  const ticked = () => store.getState().messages.checkedMessagesIds;
+  await store.dispatch(tickRange({ index: 1 }, { index: 3 }, true));
+  expect(ticked()).toEqual([1, 4, 5]);
+  await store.dispatch(tickAll());
+  expect(ticked()).toHaveLength(998);
   // One more has come above.
   stored.unshift(2000);
   await look(900, 909);

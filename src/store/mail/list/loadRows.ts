@@ -2,7 +2,8 @@ import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { messagesActions } from '../messagesSlice';
 import { type LetterList, type ListKey, MAIL_ROUTE, shownListKey } from '../messagesState';
-import { askBriefRows, askCount, askRows, askRowsOf } from './askStore';
+import { askStaying } from './askStaying';
+import { askCount, askRows, askRowsOf } from './askStore';
 import { findChosen } from './findChosen';
 import { type ListQuestion, selectListQuestion, showsThreads } from './listQuestion';
 
@@ -56,8 +57,7 @@ const loadStayingRows =
   async (dispatch, getState) => {
     const missing = missingRows(known, inView);
     if (!missing) return;
-    const leaving = new Set(getState().messages.leavingIds);
-    const staying = (await askBriefRows(question)).filter(({ id }) => !leaving.has(id));
+    const staying = await dispatch(askStaying(question));
     const { first, last } = missing;
     const page = staying.slice(first, last + 1);
     const areThreads = showsThreads(question);

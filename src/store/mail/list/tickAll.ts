@@ -2,7 +2,7 @@ import type { AppThunk } from '../../state';
 import { telling } from '../../user/telling';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, shownListKey } from '../messagesState';
-import { askBriefRows } from './askStore';
+import { askStaying } from './askStaying';
 import { selectListQuestion } from './listQuestion';
 
 /** Ticks the whole list on the screen, also what was never in view. Letters that come later are not meant. */
@@ -10,7 +10,7 @@ export const tickAll = (): AppThunk<Promise<void>> =>
   telling(MAIL_ROUTE, async (dispatch, getState) => {
     const question = () => selectListQuestion(getState(), shownListKey(getState().messages));
     const asked = question();
-    const rows = await askBriefRows(asked);
+    const rows = await dispatch(askStaying(asked));
     // Another list may be on the screen by now.
     if (question() === asked) dispatch(messagesActions.checkRows({ rows }));
   });

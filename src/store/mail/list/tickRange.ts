@@ -1,8 +1,9 @@
 import type { AppThunk } from '../../state';
 import { telling } from '../../user/telling';
-import { messagesActions } from '../messagesSlice';
+import { messagesActions, selectShownList } from '../messagesSlice';
 import { MAIL_ROUTE, shownListKey } from '../messagesState';
-import { askBriefRows, askRows } from './askStore';
+import { askStaying } from './askStaying';
+import { askRows } from './askStore';
 import { selectListQuestion } from './listQuestion';
 
 /** A row of the list on the screen. */
@@ -32,11 +33,13 @@ export const tickRange = (from: Place, to: Place, isTicked: boolean): AppThunk<P
     const question = () => selectListQuestion(getState(), shownListKey(getState().messages));
     const asked = question();
     const [first, last] = [Math.min(from.index, to.index), Math.max(from.index, to.index)];
-    const near = first < 0 ? [] : await askRows(asked, first, last, { isBrief: true });
-    let rows = between(near, first, [from, to]);
+    const isKnown = first >= 0 && !selectShownList(getState())?.isHeld;
+    let rows = isKnown
+      ? between(await askRows(asked, first, last, { isBrief: true }), first, [from, to])
+      : undefined;
     if (!rows) {
-      // Letters that have come or gone since have moved the rows, or taken the first one along.
-      const all = await askBriefRows(asked);
+      // Letters that have come or gone since, or are just leaving, have moved the rows, or taken the first one along.
+      const all = await dispatch(askStaying(asked));
       rows = between(all, 0, [from, to]) ?? all.filter(({ id }) => id === to.id);
     }
     // Another list may be on the screen by now.
