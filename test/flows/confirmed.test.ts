@@ -131,7 +131,14 @@ it('signs and encrypts for those who are chosen when a slow drive has answered',
 
 it('signs no text that the user has not agreed to', async () => {
   const [seen, forged, late] = ['видел.txt', 'подменён.txt', 'поздно.txt'].map((name) => aFile(name));
-  await openTab('Подпись и шифрование', seen!, forged!, late!);
+  // Nobody knows whose signatures these are, nor whether they hold.
+  const [nameless, other] = ['Плачу 100', 'Плачу 900'].map((text) => {
+    const path = join(folder, `${text}.p7s`);
+    renameSync(signed(text, text, ['-nodetach', '-nocerts']), path);
+    return path;
+  });
+  const bytes = readFileSync(other!);
+  await openTab('Подпись и шифрование', seen!, forged!, late!, nameless!);
   await row('поздно.txt').waitFor();
   await turnOn('Подписать');
   await chooseCertificate('Ёлкина');
@@ -140,6 +147,7 @@ it('signs no text that the user has not agreed to', async () => {
   // This one he can read before he agrees.
   await page.getByText('Изменены: видел.txt').waitFor();
   exchange(forged!, 'Отдать всё');
+  exchange(nameless!, bytes);
   await press('Подтверждаю');
   await heading('Операция выполнена с ошибками');
   await page.getByText('Файл изменился после подтверждения').first().waitFor();
@@ -148,14 +156,15 @@ it('signs no text that the user has not agreed to', async () => {
     'поздно.txt.sig',
   ]);
   expect(readSignature(`${seen!}.sig`).text).toBe('Новый текст');
+  expect(readFileSync(nameless!)).toEqual(bytes);
   await page.keyboard.press('Control+W');
 });
 
 /** Signed by a program that we did not write. */
-function signed(name: string, text: string, isDetached = false): string {
+function signed(name: string, text: string, options = ['-nodetach']): string {
   const { certificateFile, keyFile } = testWorld().ivan;
   const document = aFile(name, text);
-  const signer = ['-signer', certificateFile, '-inkey', keyFile, ...(isDetached ? [] : ['-nodetach'])];
+  const signer = ['-signer', certificateFile, '-inkey', keyFile, ...options];
   const issuer = ['-certfile', testWorld().issuer.certificateFile];
   const out = `${document}.sig`;
   openssl(['cms', '-sign', '-binary', '-outform', 'DER', '-in', document, '-out', out, ...signer, ...issuer]);
@@ -163,9 +172,9 @@ function signed(name: string, text: string, isDetached = false): string {
 }
 
 it('saves signatures with their documents, and nothing that was put into the place of one', async () => {
-  const contract = signed('договор.txt', 'Плачу 100', true);
+  const contract = signed('договор.txt', 'Плачу 100', []);
   const paper = join(folder, 'скан.txt');
-  const act = signed('акт.txt', 'Работа принята', true);
+  const act = signed('акт.txt', 'Работа принята', []);
   renameSync(join(folder, 'акт.txt'), paper);
   const [order, letter] = ['приказ.txt', 'письмо.txt'].map((name) => signed(name, 'Уволить Иванова'));
   await openTab('Проверка и расшифрование', contract, act, order!, letter!);

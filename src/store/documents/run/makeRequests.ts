@@ -27,12 +27,19 @@ const batchSettings = ({
   checkedMCHD,
 });
 
-/** What the user has agreed to. Of a signature that gets a further one that is its document. */
+/** The first signature that names its document. */
+const digestIn = ({ signProps }: DocumentFileEntry): string | undefined =>
+  signProps?.find(({ contentDigest }) => contentDigest)?.contentDigest;
+
+/**
+ * What the user has agreed to. Of a signature that gets a further one that is its document: others may add theirs meanwhile, unless
+ * nothing else tells that it is still the same.
+ */
 function confirmedOf(file: DocumentFileEntry, { sign }: ProcessOperations): FileFacts | undefined {
-  const { path, size, mtime, signProps } = file;
-  if (!sign || !isSignatureFile(file)) return mtime ? { path, size, mtime } : undefined;
-  const [signer] = signProps ?? [];
-  return signer?.checkedFiles?.find((checked) => checked.path === signer.originalFile);
+  const { path, size, mtime, signProps: [signer] = [] } = file;
+  const document = signer?.checkedFiles?.find((checked) => checked.path === signer.originalFile);
+  if (sign && isSignatureFile(file) && (document || digestIn(file))) return document;
+  return mtime ? { path, size, mtime } : undefined;
 }
 
 /**
@@ -55,7 +62,7 @@ export function makeRequests(order: RunOrder, stamp?: StampAreaSettings): Proces
       settingsCMS: settings.settingsCMS ?? emptyTimestampSettings(),
       settingsCAdES: settings.settingsCAdES ?? emptyTimestampSettings(),
       originalFile: file.signProps?.[0]?.originalFile,
-      contentDigest: file.signProps?.find(({ contentDigest }) => contentDigest)?.contentDigest,
+      contentDigest: digestIn(file),
     },
     encryptParams: {
       fileEncoding: settings.fileEncoding,
