@@ -115,6 +115,21 @@ it('stores changes of all settings that are made at once', async () => {
   expect(JSON.parse(otherParams!)).toMatchObject({ mailingsSettings: [{ id: 'm' }] });
 });
 
+it('never asks whether to remove another account than the one that was to go', async () => {
+  await show('Почта');
+  await press(/@volna/);
+  await press('Настройки: Анна');
+  process.kill(station.worker('Backend'), 'SIGSTOP');
+  await press('Удалить');
+  await press('Назад');
+  await press('Настройки: Борис');
+  process.kill(station.worker('Backend'), 'SIGCONT');
+  // The worker has answered what was asked before.
+  await accounts();
+  expect(await page.getByText('Удаление почтового аккаунта').count()).toBe(0);
+  await page.keyboard.press('Escape');
+});
+
 it('removes an account with or without the letters that are kept here, and tells nobody a password', async () => {
   const { id: accountId } = await account(ANNA);
   const letters = (await callWorker(page, 'getMessages', {})).filter((one) => one.accountId === accountId);

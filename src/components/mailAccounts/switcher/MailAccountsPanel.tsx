@@ -39,13 +39,24 @@ export function MailAccountsPanel() {
   /** The account whose settings stand in the place of the list. */
   const [viewedId, setViewedId] = useState(0);
   const viewed = useAppSelector((state) => selectAccount(state, viewedId));
-  const [question, setQuestion] = useState<{ readonly hasSavedLetters: boolean }>();
+  /** Whether the viewed account is to go: asked as soon as it is known what letters it has. */
+  const [question, setQuestion] = useState<{ readonly id: number; readonly hasSavedLetters?: boolean }>();
 
   const close = (): void => setIsOpen(false);
+  const view = (id: number): void => {
+    setViewedId(id);
+    setQuestion(undefined);
+  };
   const open = (): void => {
-    setViewedId(0);
+    view(0);
     setIsOpen(true);
   };
+  async function askToDelete(id: number): Promise<void> {
+    setQuestion({ id });
+    const has = await dispatch(hasSavedLetters(route, id));
+    // Another account may be shown by now.
+    setQuestion((asked) => (asked?.id === id ? { id, hasSavedLetters: has } : asked));
+  }
   const add = (): void => {
     close();
     dispatch(ADDING.run);
@@ -65,13 +76,7 @@ export function MailAccountsPanel() {
           dispatch(editMailAccount(viewed, { parentRoute: route }));
         }}
       />
-      <AppIconButton
-        title="Удалить"
-        icon={<Trash2 />}
-        clickAction={() =>
-          void dispatch(hasSavedLetters(route, viewedId)).then((has) => setQuestion({ hasSavedLetters: has }))
-        }
-      />
+      <AppIconButton title="Удалить" icon={<Trash2 />} clickAction={() => void askToDelete(viewedId)} />
     </>
   );
   const nobody = isLetter ? 'Аккаунт не выбран' : 'Добавить аккаунт';
@@ -87,13 +92,13 @@ export function MailAccountsPanel() {
         isOpen={isOpen}
         close={close}
         title={viewed ? (viewed.mailAccountConnectionParams.name ?? '') : 'Почтовый аккаунт'}
-        back={viewed && (() => setViewedId(0))}
+        back={viewed && (() => view(0))}
         actions={actions}
       >
         {viewed ? (
           <MailAccountSettingsView account={viewed} />
         ) : (
-          <AccountList chosenId={chosen?.id} view={({ id = 0 }) => setViewedId(id)} {...{ choose, add }} />
+          <AccountList chosenId={chosen?.id} view={({ id = 0 }) => view(id)} {...{ choose, add }} />
         )}
       </TopBarDrawer>
       {viewed && (
@@ -101,7 +106,7 @@ export function MailAccountsPanel() {
           key={viewedId}
           account={viewed}
           hasSavedLetters={question?.hasSavedLetters ?? false}
-          isOpen={question !== undefined}
+          isOpen={question?.hasSavedLetters !== undefined}
           close={() => setQuestion(undefined)}
         />
       )}
