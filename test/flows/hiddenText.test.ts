@@ -31,6 +31,7 @@ const TRICKS = {
   'a sheet': '<style>.a{font-size:1px;color:#fff}</style><p class="a">тайна</p>',
   'a sheet for screens':
     '<style>@media screen{.a{position:absolute;left:-9999px}}</style><p class="a">тайна</p>',
+  'a sheet for fonts': '<style>[style*="A, B"]{color:#fff}</style><p style="font-family:A, B">тайна</p>',
   'white letters': '<p style="color:#fff">тайна</p>',
   'pale letters': '<p style="color:#eee;font-size:5px">тайна</p>',
   'clear letters': '<p style="color:rgba(0,0,0,0)">тайна</p>',

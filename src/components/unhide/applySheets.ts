@@ -6,6 +6,19 @@ const rulesOf = (rules: CSSRuleList): readonly CSSStyleRule[] =>
     return rule instanceof CSSStyleRule ? [rule] : [];
   });
 
+/** Each selector of a rule by itself. Commas stand in brackets and quoted values, too. */
+function selectorsIn({ selectorText }: CSSStyleRule): readonly string[] {
+  const selectors = [''];
+  let depth = 0;
+  for (const [part] of selectorText.matchAll(/"(?:\\.|[^"\\])*"|\\.|[^]/g)) {
+    if (part === '(') depth++;
+    if (part === ')') depth--;
+    if (part === ',' && depth === 0) selectors.push('');
+    else selectors[selectors.length - 1] += part;
+  }
+  return selectors;
+}
+
 const countOf = (selector: string, parts: RegExp): number => selector.match(parts)?.length ?? 0;
 
 /** Of two rules for an element the one that names it more closely holds. */
@@ -20,9 +33,9 @@ export function applySheets(root: HTMLElement): void {
   for (const { textContent } of root.querySelectorAll('style')) {
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(textContent);
-    for (const { selectorText, style } of rulesOf(sheet.cssRules))
-      for (const selector of selectorText.split(/,(?![^(]*\))/))
-        found.push({ selector, css: style.cssText, closeness: closenessOf(selector) });
+    for (const rule of rulesOf(sheet.cssRules))
+      for (const selector of selectorsIn(rule))
+        found.push({ selector, css: rule.style.cssText, closeness: closenessOf(selector) });
   }
   const styles = new Map<HTMLElement, string>();
   for (const { selector, css } of found.sort((one, other) => one.closeness - other.closeness))
