@@ -7,10 +7,12 @@ import { openssl, testWorld, type TestWorld } from '../../../platform/crypto/tes
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import type { SignParams } from '../../types/processing';
 import * as signProps from './getSignProps';
+import * as cryptoAPI from './OstrelCryptoAPI';
 import type { SignOrder } from './signFile';
 import { aSignOrder, openOperations } from './signing.fixture';
 
 vi.mock('./getSignProps', { spy: true });
+vi.mock('./OstrelCryptoAPI', { spy: true });
 
 let world: TestWorld;
 let operations: Awaited<ReturnType<typeof openOperations>>;
@@ -177,6 +179,31 @@ describe('a failure', () => {
     });
     const tmpDirPath = mkdtempSync(join(folder, 'x'));
     await expect(sign(aFile('d.txt'), detached, { tmpDirPath })).rejects.toMatchObject(told);
+  });
+
+  it('loses nothing that other programs have put into the place of a file meanwhile', async () => {
+    const originalFile = aFile('e.txt');
+    const signature = (await sign(originalFile, { signType: 'detached' })).files[0]!.path;
+    const copy = aFile('f.sig', readFileSync(signature));
+    await sign(copy, { originalFile }, { certPkiObject: anna });
+    const bytes = readFileSync(copy);
+    const actual = await vi.importActual<typeof cryptoAPI>('./OstrelCryptoAPI');
+    vi.mocked(cryptoAPI.signAsyncPromise).mockImplementationOnce(async (...order) => {
+      await actual.signAsyncPromise(...order);
+      writeFileSync(signature, bytes);
+    });
+    await expect(sign(signature)).rejects.toMatchObject({ title: 'Не удалось подписать файл e.txt.sig' });
+    expect(readFileSync(signature).equals(bytes)).toBe(true);
+
+    const encrypted = aFile('g.enc');
+    vi.mocked(cryptoAPI.encryptAsyncPromise).mockImplementationOnce(async (...order) => {
+      writeFileSync(encrypted, 'Новая редакция');
+      await actual.encryptAsyncPromise(...order);
+    });
+    const order = { certPkiObjects: [ivan], selectedPath: '', encryptParams: {}, signOperation: false };
+    const replaced = operations.encryptFile({ ...order, filePath: encrypted, deleteSourceFiles: true });
+    await expect(replaced).rejects.toMatchObject({ title: `Не удалось зашифровать файл ${encrypted}` });
+    expect(readFileSync(encrypted, 'utf8')).toBe('Новая редакция');
   });
 
   it('of encryption or its removal leaves only what was there', async () => {

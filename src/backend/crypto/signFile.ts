@@ -9,6 +9,7 @@ import {
   createUnderFreeName,
   discard,
   expectConfirmed,
+  expectUnchanged,
   getFileInfo,
   giveName,
   isTaken,
@@ -67,7 +68,7 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
       resolve(targetOf(order)) === resolve(filePath) && (await isSignature(filePath))
         ? await whileLocked(
             filePath,
-            (expectLocked) => signAndSave(order, expectLocked),
+            (expectLocked) => signInPlace(order, expectLocked),
             order.services?.stop,
           )
         : await signAndSave(order);
@@ -94,13 +95,22 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
   }
 }
 
-async function signAndSave(order: SignOrder, expectLocked?: () => Promise<void>) {
+/** Other programs add signatures and synchronise folders without asking for the lock: what they have written would be lost. */
+async function signInPlace(order: SignOrder, expectLocked: () => Promise<void>) {
+  const before = await getFileInfo(order.filePath);
+  return signAndSave(order, async () => {
+    await expectLocked();
+    await expectUnchanged(before, 'Файл изменился во время подписания, подпишите его ещё раз');
+  });
+}
+
+async function signAndSave(order: SignOrder, expectReplaceable?: () => Promise<void>) {
   const { certPkiObject, filePath, signParams } = order;
   const prepared = await prepare(filePath, signParams);
   await signAsyncPromise(prepared.signedData, certPkiObject, filePath, order.services);
   // The document has been read by now, but no signature is written yet.
   await expectConfirmed(order.confirmed);
-  await expectLocked?.();
+  await expectReplaceable?.();
   return { prepared, ...(await save(prepared, order)) };
 }
 
