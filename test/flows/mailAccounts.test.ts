@@ -152,7 +152,7 @@ it('removes an account with or without the letters that are kept here, and tells
     await press('Удалить аккаунт');
     await page.getByText('Удаление почтового аккаунта').waitFor({ state: 'detached' });
     expect(await account(mail)).toBeUndefined();
-    await page.keyboard.press('Escape');
+    await press('Закрыть');
   }
   await letter('Invoice').waitFor();
   const told = [output, station.output, JSON.stringify(station.journal())].join();

@@ -107,7 +107,8 @@ export function MailAccountsPanel() {
           account={viewed}
           hasSavedLetters={question?.hasSavedLetters ?? false}
           isOpen={question?.hasSavedLetters !== undefined}
-          close={() => setQuestion(undefined)}
+          // The removal of the account that was asked about before may end only now.
+          close={() => setQuestion((asked) => (asked?.id === viewedId ? undefined : asked))}
         />
       )}
     </>
