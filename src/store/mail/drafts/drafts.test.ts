@@ -28,8 +28,11 @@ let goesOut: ((isSent: boolean) => void) | undefined;
 let unfinished: UnfinishedLetter[] = [];
 /** What comes of the next drafts that are to be stored; all others are. */
 let saves: (() => Promise<unknown>)[] = [];
+/** The newest version of each draft that is asked for. */
+let newest = 0;
 vi.mock('../../requests/requestMain', () => ({
-  requestMain: (...request: unknown[]) => Promise.resolve(void heard.push(request)),
+  requestMain: (...request: unknown[]) =>
+    Promise.resolve(request[0] === 'dbQuery' ? [{ id: newest }] : void heard.push(request)),
 }));
 /** What is noted beside letters when there is no room for it. */
 let refusedNotes: unknown[] | undefined;
@@ -142,13 +145,19 @@ it('puts a letter that a sudden end has cut off beside its draft when its files 
   heard.length = 0;
   refusedNotes = [];
   await store.dispatch(reopenUnfinished());
-  refusedNotes = undefined;
   const { user, messages } = store.getState();
   const { route } = user.userTabs.at(-1)!;
-  // The note that it came from is all there is until another one finds room.
+  const index = route.slice('/message/:'.length);
+  // The note that it came from is all there is until another whole one finds room: its text alone may find some before.
+  await store.dispatch(noteWriting(index));
+  refusedNotes = undefined;
+  await store.dispatch(noteWriting(index));
+  expect(heard).toContain('noteUnfinishedLetter');
   expect(heard).not.toContain('forgetUnfinishedLetter');
-  await store.dispatch(noteWriting(route.slice('/message/:'.length)));
-  expect(heard.slice(-2)).toEqual(['noteUnfinishedLetter', 'forgetUnfinishedLetter']);
+  await vi.waitFor(async () => {
+    await store.dispatch(noteWriting(index));
+    expect(heard.slice(-2)).toEqual(['noteUnfinishedLetter', 'forgetUnfinishedLetter']);
+  });
   expect(user.userTabs[user.currentTab]?.route).toBe('/message/:other');
   expect(messages.messageDrafts[route.slice('/message/:'.length)]?.message).toMatchObject({ id: 0 });
   expect(user.errors[route]).toMatchObject([{ title: expect.stringContaining('план.pdf') as string }]);
@@ -209,6 +218,35 @@ it.each([
   await vi.waitFor(() => goesOut!(isSent));
   await Promise.all([sending, closing]);
   expect(heard).toEqual(expected);
+});
+
+it('opens no second tab for a letter whose draft was stored after its tab was closed, or is being stored', async () => {
+  const [index, route] = ['once', '/message/:once'];
+  const store = aLetter(index);
+  store.dispatch(messagesActions.saveMessageText({ index, text: 'К оплате', textHtml: '' }));
+  const { message } = store.getState().messages.messageDrafts[index]!;
+  const open = async (id: number) => {
+    newest = id;
+    await store.dispatch(openStoredDraft({ ...message, id }));
+    const { userTabs, currentTab, errors } = store.getState().user;
+    expect([userTabs[currentTab]?.route, errors['/mail']]).toEqual([route, undefined]);
+  };
+  goesOut = undefined;
+  saves = [() => Promise.resolve({ data: { status: true, msgId: 5 } })];
+  const sending = store.dispatch(sendLetter(index, route));
+  store.dispatch(userActions.closeTab(route));
+  const closing = store.dispatch(closeDraft(index, route));
+  await vi.waitFor(() => goesOut!(false));
+  await Promise.all([sending, closing]);
+  await open(5);
+
+  store.dispatch(messagesActions.saveMessageSubject({ index, subject: 'Счёт № 2' }));
+  let answer!: () => void;
+  saves = [() => new Promise((resolve) => (answer = () => resolve({ data: { status: true, msgId: 6 } })))];
+  const saving = store.dispatch(saveDraftOnLeaving(index, route));
+  const opening = open(6);
+  await vi.waitFor(() => answer());
+  await Promise.all([saving, opening]);
 });
 
 it('shows beside the list the version of a draft that was saved last', async () => {

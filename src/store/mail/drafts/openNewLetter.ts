@@ -27,8 +27,9 @@ export interface NewLetter extends Partial<
   readonly askedIn?: string;
 }
 
+/** As the store will have it: the name of a computer may have letters that no header can carry. */
 export const newMessageId = ({ user }: Pick<RootState, 'user'>): string =>
-  `${uuidv4()}@${user.aboutInfo.systemInfo.hostname || 'localhost'}`;
+  `${uuidv4()}@${encodeURIComponent(user.aboutInfo.systemInfo.hostname || 'localhost')}`;
 
 /** How an account wants its letters to be sent. */
 export const habitsOf = (account?: MailAccountRecord) => ({

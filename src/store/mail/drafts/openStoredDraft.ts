@@ -18,14 +18,25 @@ import { withOwnPictures } from './letterPictures';
 import { habitsOf, newMessageId, protectionOf } from './openNewLetter';
 import { type Quote, quoteLetters } from './quoteLetters';
 import { isOnItsWay, whenClosed } from './closeDraft';
+import { savesOf } from './saveDraft';
+
+const tabsOfLetters = ({ messages, user }: RootState) =>
+  user.userTabs.flatMap((tab) => {
+    const draft = /^\/message(Draft)?\//.test(tab.route) && messages.messageDrafts[tabKey(tab.route)];
+    return draft ? [{ tab, message: draft.message }] : [];
+  });
 
 /** The tab in which the draft is being written on; each save gives it another row. */
-function findOpenTab({ messages, user }: RootState, id: number) {
-  return user.userTabs.find(
-    ({ route }) =>
-      /^\/message(Draft)?\//.test(route) && messages.messageDrafts[tabKey(route)]?.message.id === id,
+const findOpenTab = (state: RootState, id: number) =>
+  tabsOfLetters(state).find(({ message }) => message.id === id)?.tab;
+
+/** The store has a new row of a letter some seconds before its tab hears of it from a save that waits for a slow server. */
+const whenSaved = (state: RootState, { Message_ID }: MailMessage): Promise<unknown> =>
+  Promise.all(
+    tabsOfLetters(state)
+      .filter(({ message }) => message.Message_ID === Message_ID)
+      .map(({ tab }) => savesOf(tabKey(tab.route))),
   );
-}
 
 /** Letters as the store has them now; those that were deleted are no longer quoted, and that is told. */
 async function quoteAgain(ids: readonly number[] = []): Promise<Partial<Quote>> {
@@ -99,6 +110,7 @@ export const openStoredDraft =
     const askedIn = selectCurrentRoute(getState());
     try {
       await whenClosed(letter);
+      await whenSaved(getState(), letter);
       const id = await newestVersion(letter);
       const open = findOpenTab(getState(), id) ?? findOpenTab(getState(), letter.id);
       // A page that was lost has asked for that.

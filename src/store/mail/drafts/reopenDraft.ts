@@ -10,6 +10,7 @@ import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
 import { showInsertedAgain } from './insertedPictures';
 import { changeLetterState } from './letterStates';
 import { newMessageId } from './openNewLetter';
+import { lastVersion } from './saveDraft';
 import { noteInPlaceOf, readUnfinished, type Written } from './unfinishedLetters';
 
 /** Whoever looks at another tab goes on there, and hears where the letter is. */
@@ -26,7 +27,10 @@ export const reopenDraft =
   (index: string, route: string, now: Written, title?: string): AppThunk =>
   (dispatch) => {
     const { draft, files, sign } = now;
-    dispatch(messagesActions.saveMessageDraft({ index, draft }));
+    // Stored since its tab was closed, it has another row.
+    const { id, Folder_ID, Message_ID } = dispatch(lastVersion(index, now));
+    const message = { ...draft.message, id, Folder_ID, Message_ID };
+    dispatch(messagesActions.saveMessageDraft({ index, draft: { ...draft, message } }));
     dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex: 'all' }));
     dispatch(messagesActions.saveAttachedFiles({ index, data: files }));
     dispatch(messagesActions.changeChoosedSign({ index, params: sign }));

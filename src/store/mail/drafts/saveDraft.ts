@@ -85,7 +85,7 @@ export const rememberDraft =
   };
 
 /** Once no save of the letter is under way. */
-const savesOf = (index: string): Promise<unknown> => letterState(index).saving ?? Promise.resolve();
+export const savesOf = (index: string): Promise<unknown> => letterState(index).saving ?? Promise.resolve();
 
 /** Sends a letter, unless that is being done already. */
 export function sendOnce(index: string, send: () => Promise<boolean>): Promise<boolean> {

@@ -38,8 +38,8 @@ export async function noteUnfinished(index: string, now: Written): Promise<void>
   const enclosed = isSameEnclosed ? undefined : JSON.stringify({ files: now.files, resendContent });
   try {
     if (enclosed === undefined) await invokeBackend('noteUnfinishedLetter', { key: index, letter });
-    else if (!(await handOver(index, letter, enclosed))) return;
-    forgetFormer(index);
+    // Without what is enclosed a note cannot stand for another one.
+    else if (await handOver(index, letter, enclosed)) forgetFormer(index);
   } catch (error) {
     // An older version may lie there still, to be forgotten with the letter.
     const writeAgain = (known: Partial<Written>) => void (noted.has(index) && noted.set(index, known));
