@@ -139,6 +139,7 @@ it('puts a letter that a sudden end has cut off beside its draft when its files 
     message: { ...initNewMessage({ Message_ID: 'a@b', profileId: 1 }), id: 7 },
     sign: false,
     encrypt: false,
+    isQuoteSeen: true,
   };
   const files = [{ name: 'план.pdf', path: '/tmp/план.pdf' }];
   unfinished = [{ key: '7', letter: JSON.stringify({ draft }), enclosed: JSON.stringify({ files }) }];
@@ -159,7 +160,9 @@ it('puts a letter that a sudden end has cut off beside its draft when its files 
     expect(heard.slice(-2)).toEqual(['noteUnfinishedLetter', 'forgetUnfinishedLetter']);
   });
   expect(user.userTabs[user.currentTab]?.route).toBe('/message/:other');
-  expect(messages.messageDrafts[route.slice('/message/:'.length)]?.message).toMatchObject({ id: 0 });
+  // What is noted of the quoted letter may be older than the rest, with all that was hidden in it.
+  const reopened = { message: { id: 0 }, isQuoteSeen: false };
+  expect(messages.messageDrafts[route.slice('/message/:'.length)]).toMatchObject(reopened);
   expect(user.errors[route]).toMatchObject([{ title: expect.stringContaining('план.pdf') as string }]);
 });
 

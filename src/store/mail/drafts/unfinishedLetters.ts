@@ -106,5 +106,6 @@ export function readUnfinished({ letter, enclosed }: UnfinishedLetter): Written 
   const { files, resendContent } = JSON.parse(enclosed) as Pick<Written, 'files'> & {
     resendContent?: string;
   };
-  return { draft: { ...draft, resendContent }, files, sign };
+  // The end may have come between the two: the quoted letter may still be as it was before it was looked through.
+  return { draft: { ...draft, resendContent, isQuoteSeen: false }, files, sign };
 }
