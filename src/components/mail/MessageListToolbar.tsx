@@ -16,6 +16,7 @@ import {
   keepChosen,
   markChosenRead,
   readRows,
+  selectAreFoldersRead,
   selectHasServer,
   selectShowsSaved,
   selectShowsThreads,
@@ -56,6 +57,7 @@ export function MessageListToolbar() {
   const trashIds = useAppSelector(selectTrashIds);
   const withoutTrash = useAppSelector(selectWithoutTrash);
   const hasServer = useAppSelector(selectHasServer);
+  const areFoldersRead = useAppSelector((state) => targets.every((one) => selectAreFoldersRead(state, one)));
 
   const folder = folders?.find(({ id }) => id === folderId);
   const isVirtual = (one: FolderSubtype): boolean => !folderId && subtype === one;
@@ -101,7 +103,7 @@ export function MessageListToolbar() {
     {
       text: isForEver ? 'Удалить навсегда' : 'Удалить',
       icon: <Trash2 size={18} />,
-      disabled: hasNone || isBusy,
+      disabled: hasNone || isBusy || !areFoldersRead,
       action: remove,
     },
     {

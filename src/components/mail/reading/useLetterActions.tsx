@@ -19,7 +19,7 @@ import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
 import { forwardMessages, replyToMessage } from '../../../store/mail/letters/answerLetter';
 import { changeKeeping } from '../../../store/mail/letters/changeKeeping';
 import { deleteLetters, moveLetters } from '../../../store/mail/letters/changeLetterPlace';
-import { actOn, selectIsGrouped } from '../../../store/mail/letters/chosenLetters';
+import { actOn, selectAreFoldersRead, selectIsGrouped } from '../../../store/mail/letters/chosenLetters';
 import { markRead } from '../../../store/mail/letters/markRead';
 import { saveMessageAsEml } from '../../../store/mail/letters/saveMessageAsEml';
 import { verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
@@ -43,6 +43,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const folders = useAppSelector(({ messages }) => messages.folders[letter.profileId]);
+  const areFoldersRead = useAppSelector((state) => selectAreFoldersRead(state, letter));
   const isGrouped = useAppSelector(selectIsGrouped);
   const [asked, setAsked] = useState<'deletion' | 'folder'>();
   const [isBusy, setIsBusy] = useState(false);
@@ -133,7 +134,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
     remove: {
       text: isForEver ? 'Удалить навсегда' : isInOwnTab ? 'Удалить' : 'Удалить письмо',
       icon: <Trash2 size={18} />,
-      disabled: isBusy,
+      disabled: isBusy || !areFoldersRead,
       action: () => (isForEver ? setAsked('deletion') : move(profileId, trash.id)),
     },
   } satisfies Record<string, MenuAction | false>;

@@ -4,7 +4,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk, RootState } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { telling } from '../../user/telling';
-import { selectChosenAccount } from '../accounts/mailAccountsSlice';
+import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { selectListQuestion, showsThreads } from '../list/listQuestion';
 import { messagesActions, selectShownList } from '../messagesSlice';
 import { folderKey, type LetterList, MAIL_ROUTE, SAVED, shownListKey } from '../messagesState';
@@ -95,6 +95,10 @@ export const selectHasServer = createSelector(
     return ({ Folder_ID }) => onServers.has(Folder_ID);
   },
 );
+
+/** Before that nobody can tell whether the letter's account has a trash. A removed account has no folders. */
+export const selectAreFoldersRead = (state: RootState, { profileId }: MailMessage): boolean =>
+  state.messages.folders[profileId] !== undefined || !selectAccount(state, profileId);
 
 /** Those that an action is for whose accounts have no trash: they can only be deleted for ever. */
 export const selectWithoutTrash = createSelector(
