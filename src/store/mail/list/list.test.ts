@@ -251,10 +251,13 @@ it('ends a list where its rows end, whatever was counted', async () => {
 });
 
 it('shows the rest of a list while a silent server lets letters leave it', async () => {
+  vi.useFakeTimers();
+  const lookPatiently = (first: number, last: number) =>
+    Promise.all([look(first, last), vi.advanceTimersByTimeAsync(1000)]);
   await look(0, 9);
   const leaving = [2, 3].map((id) => list()!.rows[id]!);
   store.dispatch(messagesActions.beginRemoval({ letters: leaving }));
-  await look(500, 509);
+  await lookPatiently(500, 509);
   expect(list()).toMatchObject({ count: 998, rows: { 1: { id: 1 }, 2: { id: 4 }, 500: { id: 502 } } });
   // They may be on their way to another folder: nothing that is done to the rest is meant for them.
   const ticked = () => store.getState().messages.checkedMessagesIds;
@@ -264,12 +267,17 @@ it('shows the rest of a list while a silent server lets letters leave it', async
   expect(ticked()).toHaveLength(998);
   // One more has come above.
   stored.unshift(2000);
-  await look(900, 909);
+  await lookPatiently(900, 909);
   expect(list()).toMatchObject({ count: 999, rows: { 900: { id: 901 } } });
+  stored.unshift(2001);
+  store.dispatch(messagesActions.markListsStale(undefined));
+  await lookPatiently(0, 9);
+  expect(list()).toMatchObject({ count: 1000, rows: { 0: { id: 2001 }, 4: { id: 4 } } });
   stored = stored.filter((id) => id !== 2 && id !== 3);
   store.dispatch(messagesActions.endRemoval());
-  await look(0, 9);
-  expect(list()).toMatchObject({ count: 999, rows: { 0: { id: 2000 }, 3: { id: 4 } } });
+  await lookPatiently(0, 9);
+  expect(list()).toMatchObject({ count: 1000, rows: { 0: { id: 2001 }, 4: { id: 4 } } });
+  vi.useRealTimers();
 });
 
 it('opens beside the list only what is still selected', async () => {

@@ -48,6 +48,10 @@ function missingRows({ count, rows }: LetterList, inView: Range): Range | undefi
   return missing.length > 0 ? pagesOf(missing[0]!, missing.at(-1)!) : undefined;
 }
 
+/** Most letters have gone after half a second: then the list is simply read again. */
+const LOOKS = 10;
+const LOOK_MS = 50;
+
 /**
  * The same while letters are leaving the list, which a silent server can draw out: the store still has them there, and what is
  * below them stands elsewhere.
@@ -56,9 +60,14 @@ const loadStayingRows =
   (question: ListQuestion, known: LetterList, inView: Range): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const missing = missingRows(known, inView);
-    if (!missing) return;
+    if (!missing && !known.isStale) return;
+    const isHeld = () => getState().messages.lists[question.list]?.isHeld;
+    for (let look = 0; look < LOOKS && isHeld(); look++)
+      await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
+    if (!isHeld()) return;
     const staying = await dispatch(askStaying(question));
-    const { first, last } = missing;
+    const { first, last } =
+      missing && !known.isStale ? missing : rowsToRenew(inView, staying.length, known.count);
     const page = staying.slice(first, last + 1);
     const areThreads = showsThreads(question);
     const wanted = page.flatMap((row) => (areThreads ? row.threadId : row.id) ?? []);
@@ -68,7 +77,7 @@ const loadStayingRows =
     const rows = { list: question.list, preview, startIndex: first };
     const count = staying.length;
     dispatch(
-      count === list.count
+      count === list.count && !list.isStale
         ? messagesActions.addMessages(rows)
         : messagesActions.setMessages({ ...rows, count, isHeld: true }),
     );
