@@ -207,6 +207,10 @@ it('saves signatures with their documents, and nothing that was put into the pla
   await waitFor(() => readdirSync(target).length === 4, 'the saved files');
   expect(readdirSync(target)).toEqual(['акт.txt', 'акт.txt.sig', 'договор.txt', 'договор.txt.sig']);
   expect(readFileSync(join(target, 'акт.txt'), 'utf8')).toBe('Работа принята');
+  // Whoever heard nothing would believe that the document is saved, too.
+  renameSync(paper, `${paper}~`);
+  await choose('Сохранить', 'В Архив');
+  await page.getByText(`Не удалось сохранить файл ${paper}`).first().waitFor();
   await page.keyboard.press('Control+W');
 });
 

@@ -53,8 +53,10 @@ export const takeAsShown =
       });
   };
 
-export interface SignedDocument extends FileInfo {
+export interface SignedDocument extends Partial<FileInfo> {
   readonly id: string;
+  readonly path: string;
+  readonly name: string;
   /** The signature, when other programs would not find the document beside it. */
   readonly documentOf?: string;
 }
@@ -71,14 +73,20 @@ export async function documentsOf(files: DocumentList): Promise<readonly SignedD
       if (!path || given.has(path)) return [];
       // "договор.pdf" for "договор.pdf.sig".
       const place = signature.replace(/\.[^./\\]*$/, '');
-      return [[place, { path, ...(path !== place && { documentOf: signature }) }]];
+      const checked = signer?.checkedFiles?.find((noted) => noted.path === path);
+      return [[place, { path, checked, ...(path !== place && { documentOf: signature }) }]];
     }),
   );
   if (wanted.size === 0) return [];
   const paths = [...wanted.values()].map(({ path }) => path);
   const found = new Map((await invokeBackend('readFilesAnew', paths)).map((file) => [file.path, file]));
-  return [...wanted].flatMap(([place, { path, documentOf }]) => {
-    const file = found.get(path);
-    return file ? { ...file, id: path, name: baseName(place), documentOf } : [];
-  });
+  // One that has gone, or whose drive is silent, is wanted all the same: whoever copies or sends it tells what is missing.
+  return [...wanted].map(([place, { path, checked, documentOf }]) => ({
+    ...found.get(path),
+    ...checked,
+    path,
+    id: path,
+    name: baseName(place),
+    documentOf,
+  }));
 }
