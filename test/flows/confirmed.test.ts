@@ -143,6 +143,9 @@ it('signs no text that the user has not agreed to', async () => {
   await turnOn('Подписать');
   await chooseCertificate('Ёлкина');
   exchange(seen!, 'Новый текст');
+  // He comes back from the program that has shown him the old one, and the list is renewed.
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await row('видел.txt').getByText('21 B').waitFor();
   await press('Выполнить');
   // This one he can read before he agrees.
   await page.getByText('Изменены: видел.txt').waitFor();

@@ -6,6 +6,7 @@ import { routeFamily, tabKey } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
 import { telling } from '../user/telling';
 import { checkAttachmentsAvailability } from './attachments';
+import { documentsActions } from './documentsSlice';
 import { takeAsShown } from './takeAsShown';
 
 /**
@@ -21,6 +22,7 @@ export const openDocument =
     const [now] = await dispatch(takeAsShown(route, [file], 'не открыт'));
     if (!now) return;
     const { path, signProps } = now;
+    dispatch(documentsActions.forgetSeen({ fullRoute: route, files: [file] }));
     await dispatch(
       telling(route, () =>
         requestMain('openPath', {

@@ -18,7 +18,9 @@ export const readFactsAnew =
       const paths = await invokeBackend('findChangedFiles', { files: known, isRoutine: true });
       if (paths.length === 0) return;
       const changed = new Set(paths);
-      const fileId = files.filter(({ path }) => changed.has(path)).map(({ id }) => id);
+      const stale = files.filter(({ path }) => changed.has(path));
+      const fileId = stale.map(({ id }) => id);
+      dispatch(documentsActions.keepAsSeen({ fullRoute, files: stale }));
       const now = await invokeBackend('readFilesAnew', paths);
       dispatch(documentsActions.removeContents({ fullRoute, fileId }));
       dispatch(documentsActions.updateFileFacts({ fullRoute, now }));

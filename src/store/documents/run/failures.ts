@@ -15,6 +15,7 @@ export type ResultRow = DocumentFileEntry & {
 export const withoutNotes = ({
   failure: _failure,
   place: _place,
+  seen: _seen,
   signProps,
   ...file
 }: ResultRow): DocumentFileEntry => ({

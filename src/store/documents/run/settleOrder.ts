@@ -79,12 +79,13 @@ const lookAgain =
     const fullRoute = signRoute(key);
     const signatures = operations.sign ? files.filter(isSignatureFile) : [];
     const unchecked = signatures.filter(({ signProps }) => !signProps);
-    const before = new Map(signatures.map((file) => [file.id, file]));
-    const exchanged: DocumentFileEntry[] = [];
+    // The rows of files are also renewed when the user comes back from where he has read them.
+    const asSeen = (file: DocumentFileEntry): DocumentFileEntry => ({ ...file, ...file.seen });
+    const checkedAnew = new Map<string, DocumentFileEntry>();
     const checking = Promise.all([
       dispatch(checkSignatures(fullRoute, unchecked)),
       dispatch(checkChangedOutside(fullRoute, signatures)).then((checked) =>
-        exchanged.push(...checked.filter((file) => !isSameDocument(before.get(file.id)!, file))),
+        checked.forEach((file) => checkedAnew.set(file.id, file)),
       ),
     ]);
     const [now, areChecked] = await Promise.all([
@@ -94,14 +95,19 @@ const lookAgain =
       ),
       signatures.length > 0 && endsWithin(PATIENCE_MS, checking),
     ]);
-    dispatch(documentsActions.updateFileFacts({ fullRoute, now }));
     const found = new Map(now.map((file) => [file.path, file]));
-    // Others may have added theirs to a signature: once that was checked, its document counts. Of attachments the list knows only
-    // what their letters say.
-    const isChecked = (file: DocumentFileEntry) => areChecked && file.signProps && before.has(file.id);
-    const compared = files.filter((file) => file.mtime && !isChecked(file));
-    const changed = compared.filter((file) =>
-      factsDiffer(file, found.get(file.path) ?? file, ['size', 'mtime']),
-    );
-    return [...changed, ...exchanged];
+    const known = new Set(signatures.map(({ id }) => id));
+    const hasChanged = (file: DocumentFileEntry): boolean => {
+      const seen = asSeen(file);
+      // Others may have added theirs to a signature: once that was checked, its document counts. Of attachments the list knows
+      // only what their letters say.
+      if (areChecked && seen.signProps && known.has(file.id)) {
+        return !isSameDocument(seen, checkedAnew.get(file.id) ?? file);
+      }
+      return Boolean(seen.mtime) && factsDiffer(seen, found.get(file.path) ?? file, ['size', 'mtime']);
+    };
+    const changed = files.filter(hasChanged);
+    dispatch(documentsActions.keepAsSeen({ fullRoute, files: changed }));
+    dispatch(documentsActions.updateFileFacts({ fullRoute, now }));
+    return changed;
   };

@@ -8,9 +8,11 @@ import { type AppStore, createAppStore } from '../../createAppStore';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
 import { userActions } from '../../user/userSlice';
 import { chooseFiles } from '../addFiles';
+import { checkChangedOutside } from '../checkSignatures';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { tabKey } from '../../user/routes';
 import { openSignTab } from '../openTabs';
+import { readFactsAnew } from '../readFactsAnew';
 import { selectRecipientProblem } from './recipients';
 import { makeOrder } from './makeOrder';
 import type { RunOrder } from './run';
@@ -97,21 +99,46 @@ const signedBy = (serialNumber: string, contentDigest: string) => ({
 });
 const listSigned = (...paths: readonly string[]) => {
   const data = paths.map((path) => ({
-    ...{ id: path, path, name: path, extname: '.sig', mtime: new Date(0) },
+    ...{ id: path, path, name: path, extname: '.sig', mtime: new Date(0), ctime: new Date(0) },
     signProps: [{ ...signedBy('1', 'aa'), checkedFiles: [{ path }] }],
   }));
   store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data }));
   worker.findChangedFiles = () => paths;
 };
 
-it('names signed files that were exchanged for others, and none that somebody else has signed as well', async () => {
-  listSigned('/exchanged.sig', '/joined.sig');
-  signers['/exchanged.sig'] = [signedBy('1', 'bb')];
-  signers['/joined.sig'] = [signedBy('1', 'aa'), signedBy('2', 'aa')];
-  const hasReadDocuments = vi.fn(() => Promise.resolve(true));
-  await attempt({ hasReadDocuments });
-  expect(hasReadDocuments).toHaveBeenCalledWith(['/exchanged.sig']);
-});
+/** What renews the rows before the user hears of the change. */
+const RENEWALS: Readonly<Record<string, () => Promise<void>>> = {
+  nothing: () => Promise.resolve(),
+  'a look on his return': async () => {
+    const rows = store.getState().documents.uploadedForProcessFiles[route]!;
+    const options = { isRoutine: true };
+    await Promise.all([
+      store.dispatch(checkChangedOutside(route, rows, options)),
+      store.dispatch(readFactsAnew(route, rows)),
+    ]);
+    worker.findChangedFiles = () => [];
+  },
+  'a run that could not begin': async () => {
+    store.dispatch(documentsActions.changeSignCertificate({ index: route, remove: true }));
+    await attempt({});
+    store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: anna }));
+    worker.findChangedFiles = () => [];
+  },
+};
+
+it.each(Object.keys(RENEWALS))(
+  'names signed files that were exchanged, and none with further signers, after %s',
+  async (name) => {
+    listSigned('/exchanged.sig', '/joined.sig');
+    signers['/exchanged.sig'] = [signedBy('1', 'bb')];
+    signers['/joined.sig'] = [signedBy('1', 'aa'), signedBy('2', 'aa')];
+    worker.readFilesAnew = (paths: readonly string[]) => paths.map((path) => ({ path, mtime: new Date(1) }));
+    await RENEWALS[name]!();
+    const hasReadDocuments = vi.fn(() => Promise.resolve(true));
+    await attempt({ hasReadDocuments });
+    expect(hasReadDocuments).toHaveBeenCalledWith(['/exchanged.sig']);
+  },
+);
 
 it('names signed files that have changed when their check takes too long to be waited for', async () => {
   listSigned('/large.sig');

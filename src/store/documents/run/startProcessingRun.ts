@@ -5,6 +5,7 @@ import { tabKey } from '../../user/routes';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { areFilesToCome } from '../addFiles';
+import { documentsActions } from '../documentsSlice';
 import { findWarnings, selectQuestioned } from './findWarnings';
 import { resultRoute, type RunOrder } from './run';
 import { type DrawStamp, runFileProcessing } from './runFileProcessing';
@@ -62,6 +63,7 @@ export const startProcessingRun =
       let { warnings } = settled;
       if (order.operations.sign) {
         const questioned = selectQuestioned(getState(), route);
+        dispatch(documentsActions.forgetSeen({ fullRoute: route, files: order.files }));
         if (!(await ask.hasReadDocuments(settled.changed))) return;
         const found = await dispatch(findWarnings(order, questioned));
         if (signal?.aborted) return;

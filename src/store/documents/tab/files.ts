@@ -136,6 +136,24 @@ export function updateFileFacts(
   saveFindings(state, { routeName, fullRoute }, 'localDocuments', facts);
 }
 
+interface OfFiles extends OfRoute {
+  readonly files: DocumentList;
+}
+
+/** For files that have changed: their rows are about to show what they are now, whatever the user has read. */
+export function keepAsSeen(state: DocumentsState, { fullRoute, files }: OfFiles): void {
+  const findings = files.map(
+    ({ id, size, mtime, signProps, seen = { size, mtime, signProps } }) => [id, { seen }] as const,
+  );
+  saveFindings(state, { routeName: routeFamily(fullRoute), fullRoute }, 'localDocuments', new Map(findings));
+}
+
+/** The user is told of the changes, or looks at the files as they are now. */
+export function forgetSeen(state: DocumentsState, { fullRoute, files }: OfFiles): void {
+  const findings = new Map(files.map(({ id }) => [id, { seen: undefined }]));
+  saveFindings(state, { routeName: routeFamily(fullRoute), fullRoute }, 'localDocuments', findings);
+}
+
 /** What checks of many files have found out. */
 export interface FileChecks extends Pick<FileFinding<unknown>, 'routeName' | 'fullRoute'> {
   readonly checks: readonly (Pick<FileFinding<readonly RowSignProps[]>, 'fileId' | 'data'> &
