@@ -70,7 +70,7 @@ export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: 
         }
         slotProps={{ paper: { sx: { mt: isBeside ? -0.5 : 1, maxWidth: 440 } } }}
       >
-        {list.flatMap((entry) => {
+        {list.flatMap((entry, i) => {
           const { icon, text, note, disabled, isOn, beginsGroup } = entry;
           const isSwitch = isOn !== undefined;
           const item = (
@@ -97,7 +97,8 @@ export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: 
               {entry.entries && <ChevronRight size={18} aria-hidden />}
             </MenuItem>
           );
-          return beginsGroup ? [<Divider component="li" key={`before ${text}`} />, item] : [item];
+          // What stood before it may be shown as buttons outside the menu.
+          return beginsGroup && i > 0 ? [<Divider component="li" key={`before ${text}`} />, item] : [item];
         })}
       </Menu>
       {entries && (
