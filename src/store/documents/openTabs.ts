@@ -56,7 +56,7 @@ export const openSignTab =
     return route;
   };
 
-/** Opens files of a list in another tab, as the list shows them. */
+/** Opens files of a list in another tab, as the list shows them. What is left out is told where the user then is. */
 export const handOver =
   (
     route: string,
@@ -65,7 +65,7 @@ export const handOver =
   ): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());
-    const files = await dispatch(takeAsShown(route, chosen, 'не добавлен'));
+    const files = await dispatch(takeAsShown(route, chosen, 'не добавлен', 'global'));
     if (files.length > 0) dispatch(open({ files, parentRoute: route, askedIn }));
   };
 

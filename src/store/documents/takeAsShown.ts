@@ -4,6 +4,7 @@ import type { DocumentFileEntry } from '../../types/documents';
 import type { FileInfo } from '../../types/fileInfo';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
+import type { NoticePlace } from '../user/errors';
 import { tellFailure } from '../user/tellFailure';
 import { checkChangedOutside } from './checkSignatures';
 import type { DocumentList } from './documentsState';
@@ -18,7 +19,12 @@ const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
  * another document into the place of the one that the row speaks of, the user is told what `notDone` says, and the others go on.
  */
 export const takeAsShown =
-  (route: string, files: DocumentList, notDone: string): AppThunk<Promise<DocumentList>> =>
+  (
+    route: string,
+    files: DocumentList,
+    notDone: string,
+    toldIn: NoticePlace = route,
+  ): AppThunk<Promise<DocumentList>> =>
   async (dispatch) => {
     const checked = await dispatch(checkChangedOutside(route, files));
     const now = new Map(checked.map((file) => [file.id, file]));
@@ -41,7 +47,7 @@ export const takeAsShown =
       operation: 'Проверка подписи',
       timestamp: timestampOf(),
     }));
-    dispatch(tellFailure(route, failures));
+    dispatch(tellFailure(toldIn, failures));
     // With a changed signature goes its document: it is not the one that was signed.
     const gone = new Set(forged.flatMap(({ path, signProps }) => [path, signProps?.[0]?.originalFile]));
     return files

@@ -72,7 +72,8 @@ export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
             {
               text: 'Проверка и расшифрование',
               icon: <FileCheck2 size={18} />,
-              action: () => void dispatch(handOver(route, handedOver, openVerifyTab)),
+              // It checks them itself, and shows what has become of changed ones.
+              action: () => dispatch(openVerifyTab({ files: handedOver, parentRoute: route })),
             },
           ],
         },

@@ -83,7 +83,8 @@ export function ReverseFilesToolbar({ shown, addFiles }: ReverseFilesToolbarProp
             {
               text: 'Проверка и расшифрование',
               icon: <FileCheck2 size={18} />,
-              action: () => void dispatch(handOver(route, chosen, openVerifyTab)),
+              // It checks them itself, and shows what has become of changed ones.
+              action: () => dispatch(openVerifyTab({ files: chosen, parentRoute: route })),
             },
           ],
         },
