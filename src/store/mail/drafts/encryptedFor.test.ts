@@ -37,7 +37,7 @@ function aCertificate(hash: string, email?: string, owner = 'Белов Бори
   };
 }
 
-const boris = { id: '1', name: 'Борис', surname: 'Белов', email: 'boris@b.ru' };
+const boris = { id: '1', name: 'Борис', middleName: 'Ильич', surname: 'Белов', email: 'boris@b.ru' };
 const eve = {
   id: '2',
   name: 'Ева',
@@ -86,6 +86,11 @@ const cases: Record<string, Case> = {
     shared: [namelessOfEve],
     found: ['valid Eve'],
     doubt: 'Для boris@b.ru есть только сертификат «Белова Ева».',
+  },
+  'another one of his name only with consent': {
+    own: [aCertificate('valid', undefined, 'Белов Борис Львович')],
+    found: ['valid'],
+    doubt: 'Для boris@b.ru есть только сертификат «Белов Борис Львович».',
   },
   'one that is not valid only with consent, which tells why': {
     own: [aCertificate('distrusted', 'boris@b.ru')],

@@ -39,6 +39,10 @@ function isOwner(
   const words = wordsOf(name || contact?.organization || '');
   const parts = Array.from(subjectName.matchAll(/^(?:SN|G)=(.+)$/gm), ([, part]) => part!);
   const owner = wordsOf([subjectFriendlyName, ...parts].join(' '));
+  // Many certificates leave out the middle name that a card has.
+  const short = contact?.surname && contact.name ? wordsOf(`${contact.surname} ${contact.name}`) : [];
+  const isNamedShortly = owner.length > 0 && owner.every((word) => short.includes(word));
+  if (isNamedShortly) return short.every((word) => owner.includes(word));
   // Of one word alone there are too many others.
   return words.length > 1
     ? words.every((word) => owner.includes(word))
