@@ -1,15 +1,17 @@
 import { useEffect } from 'react';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { goOnClosing, selectChangedTabs } from '../../store/user/closeTabs';
+import { goOnClosing, selectChangedTabs, selectUnsavedPlaces } from '../../store/user/closeTabs';
 import { userActions } from '../../store/user/userSlice';
 import { ConfirmDialog } from '../common/ConfirmDialog';
 import { UnsavedQuestion } from '../common/UnsavedQuestion';
+import { useLast } from '../common/useLast';
 
 /** Asked before tabs or the whole program are closed with something that is not saved, or with a run under way. */
 export function ClosingQuestions() {
   const dispatch = useAppDispatch();
   const closing = useAppSelector(({ user }) => user.closing);
+  const places = useLast(useAppSelector(selectUnsavedPlaces));
   const hasChanges = useAppSelector((state) => selectChangedTabs(state).size > 0);
   // Also the tray ends the program. Asked for that, the page repeats it: the main process then knows that it lives.
   useEffect(() => void requestMain('noteChanges', hasChanges), [hasChanges, closing]);
@@ -30,7 +32,7 @@ export function ClosingQuestions() {
         failureText="Отмена"
         failureAction={stay}
       />
-      <UnsavedQuestion isOpen={question === 'changes'} close={stay} leave={goOn} />
+      <UnsavedQuestion places={places} isOpen={question === 'changes'} close={stay} leave={goOn} />
     </>
   );
 }

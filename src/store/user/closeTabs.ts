@@ -1,5 +1,6 @@
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk, RootState } from '../state';
+import { selectCurrentRoute } from './selectors';
 import { userActions } from './userSlice';
 import type { AskedClosing, Closing } from './userState';
 
@@ -7,6 +8,19 @@ import type { AskedClosing, Closing } from './userState';
 export function selectChangedTabs({ user }: Pick<RootState, 'user'>): ReadonlySet<string> {
   const changed = new Set(Object.values(user.changedForms));
   return new Set(user.userTabs.flatMap(({ route }) => (changed.has(route) ? route : [])));
+}
+
+/** Names the tabs that the user is asked about, while he is; nothing when it is the shown one alone. */
+export function selectUnsavedPlaces(state: RootState): string | undefined {
+  const { closing, userTabs } = state.user;
+  if (!closing) return undefined;
+  const changed = selectChangedTabs(state);
+  const lost = userTabs.filter(
+    ({ route }) => changed.has(route) && (closing.isQuitting || closing.routes.includes(route)),
+  );
+  const isSeen = lost.every(({ route }) => route === selectCurrentRoute(state));
+  const names = lost.map(({ label }) => `«${label}»`).join(', ');
+  return isSeen ? '' : `${lost.length > 1 ? 'Вкладки' : 'Вкладка'} ${names}.`;
 }
 
 /** Closes tabs for their user, and first asks when something would be lost. `isRunning` tells of a tab whether its run is. */
