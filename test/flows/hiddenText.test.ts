@@ -32,6 +32,8 @@ const TRICKS = {
   'a sheet for screens':
     '<style>@media screen{.a{position:absolute;left:-9999px}}</style><p class="a">тайна</p>',
   'a sheet for fonts': '<style>[style*="A, B"]{color:#fff}</style><p style="font-family:A, B">тайна</p>',
+  'a sheet with namespaces':
+    '<style>@namespace v "urn:v";v|*{color:red}.a{color:#fff}</style><p class="a">тайна</p>',
   'white letters': '<p style="color:#fff">тайна</p>',
   'pale letters': '<p style="color:#eee;font-size:5px">тайна</p>',
   'clear letters': '<p style="color:rgba(0,0,0,0)">тайна</p>',

@@ -39,7 +39,8 @@ export function applySheets(root: HTMLElement): void {
   }
   const styles = new Map<HTMLElement, string>();
   for (const { selector, css } of found.sort((one, other) => one.closeness - other.closeness))
-    for (const element of root.querySelectorAll<HTMLElement>(selector))
+    // By itself, a selector with a namespace that its sheet declares would be refused.
+    for (const element of root.querySelectorAll<HTMLElement>(`:is(${selector})`))
       styles.set(element, `${styles.get(element) ?? ''};${css}`);
   for (const [element, css] of styles) element.style.cssText = `${css};${element.style.cssText}`;
 }
