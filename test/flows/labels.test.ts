@@ -77,6 +77,7 @@ it('deletes, moves and answers letters, which are there once', async () => {
   await press('Отправить');
   await soon('Re: Letter 3').toEqual(['[Mail]/Вся почта', SENT]);
   await page.getByRole('tab', { name: 'Почта' }).click();
+  await press('Получить письма');
   // One has been read, one was moved, and one was sent.
   await folder('Вся почта', '1/3 писем').waitFor();
 });
