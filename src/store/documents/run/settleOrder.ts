@@ -6,7 +6,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
-import { isSameDocument } from '../isSameDocument';
+import { factsIn, isSameDocument } from '../isSameDocument';
 import { isSignatureFile } from '../signatureVerdict';
 import { findWarnings, selectQuestioned } from './findWarnings';
 import { makeOrder } from './makeOrder';
@@ -99,9 +99,9 @@ const lookAgain =
     const known = new Set(signatures.map(({ id }) => id));
     const hasChanged = (file: DocumentFileEntry): boolean => {
       const seen = asSeen(file);
-      // Others may have added theirs to a signature: once that was checked, its document counts. Of attachments the list knows
-      // only what their letters say.
-      if (areChecked && seen.signProps && known.has(file.id)) {
+      // Others may have added theirs to a signature: once that was checked, its document counts, unless nobody could read it. Of
+      // attachments the list knows only what their letters say.
+      if (areChecked && factsIn(seen) && known.has(file.id)) {
         return !isSameDocument(seen, checkedAnew.get(file.id) ?? file);
       }
       return Boolean(seen.mtime) && factsDiffer(seen, found.get(file.path) ?? file, ['size', 'mtime']);

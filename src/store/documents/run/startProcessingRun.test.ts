@@ -140,6 +140,16 @@ it.each(Object.keys(RENEWALS))(
   },
 );
 
+it('names signed files that have changed when nobody could check them', async () => {
+  const odd = { id: '/odd.sig', path: '/odd.sig', name: 'odd', extname: '.sig', mtime: new Date(0) };
+  const data = [{ ...odd, signProps: [{ verifyError: true }] }];
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data }));
+  worker.readFilesAnew = () => [{ path: '/odd.sig', mtime: new Date(1) }];
+  const hasReadDocuments = vi.fn(() => Promise.resolve(true));
+  await attempt({ hasReadDocuments });
+  expect(hasReadDocuments).toHaveBeenCalledWith(['odd']);
+});
+
 it('names signed files that have changed when their check takes too long to be waited for', async () => {
   listSigned('/large.sig');
   signers['/large.sig'] = new Promise(() => {});
