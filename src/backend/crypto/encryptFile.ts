@@ -1,10 +1,8 @@
-import { chmod, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { DataFormat, EncryptAlg, pki } from '../../../platform/crypto';
-import { renameFile } from '../../../platform/files/renameFile';
 import type { EncryptParams, ResultFileInfo, StepResult } from '../../types/processing';
 import { asErrorMsg } from '../failure';
-import { discard, expectUnchanged, fillNewFile, flushToDisk, getFileInfo, unfinished } from '../files';
+import { fillNewFile, flushToDisk, getFileInfo, replaceUnchanged } from '../files';
 import { encryptAsyncPromise, keyUsagePolicy } from './OstrelCryptoAPI';
 import { expectProvider } from './provider';
 
@@ -46,7 +44,8 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
     // Encrypted anew where it lies, a file that is to go is replaced once the new one is complete. Any other stays: whoever encrypts
     // for others alone could not open it any more.
     const isReplaced = deleteSourceFiles && resolve(target) === resolve(filePath);
-    const output = isReplaced ? await replaceUnchanged(target, write) : await fillNewFile(target, write);
+    if (isReplaced) await replaceUnchanged(await getFileInfo(filePath), write);
+    const output = isReplaced ? target : await fillNewFile(target, write);
 
     const isDeleted = deleteSourceFiles && !isReplaced;
     if (isDeleted) await flushToDisk(output);
@@ -55,25 +54,6 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
     return { files };
   } catch (error) {
     throw asErrorMsg(error, 'encryptFile', { title: `Не удалось зашифровать файл ${filePath}` });
-  }
-}
-
-/** What other programs have written into the file meanwhile would be lost. */
-async function replaceUnchanged(path: string, write: (path: string) => Promise<void>): Promise<string> {
-  // What a link leads to is replaced, not the link.
-  const file = await realpath(path);
-  const before = await getFileInfo(file);
-  const part = await unfinished(file);
-  try {
-    await write(part);
-    await flushToDisk(part);
-    await chmod(part, (await stat(file)).mode);
-    await expectUnchanged(before);
-    await renameFile(part, file);
-    return path;
-  } catch (error) {
-    await discard(part);
-    throw error;
   }
 }
 

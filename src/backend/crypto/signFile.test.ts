@@ -181,7 +181,7 @@ describe('a failure', () => {
     await expect(sign(aFile('d.txt'), detached, { tmpDirPath })).rejects.toMatchObject(told);
   });
 
-  it('loses nothing that other programs have put into the place of a file meanwhile', async () => {
+  it('loses nothing that other programs write meanwhile, and adds no signer of another text', async () => {
     const originalFile = aFile('e.txt');
     const signature = (await sign(originalFile, { signType: 'detached' })).files[0]!.path;
     const copy = aFile('f.sig', readFileSync(signature));
@@ -191,6 +191,14 @@ describe('a failure', () => {
     vi.mocked(cryptoAPI.signAsyncPromise).mockImplementationOnce(async (...order) => {
       await actual.signAsyncPromise(...order);
       writeFileSync(signature, bytes);
+    });
+    await expect(sign(signature)).rejects.toMatchObject({ title: 'Не удалось подписать файл e.txt.sig' });
+    expect(readFileSync(signature).equals(bytes)).toBe(true);
+
+    // Whoever signed first has not signed this text.
+    vi.mocked(cryptoAPI.signAsyncPromise).mockImplementationOnce((...order) => {
+      aFile('e.txt', 'Другой договор');
+      return actual.signAsyncPromise(...order);
     });
     await expect(sign(signature)).rejects.toMatchObject({ title: 'Не удалось подписать файл e.txt.sig' });
     expect(readFileSync(signature).equals(bytes)).toBe(true);

@@ -14,6 +14,7 @@ import {
   giveName,
   isTaken,
   notAsConfirmed,
+  replaceUnchanged,
   unfinished,
   whileLocked,
 } from '../files';
@@ -53,6 +54,8 @@ interface Prepared {
   readonly isCosigned: boolean;
   /** The document of a signature that does not hold it. */
   readonly document?: string;
+  /** The same as it was when the others' signatures were compared with it. */
+  readonly compared?: FileFacts;
 }
 
 /**
@@ -68,7 +71,7 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
       resolve(targetOf(order)) === resolve(filePath) && (await isSignature(filePath))
         ? await whileLocked(
             filePath,
-            (expectLocked) => signInPlace(order, expectLocked),
+            async (expectLocked) => signAndSave(order, { noted: await getFileInfo(filePath), expectLocked }),
             order.services?.stop,
           )
         : await signAndSave(order);
@@ -95,23 +98,28 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
   }
 }
 
-/** Other programs add signatures and synchronise folders without asking for the lock: what they have written would be lost. */
-async function signInPlace(order: SignOrder, expectLocked: () => Promise<void>) {
-  const before = await getFileInfo(order.filePath);
-  return signAndSave(order, async () => {
-    await expectLocked();
-    await expectUnchanged(before, 'Файл изменился во время подписания, подпишите его ещё раз');
-  });
+/** A signature that gives way to the same one with a further signer. */
+interface Replaced {
+  /** As it was before it was read. */
+  readonly noted: FileFacts;
+  readonly expectLocked: () => Promise<void>;
 }
 
-async function signAndSave(order: SignOrder, expectReplaceable?: () => Promise<void>) {
+async function signAndSave(order: SignOrder, old?: Replaced) {
   const { certPkiObject, filePath, signParams } = order;
   const prepared = await prepare(filePath, signParams);
   await signAsyncPromise(prepared.signedData, certPkiObject, filePath, order.services);
   // The document has been read by now, but no signature is written yet.
   await expectConfirmed(order.confirmed);
-  await expectReplaceable?.();
-  return { prepared, ...(await save(prepared, order)) };
+  if (prepared.compared) await expectUnchanged(prepared.compared);
+  if (!old) return { prepared, ...(await save(prepared, order)) };
+  const write = async (part: string): Promise<void> => {
+    await saveAsyncPromise(prepared.signedData, prepared.encoding, part, filePath);
+    await old.expectLocked();
+  };
+  // Other programs add signatures and synchronise folders without asking for the lock.
+  await replaceUnchanged(old.noted, write, 'Файл изменился во время подписания, подпишите его ещё раз');
+  return { prepared, signature: filePath, copy: undefined };
 }
 
 /** Where a further signature of a file goes. */
@@ -189,8 +197,9 @@ async function loadSignature(
       text: 'signFile: No sign content',
     });
   }
+  const compared = await getFileInfo(document);
   await expectSameDocument(signedData, filePath);
-  return { encoding, document };
+  return { encoding, document, compared };
 }
 
 /** Others may have signed the file since the user has seen it, but its document has to be the same. */
@@ -214,16 +223,11 @@ async function expectSameDocument(signedData: cms.SignedData, filePath: string):
 
 /** Writes the signature and, in a folder of its own, a copy of the document beside it: both, or neither. */
 async function save(
-  { signedData, encoding, isCosigned, document }: Prepared,
+  { signedData, encoding, isCosigned, document, compared }: Prepared,
   order: SignOrder,
 ): Promise<{ signature: string; copy?: string }> {
   const { filePath, selectedPath, isResultAnArchive, willBeEncryptAfterSign, signParams } = order;
   const target = isCosigned ? targetOf(order) : `${targetOf(order)}.${extensionOf(signParams)}`;
-  if (resolve(target) === resolve(filePath)) {
-    // Written beside the old signature, which gives way to the complete one.
-    await saveAsyncPromise(signedData, encoding, filePath, filePath);
-    return { signature: filePath };
-  }
   const isCopied =
     document !== undefined &&
     selectedPath !== '' &&
@@ -240,6 +244,7 @@ async function save(
     if (pair) await copyDocument(document!, pair);
     else if (isCopied) copy = await copyFilePromise(document, selectedPath);
     if (isCopied) await expectConfirmed(order.confirmed);
+    if (isCopied && compared) await expectUnchanged(compared);
     const signature = await createUnderFreeName(target, (free) => giveNames({ part, pair, document }, free));
     return { signature, copy: pair ? withoutExtension(signature) : copy };
   } catch (error) {

@@ -17,6 +17,7 @@ export * from './readStreamPromise';
 export * from './removeFile';
 export * from './removeFile';
 export * from './replaceFile';
+export * from './replaceUnchanged';
 export * from './sameFile';
 export * from './tempFolders';
 export * from './unfinished';
