@@ -31,8 +31,8 @@ export const applySyncChanges =
     if (failed.length > 0) dispatch(mailAccountsActions.setNewErrorsCount(failed));
   };
 
-/** Opened letters stay as they are, but what others report of them is shown at once. */
-const renewReports =
+/** Opened letters stay as they are, but what others report of them is shown at once, and that a sent one is on its server. */
+const renewOpened =
   (changes: readonly ProfileChanges[]): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const changed = new Set(
@@ -41,17 +41,21 @@ const renewReports =
     const asked = Object.values(getState().messages.messagesToView)
       .flat()
       .filter(
-        ({ Folder_ID, enableDeliveryReport, enableReadReport }) =>
-          changed.has(Folder_ID) && (enableDeliveryReport || enableReadReport),
+        ({ Folder_ID, enableDeliveryReport, enableReadReport, localMessage }) =>
+          changed.has(Folder_ID) && (enableDeliveryReport || enableReadReport || localMessage),
       );
     if (asked.length === 0) return;
     const rows = await invokeBackend(
       'getMessagesByIds',
       asked.map(({ id }) => id),
     );
-    for (const { id, recipientsOfDeliveryReport, recipientsOfReadReport } of rows) {
-      const reports = { recipientsOfDeliveryReport, recipientsOfReadReport };
-      dispatch(messagesActions.changeMessage({ id, changes: reports }));
+    for (const { id, recipientsOfDeliveryReport, recipientsOfReadReport, localMessage } of rows) {
+      const changes = {
+        recipientsOfDeliveryReport,
+        recipientsOfReadReport,
+        localMessage: Boolean(localMessage),
+      };
+      dispatch(messagesActions.changeMessage({ id, changes }));
     }
   };
 
@@ -65,7 +69,7 @@ const takeResults =
     }
     dispatch(applySyncChanges(results));
     // The next change of the folder asks again.
-    dispatch(renewReports(changesOf(results))).catch(console.error);
+    dispatch(renewOpened(changesOf(results))).catch(console.error);
     // Of an account that cannot be reached there may be news all the same: a draft that waits here for its server.
     const reached = changesOf(results.filter(({ status }) => status)).filter(
       ({ accountId, connErrorsCount }) =>
