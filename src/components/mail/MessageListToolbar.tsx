@@ -19,7 +19,6 @@ import {
   selectAreFoldersRead,
   selectHasServer,
   selectShowsSaved,
-  selectShowsThreads,
   selectTargets,
   selectTrashIds,
   selectWithoutTrash,
@@ -48,7 +47,6 @@ export function MessageListToolbar() {
   const folders = useAppSelector(({ messages }) => messages.folders[account?.id ?? 0]);
   const selectedId = useAppSelector(({ messages }) => messages.selectedMessageId);
   const isLongAction = useAppSelector(({ messages }) => messages.longAction !== undefined);
-  const areThreads = useAppSelector(selectShowsThreads);
   const areSaved = useAppSelector(selectShowsSaved);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
   const [isChangingPlace, setIsChangingPlace] = useState(false);
@@ -151,7 +149,7 @@ export function MessageListToolbar() {
       />
       <DeleteLettersDialog
         count={doomed.rows.length}
-        areThreads={areThreads}
+        areThreads={doomed.areThreads}
         isOpen={isDeleting}
         close={() => setIsDeleting(false)}
         confirm={() => void dispatch(deleteChosen(doomed.taken.current!))}

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react';
-import { readRows } from '../../store/mail/letters/chosenLetters';
+import { readRows, selectShowsThreads } from '../../store/mail/letters/chosenLetters';
 import type { Taken } from '../../store/mail/letters/withConversations';
-import { useAppDispatch } from '../../store/state';
+import { useAppDispatch, useAppSelector } from '../../store/state';
 import type { MailMessage } from '../../types/mailMessage';
 import { useWhenOpened } from '../common/useWhenOpened';
 
@@ -9,6 +9,8 @@ interface AskedRows {
   readonly rows: readonly MailMessage[];
   /** Nothing before the first question. */
   readonly taken: RefObject<Promise<Taken> | undefined>;
+  /** Some may stand for several letters. */
+  readonly areThreads: boolean;
 }
 
 /** What a question or panel is about: rows of the list with all their letters, as they are when it opens. */
@@ -22,5 +24,7 @@ export function useAskedRows(chosen: readonly MailMessage[], isOpen: boolean): A
     // Whoever says yes is told.
     taken.current.catch(() => {});
   }, [dispatch, isOpen, rows]);
-  return { rows, taken };
+  // Of a letter that stands open the length of its conversation is not known here.
+  const areThreads = useAppSelector(selectShowsThreads) && rows.some(({ chainLength }) => chainLength !== 1);
+  return { rows, taken, areThreads };
 }

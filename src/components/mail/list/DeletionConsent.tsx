@@ -1,9 +1,4 @@
-import {
-  deleteChosen,
-  selectShowsThreads,
-  selectTargets,
-  selectWithoutTrash,
-} from '../../../store/mail/letters/chosenLetters';
+import { deleteChosen, selectTargets, selectWithoutTrash } from '../../../store/mail/letters/chosenLetters';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { useWhenOpened } from '../../common/useWhenOpened';
@@ -19,7 +14,7 @@ export function DeletionConsent() {
   return (
     <DeleteLettersDialog
       count={doomed.rows.length}
-      areThreads={useAppSelector(selectShowsThreads)}
+      areThreads={doomed.areThreads}
       isOpen={isOpen}
       lacksTrash
       isPart={doomed.rows.length < chosen.length}
