@@ -28,5 +28,6 @@ export {
   rememberDecrypted,
   saveAttachment,
   saveAttachments,
+  takeOverAttachmentId,
   updateMsgAttachCount,
 } from './saveAttachment';

@@ -87,6 +87,11 @@ function putAttachment(store: Store, { attachment, encrypted }: NewAttachment, f
   return id;
 }
 
+/** Gives an attachment that was stored anew the id by which those who have listed it before still know it. */
+export function takeOverAttachmentId(store: Store, attachId: number, knownId: number): void {
+  store.run('UPDATE OR IGNORE Attachment SET id = ? WHERE id = ?', knownId, attachId);
+}
+
 /** Gives a stored attachment its plain content for as long as this connection lasts. */
 export function rememberDecrypted(
   store: Store,

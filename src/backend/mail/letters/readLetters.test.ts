@@ -26,7 +26,7 @@ import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixtu
 import { completeCutOff } from '../sync/completeCutOff';
 import { getAttachments } from './attachments';
 import { letterSource } from './letterSource';
-import { checkAttachmentFileAvailability, reloadAttachmentsFromMessage } from './reloadAttachments';
+import { checkAttachmentFileAvailability } from './reloadAttachments';
 import { writeAttachments } from './writeAttachments';
 
 const { anAccount } = useMailServer();
@@ -263,17 +263,19 @@ it('fetches again what the store has lost, but never another letter in its place
   expect(readdirSync(folder)).toEqual([]);
 });
 
-it('tells attachments that are alike from each other, also once they have got other ids', async () => {
+it('tells attachments that are alike from each other, also once the store has lost one', async () => {
   const gleb = await anAccount('gleb@x');
   const twin = (text: string) => `--b\r\nContent-Disposition: attachment; filename=a.sig\r\n\r\n${text}\r\n`;
   const content = `Content-Type: multipart/mixed; boundary=b\r\n\r\n${twin('1')}${twin('2')}--b--\r\n`;
   const id = await receive(gleb, 'twins@x', content);
   const attachedFiles = dataBase.getAttachesInfo(id);
-  await reloadAttachmentsFromMessage(id);
-  expect(dataBase.getAttachesInfo(id)).not.toEqual(attachedFiles);
   const folder = mkdtempSync(join(tmpdir(), 'saved-'));
-  const paths = await writeAttachments({ attachedFiles, folder });
-  expect(paths.map((path) => readFileSync(path, 'utf8'))).toEqual(['1', '2']);
+  const written = async (files: typeof attachedFiles) =>
+    (await writeAttachments({ attachedFiles: files, folder })).map((path) => readFileSync(path, 'utf8'));
+  rmSync(join(DEFAULT_ATTACHMENTS_DIR, attachedFiles[1]!.contentPath!));
+  expect(await written(attachedFiles)).toEqual(['1', '2']);
+  // The window still names them as it did before.
+  expect(await written(attachedFiles.slice(1))).toEqual(['2']);
 
   // Large ones that came encrypted are in the letter alone.
   installHolder(world.anna512);

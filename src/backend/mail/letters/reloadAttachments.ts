@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import { parseMessage, type ParsedMessage } from '../../../../platform/mail/parseMessage';
-import type { StoredAttachment } from '../../../types/messageAttachment';
+import type { ListedAttachment, StoredAttachment } from '../../../types/messageAttachment';
 import { inTempSubfolder, isFileExists } from '../../files';
 import { dataBase } from '../../singletons';
 import { letterSource } from './letterSource';
@@ -51,11 +51,22 @@ async function takeOut(previewId: number, folder: string): Promise<readonly Atta
   const { attachments, htmlInlineAttachments, decryptResult } = letter;
   if (!isOnlyEnvelope(previewId, letter)) {
     // Files may be missing. What was decrypted has none, and other processes show it by the same rows.
+    const before = decryptResult ? [] : dataBase.getAttachesInfo(previewId);
     if (!decryptResult) await dataBase.deleteAttachmentsAsync(previewId);
     await saveMessageAttachments(previewId, attachments, decryptResult, htmlInlineAttachments);
+    keepIds(before, dataBase.getAttachesInfo(previewId));
   }
   return [...attachments, ...htmlInlineAttachments];
 }
+
+/** The window goes on naming attachments by the ids that it has read: of two alike it would get the other one. */
+const keepIds = (before: readonly ListedAttachment[], now: readonly ListedAttachment[]): void =>
+  dataBase.transaction(() => {
+    for (const row of before) {
+      const again = alike(now, row)[alike(before, row).indexOf(row)];
+      if (again) dataBase.takeOverAttachmentId(again.id, row.id);
+    }
+  });
 
 /** Large ones that were decrypted are in the letter alone. */
 const withContent = async (

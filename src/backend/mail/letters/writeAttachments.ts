@@ -31,7 +31,7 @@ export async function writeAttachments({
     });
     return isArchive ? writeArchive(join(folder, 'files.zip'), files) : writeTogether(folder, files);
   };
-  // Looked up first: whoever takes attachments out of their letter again gives them other ids.
+  // Looked up first: attachments have other ids while they are taken out of their letter again.
   const places = attachedFiles.map(placeAmongAlike);
   const bodies = await Promise.all(attachedFiles.map(storedBody));
   const lacking = new Set(
@@ -44,7 +44,8 @@ export async function writeAttachments({
           const take = (wanted: Wanted, index: number): Body =>
             wanted.previewId === letter ? alike(found, wanted)[places[index]!] : undefined;
           return writeWith(
-            attachedFiles.map((wanted, index) => known[index] ?? take(wanted, index)),
+            // Their stored files have just been written anew: that of one may be under another's name.
+            attachedFiles.map((wanted, index) => take(wanted, index) ?? known[index]),
             others,
           );
         });
