@@ -207,8 +207,9 @@ it('saves signatures with their documents, and nothing that was put into the pla
   answerDialog(target);
   await choose('Сохранить', 'На компьютере');
   await page.getByText('Документ приказ.txt.sig не сохранён').first().waitFor();
-  await waitFor(() => readdirSync(target).length === 4, 'the saved files');
-  expect(readdirSync(target)).toEqual(['акт.txt', 'акт.txt.sig', 'договор.txt', 'договор.txt.sig']);
+  await expect
+    .poll(() => readdirSync(target))
+    .toEqual(['акт.txt', 'акт.txt.sig', 'договор.txt', 'договор.txt.sig']);
   expect(readFileSync(join(target, 'акт.txt'), 'utf8')).toBe('Работа принята');
   // Whoever heard nothing would believe that the document is saved, too.
   renameSync(paper, `${paper}~`);
