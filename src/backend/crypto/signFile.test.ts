@@ -7,12 +7,14 @@ import { openssl, testWorld, type TestWorld } from '../../../platform/crypto/tes
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import type { SignParams } from '../../types/processing';
 import * as signProps from './getSignProps';
+import * as signatures from './isSignature';
 import * as cryptoAPI from './OstrelCryptoAPI';
 import type { SignOrder } from './signFile';
 import { aSignOrder, openOperations } from './signing.fixture';
 
 vi.mock('./getSignProps', { spy: true });
 vi.mock('./OstrelCryptoAPI', { spy: true });
+vi.mock('./isSignature', { spy: true });
 
 let world: TestWorld;
 let operations: Awaited<ReturnType<typeof openOperations>>;
@@ -202,6 +204,12 @@ describe('a failure', () => {
     });
     await expect(sign(signature)).rejects.toMatchObject({ title: 'Не удалось подписать файл e.txt.sig' });
     expect(readFileSync(signature).equals(bytes)).toBe(true);
+
+    // A document takes the place of a signature to which others are just adding theirs.
+    vi.mocked(signatures.isSignature).mockResolvedValueOnce(true);
+    const document = aFile('h.bin', 'Договор');
+    await sign(document, { signType: 'detached' });
+    expect(readFileSync(document, 'utf8')).toBe('Договор');
 
     const encrypted = aFile('g.enc');
     vi.mocked(cryptoAPI.encryptAsyncPromise).mockImplementationOnce(async (...order) => {

@@ -112,7 +112,8 @@ async function signAndSave(order: SignOrder, old?: Replaced) {
   // The document has been read by now, but no signature is written yet.
   await expectConfirmed(order.confirmed);
   if (prepared.compared) await expectUnchanged(prepared.compared);
-  if (!old) return { prepared, ...(await save(prepared, order)) };
+  // While others held the lock, a document may have taken the place of a signature: that one stays.
+  if (!old || !prepared.isCosigned) return { prepared, ...(await save(prepared, order)) };
   const write = async (part: string): Promise<void> => {
     await saveAsyncPromise(prepared.signedData, prepared.encoding, part, filePath);
     await old.expectLocked();
