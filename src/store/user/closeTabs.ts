@@ -20,7 +20,7 @@ export function selectUnsavedPlaces(state: RootState): string | undefined {
   );
   const isSeen = lost.every(({ route }) => route === selectCurrentRoute(state));
   const names = lost.map(({ label }) => `«${label}»`).join(', ');
-  return isSeen ? '' : `${lost.length > 1 ? 'Вкладки' : 'Вкладка'} ${names}.`;
+  return isSeen ? '' : `Во вкладк${lost.length > 1 ? 'ах' : 'е'} ${names} есть изменения.`;
 }
 
 /** Closes tabs for their user, and first asks when something would be lost. `isRunning` tells of a tab whether its run is. */
