@@ -1,6 +1,7 @@
 import {
   chmodSync,
   closeSync,
+  fstatSync,
   fsyncSync,
   openSync,
   realpathSync,
@@ -55,7 +56,8 @@ class NewFile implements Sink {
   keep(): void {
     this.encoder?.end();
     if (this.old) {
-      chmodSync(this.path, this.old.mode);
+      // A shared drive may give all its files to one owner: nobody else may set their mode, and all have the same.
+      if (fstatSync(this.file!).mode !== this.old.mode) chmodSync(this.path, this.old.mode);
       // The old file is about to go: the new one has to be on the disk by then. An empty one only kept a name.
       if (this.old.size > 0) fsyncSync(this.file!);
     }

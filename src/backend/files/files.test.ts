@@ -9,9 +9,10 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
+import { chmod } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { DEFAULT_DOCUMENTS_DIR, PATH_TO_DB_DIR, TEMP_DIR } from '../../constants/paths';
 import {
   addIndexForFileAtPath,
@@ -33,11 +34,26 @@ import {
   namesTogether,
   removeTempSubfolder,
   removeTempSubfoldersOf,
+  replaceUnchanged,
   unfinished,
   writeNewFile,
 } from '.';
 
+vi.mock('node:fs/promises', async (original) => {
+  const actual = await original<typeof import('node:fs/promises')>();
+  return { ...actual, chmod: vi.fn(actual.chmod) };
+});
+
 const newFolder = () => mkdtempSync(join(tmpdir(), 'x.y'));
+
+it('replaces files where all belong to somebody else, who alone may set their mode', async () => {
+  const path = join(newFolder(), 'a.sig');
+  writeFileSync(path, 'a');
+  vi.mocked(chmod).mockRejectedValue(new Error('EPERM: operation not permitted, chmod'));
+  await replaceUnchanged(await getFileInfo(path), (part) => Promise.resolve(writeFileSync(part, 'b')));
+  vi.mocked(chmod).mockReset();
+  expect(readFileSync(path, 'utf8')).toBe('b');
+});
 
 describe('free names', () => {
   it.each([

@@ -6,6 +6,8 @@ import { expectUnchanged } from './expectUnchanged';
 import { flushToDisk } from './flushToDisk';
 import { unfinished } from './unfinished';
 
+const modeOf = async (path: string): Promise<number> => (await stat(path)).mode;
+
 /**
  * Has `write` make a file anew, which takes the place of the old one. Not when that is no longer what was noted of it before it was
  * read: what other programs have written into it meanwhile would be lost.
@@ -21,7 +23,9 @@ export async function replaceUnchanged(
   try {
     await write(part);
     await flushToDisk(part);
-    await chmod(part, (await stat(file)).mode);
+    const mode = await modeOf(file);
+    // A shared drive may give all its files to one owner: nobody else may set their mode, and all have the same.
+    if ((await modeOf(part)) !== mode) await chmod(part, mode);
     await expectUnchanged(noted, message);
     await renameFile(part, file);
   } catch (error) {
