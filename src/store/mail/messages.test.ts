@@ -1,13 +1,17 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { FolderFlag, FolderSubtype } from '../../constants/mailFlags';
 import { groupFoldersForDisplay } from '../../shared/mailFolderGroups';
 import { initNewMessage } from '../../shared/mailMessages';
 import type { MailAccountRecord } from '../../types/mailAccount';
 import type { StoredPreview } from '../../types/messagePreview';
 import { type AppStore, createAppStore } from '../createAppStore';
+import { invokeBackend } from '../requests/invokeBackend';
 import { mailAccountsActions, mailAccountsSlice } from './accounts/mailAccountsSlice';
+import { hearSync } from './folders/synchronise';
 import { replyToMessage } from './letters/answerLetter';
 import { messagesActions, messagesSlice } from './messagesSlice';
+
+vi.mock('../requests/invokeBackend', () => ({ invokeBackend: vi.fn() }));
 
 const INBOX = 3;
 const aRow = (id: number, isViewed = 0) =>
@@ -67,6 +71,17 @@ it('changes a letter wherever it is shown, and counts it once', () => {
   expect(messages().lists['folder.3']?.rows[5]?.isViewed).toBe(true);
   expect(messages().lists['virtual.0']?.rows[1]?.isViewed).toBe(true);
   expect(messages().messagesToView[0]?.[0]?.isViewed).toBe(true);
+});
+
+it('knows of an opened letter that was sent when its server has it', async () => {
+  const { dispatch } = store;
+  const sent = { ...aRow(20), localMessage: 1 } as unknown as StoredPreview;
+  dispatch(messagesActions.changeMessagesToView({ key: 20, preview: [sent] }));
+  vi.mocked(invokeBackend).mockResolvedValueOnce([{ ...sent, localMessage: 0 }]);
+  const change = { folderId: INBOX, recieved: [], changed: [], removed: [] };
+  const profileChanges = { accountId: 1, folderChanges: [change] };
+  dispatch(hearSync({ data: [{ status: true, suberrors: [], profileChanges }] }));
+  await vi.waitFor(() => expect(messages().messagesToView[20]?.[0]?.localMessage).toBe(false));
 });
 
 it('takes letters out of their lists at once, and counts them where they go', () => {
