@@ -1,4 +1,5 @@
 import { report } from '../src/backend/report';
+import { SECTION } from '../src/constants/sections';
 import type { Application } from './Application';
 import { quitApp } from './quitApp';
 import { showObstacle } from './showObstacle';
@@ -9,7 +10,7 @@ const WORK_PATIENCE_MS = 10 * 60_000;
 /** The window does not come back. The user is told why; running work ends before the program does. */
 export async function endWithoutWindow(app: Application, error: Error): Promise<void> {
   const title = 'Окно программы закрыто из-за сбоя браузера';
-  report(error, { title, service: 'Кворвекс ГОСТ', operation: 'Системная операция' });
+  report(error, { title, service: SECTION.program, operation: 'Системная операция' });
   const outlook = 'Начатая работа продолжается. Когда она закончится, программа завершится сама.';
   const tell = () => showObstacle(error, app.isBusy.isEmpty ? undefined : outlook);
   // Without the window only this notice can answer somebody who starts the program once more.

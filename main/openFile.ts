@@ -2,6 +2,7 @@ import { open, stat } from 'node:fs/promises';
 import { extname, isAbsolute } from 'node:path';
 import type { DesktopShell } from '../platform/shell';
 import { failure, messageOf } from '../src/backend/failure';
+import { SECTION } from '../src/constants/sections';
 
 /** Programs, scripts, shortcuts and installers of every system: a letter to one may have been written on another. */
 const RUNS = new Set(
@@ -35,7 +36,7 @@ export async function openFile(
     throw failure({
       title: 'Не удалось открыть файл',
       text: `${path}: ${messageOf(error)}`,
-      service: 'Почта',
+      service: SECTION.mail,
       operation: 'Открытие прикреплённого файла',
     });
   }

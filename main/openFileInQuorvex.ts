@@ -1,12 +1,17 @@
 import { droppedFiles } from '../src/backend/droppedFiles';
 import { hasSignatureExtension, isFileArchived, isFileEncrypted } from '../src/backend/files';
 import { reportEverywhere } from '../src/backend/report';
+import { SECTION } from '../src/constants/sections';
 import type { FileInfo } from '../src/types/fileInfo';
 import type { Application } from './Application';
 import { sendToPage } from './Application';
 import { readFacts } from './readFacts';
 
-const READING = { functionName: 'openFileInQuorvex', title: 'Не удалось открыть файл', service: 'Документы' };
+const READING = {
+  functionName: 'openFileInQuorvex',
+  title: 'Не удалось открыть файл',
+  service: SECTION.documents,
+};
 
 const isToTakeApart = ({ name }: FileInfo): boolean =>
   hasSignatureExtension(name) || isFileEncrypted(name) || isFileArchived(name);

@@ -1,4 +1,5 @@
 import { reportEverywhere } from '../src/backend/report';
+import { SECTION } from '../src/constants/sections';
 import { type Application, sendToPage } from './Application';
 
 /** With the system's program for it. When there is none, the user is told, and the caller too. */
@@ -6,7 +7,7 @@ export async function openLink({ shell, router }: Application, url: string): Pro
   try {
     await shell.openLink(url);
   } catch (error) {
-    const about = { title: 'Не удалось открыть ссылку', service: 'Кворвекс ГОСТ' };
+    const about = { title: 'Не удалось открыть ссылку', service: SECTION.program };
     throw reportEverywhere(router.pushToPage, error, { functionName: 'openLink', ...about });
   }
 }

@@ -13,6 +13,7 @@ import { atMostFor } from '../src/backend/sideBySide';
 import { outliveStrayFailures } from '../src/backend/strayFailures';
 import { postCancel } from '../src/backend/webApi/serviceTransport';
 import { APP_DIR, OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
+import { SECTION } from '../src/constants/sections';
 import { COMMON_PUSH } from '../src/types/messages';
 import { type Application, sendToPage } from './Application';
 import { BusyStack } from './BusyStack';
@@ -42,7 +43,7 @@ export interface Beginning {
 /** What the window does not need to open waits for it, but no longer than this. */
 const OPENING_LIMIT_MS = 10_000;
 
-const SYSTEM = { service: 'Кворвекс ГОСТ', operation: 'Системная операция' };
+const SYSTEM = { service: SECTION.program, operation: 'Системная операция' };
 
 /** Starts the workers, wires the desktop's events and opens the windows. */
 export async function startApplication({ shell, instance, start, later, windows }: Beginning): Promise<void> {
@@ -114,7 +115,7 @@ export async function startApplication({ shell, instance, start, later, windows 
   // The start picture closes when the main window is shown.
   windows.preloader.on('closed', opening.resolve);
   watchProvider((at) => sendToPage(app, 'certificatesChanged', at));
-  logger.info(failure({ title: 'Программа запущена', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));
+  logger.info(failure({ title: 'Программа запущена', service: SECTION.program, operation: 'Запуск' }));
   await opened;
   // The program has ended meanwhile. One that is only about to may still stay, with a letter that it cannot store.
   if (!app.mainWindow) return;
@@ -132,7 +133,7 @@ function startCryptoLogs(app: Application): void {
   } catch (error) {
     report(error, {
       title: 'Не удалось получить путь',
-      service: 'Документы',
+      service: SECTION.documents,
       operation: 'Системная операция',
     });
   }

@@ -3,6 +3,7 @@ import { utils } from '../platform/crypto';
 import { cadesEnabled, isCspAvailable, PROVIDER_MISSING } from '../src/backend/crypto/provider';
 import { failure, messageOf } from '../src/backend/failure';
 import { packageType } from '../src/backend/packageType';
+import { SECTION } from '../src/constants/sections';
 import type { ErrorMsg, ServiceResult } from '../src/types/errors';
 import type { SystemInformation } from '../src/types/systemInformation';
 
@@ -40,7 +41,7 @@ export async function getSystemInformation(): Promise<ServiceResult<SystemInform
     providerInfo = { isCspAvailable };
     if (isCspAvailable) errors.push({ title: PROVIDER_MISSING, text: messageOf(error) });
   }
-  const pointer = { service: 'Кворвекс ГОСТ', operation: 'Получение информации о системе' };
+  const pointer = { service: SECTION.program, operation: 'Получение информации о системе' };
   return {
     data: { systemInfo, providerInfo },
     errorMsgs: errors.map((error) => failure({ ...error, ...pointer })),

@@ -4,6 +4,7 @@ import { tellCutOff } from '../src/backend/mail/sending/tellCutOff';
 import { reportEverywhere } from '../src/backend/report';
 import { PATH_TO_SECRET_KEY } from '../src/constants/paths';
 import { APP_WITH_MAIL } from '../src/constants/build';
+import { SECTION } from '../src/constants/sections';
 import type { Application } from './Application';
 
 const KEY_TITLES = {
@@ -17,7 +18,7 @@ let isTold = false;
 export function tellAtStart({ router }: Application): void {
   if (isTold) return;
   isTold = true;
-  const about = { service: 'Кворвекс ГОСТ', operation: 'Запуск' };
+  const about = { service: SECTION.program, operation: 'Запуск' };
   const tell = (error: unknown) => reportEverywhere(router.pushToPage, error, about);
   try {
     const trouble = findKeyTrouble();

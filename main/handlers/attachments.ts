@@ -6,12 +6,13 @@ import { failure, isErrorMsg, messageOf } from '../../src/backend/failure';
 import { getFileInfo, MAIL_TEMP_DIRS } from '../../src/backend/files';
 import { dataBase } from '../../src/backend/singletons';
 import { report, reporting } from '../../src/backend/report';
+import { SECTION } from '../../src/constants/sections';
 import type { AttachmentsOrder, WrittenAttachment } from '../../src/types/fileRequests';
 import type { AttachmentRequests, Handlers, InlineImage } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { openFile } from '../openFile';
 
-const SAVING = { service: 'Сообщения', operation: 'Сохранение файлов' };
+const SAVING = { service: SECTION.letters, operation: 'Сохранение файлов' };
 
 /** Attachments of letters, pictures in their texts, and the menu over a letter. */
 export function attachmentHandlers(app: Application): Handlers<AttachmentRequests> {
@@ -58,7 +59,7 @@ export function attachmentHandlers(app: Application): Handlers<AttachmentRequest
         return await addInlineAttachmentForMessage(request);
       } catch (error) {
         throw failure({
-          service: 'Почта',
+          service: SECTION.mail,
           operation: 'Отправление письма',
           title: 'Ошибка при скачивании файла',
           text: isErrorMsg(error) ? error.title : messageOf(error),
@@ -76,7 +77,7 @@ export function attachmentHandlers(app: Application): Handlers<AttachmentRequest
         for (const image of takeInlineImages(dataBase, question)) data.push(image);
         return { data, errorMsgs: [] };
       } catch (error) {
-        const about = { service: 'Почта', operation: 'Получение изображений подписи' };
+        const about = { service: SECTION.mail, operation: 'Получение изображений подписи' };
         const title = 'Не удалось получить файлы с базы данных';
         const record = report(error, { functionName: 'getInlineAttachesFromDB', title, ...about });
         return { data, errorMsgs: [record] };

@@ -7,11 +7,12 @@ import { cleanFileName } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { certStore } from '../../src/backend/singletons';
 import { reporting } from '../../src/backend/report';
+import { SECTION } from '../../src/constants/sections';
 import type { ImportedFile, ImportedObject } from '../../src/types/certificates';
 import type { CertificateRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
 
-const SERVICE = 'Сертификаты';
+const SERVICE = SECTION.certificates;
 const IMPORTED = ['cer', 'crl', 'pfx', 'p12', 'crt', 'pem'];
 
 const tell = (operation: string, title: string): void =>

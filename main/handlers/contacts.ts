@@ -1,11 +1,12 @@
 import { reporting, type Task } from '../../src/backend/report';
 import { dataBase } from '../../src/backend/singletons';
+import { SECTION } from '../../src/constants/sections';
 import type { ContactRequests, Handlers } from '../../src/types/messages';
 
 const about = (functionName: keyof ContactRequests, title: string, operation: string): Task => ({
   functionName,
   title,
-  service: 'Контакты',
+  service: SECTION.contacts,
   operation,
 });
 
@@ -88,7 +89,7 @@ export const contactHandlers = (): Handlers<ContactRequests> => ({
     reporting(
       {
         title: 'Ошибка получения email недавних контактов',
-        service: 'Почта',
+        service: SECTION.mail,
         operation: 'Получение email недавних контактов',
       },
       () => dataBase.getContactsByRecentMessages(accountId),

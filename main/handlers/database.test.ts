@@ -2,6 +2,7 @@ import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { openDataFolder } from '../../src/backend/dataFolder';
 import { logger } from '../../src/backend/journal';
 import { dataBase } from '../../src/backend/singletons';
+import { SECTION } from '../../src/constants/sections';
 import {
   deleteLdapConnectionProfile,
   deleteLocalContactsFromDb,
@@ -44,7 +45,7 @@ afterEach(() => void dataBase.executeCommand(['DELETE FROM local_contacts', 'DEL
 describe('a request of the window', () => {
   it('that fails is answered with its section and stands in the journal', async () => {
     const journalled = vi.spyOn(logger, 'error');
-    const pointer = { service: 'Контакты', operation: 'Получение из базы данных' };
+    const pointer = { service: SECTION.contacts, operation: 'Получение из базы данных' };
     const record = { title: 'Не удалось обработать запрос', text: 'no such table: nowhere', ...pointer };
     await expect(queryDatabase('SELECT * FROM nowhere', [], pointer)).rejects.toMatchObject([record]);
     expect(journalled.mock.calls).toMatchObject([[record]]);

@@ -23,6 +23,7 @@ import { logger } from '../../src/backend/journal';
 import { report, reportAll, reporting } from '../../src/backend/report';
 import { sideBySide } from '../../src/backend/sideBySide';
 import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_LOG_DIR } from '../../src/constants/paths';
+import { SECTION } from '../../src/constants/sections';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { FileToCopy } from '../../src/types/fileRequests';
 import type { FileRequests, Handlers } from '../../src/types/messages';
@@ -30,7 +31,7 @@ import type { Application } from '../Application';
 import { openFile } from '../openFile';
 import { readFacts } from '../readFacts';
 
-const SERVICE = 'Документы';
+const SERVICE = SECTION.documents;
 const ALL_FILES = { name: 'All Files', extensions: ['*'] };
 
 /** Names that are free in the folder, by the paths of the files. */

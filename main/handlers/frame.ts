@@ -2,6 +2,7 @@ import { type as osType } from 'node:os';
 import { logger } from '../../src/backend/journal';
 import { dataBase } from '../../src/backend/singletons';
 import { reportEverywhere, reporting } from '../../src/backend/report';
+import { SECTION } from '../../src/constants/sections';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { FrameRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
@@ -14,7 +15,7 @@ import { TempFolders } from '../TempFolders';
 /** Window buttons, links, the temp folder and the allowed web services. */
 export function frameHandlers(app: Application): Handlers<FrameRequests> {
   const tell = (error: unknown, functionName: string) =>
-    reportEverywhere(app.router.pushToPage, error, { functionName, service: 'Кворвекс ГОСТ' });
+    reportEverywhere(app.router.pushToPage, error, { functionName, service: SECTION.program });
 
   const tempFolders = new TempFolders();
 
@@ -36,7 +37,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
       reporting(
         {
           functionName: 'viewFileInFolder',
-          service: 'Кворвекс ГОСТ',
+          service: SECTION.program,
           title: 'Не удалось показать файл в папке',
         },
         () => app.shell.revealPath(path),

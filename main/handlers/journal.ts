@@ -13,22 +13,23 @@ import {
 } from '../../src/backend/journal';
 import { report } from '../../src/backend/report';
 import { dataBase } from '../../src/backend/singletons';
+import { SECTION } from '../../src/constants/sections';
 import { uuidv4 } from '../../src/shared/uuidv4';
 import type { JournalExport } from '../../src/types/journal';
 import type { Handlers, JournalRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
 
 const READING = {
-  service: 'Кворвекс ГОСТ',
+  service: SECTION.program,
   operation: 'Чтение журнала',
   title: 'Не удалось прочитать журнал',
 };
 const SETTINGS = {
-  service: 'Кворвекс ГОСТ',
+  service: SECTION.program,
   operation: 'Сохранение в базу данных',
   title: 'Не удалось сохранить настройки журнала',
 };
-const EXPORT = { service: 'Кворвекс ГОСТ', operation: 'Экспорт файла' };
+const EXPORT = { service: SECTION.program, operation: 'Экспорт файла' };
 const EXPORT_NAME = 'logfile.log';
 
 export function journalHandlers(app: Application): Handlers<JournalRequests> {

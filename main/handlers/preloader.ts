@@ -2,6 +2,7 @@ import { earlierProfiles } from '../../src/backend/earlierProfiles';
 import { report } from '../../src/backend/report';
 import { atMostFor } from '../../src/backend/sideBySide';
 import { dataBase } from '../../src/backend/singletons';
+import { SECTION } from '../../src/constants/sections';
 import type { Handlers, PreloaderRequests } from '../../src/types/messages';
 import { type Application, sendToPage } from '../Application';
 
@@ -50,7 +51,7 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
         report(error, {
           functionName: 'importProfiles',
           title: 'Не удалось импортировать профили подписи',
-          service: 'Документы',
+          service: SECTION.documents,
           operation: 'Импорт профилей подписи',
         });
       }

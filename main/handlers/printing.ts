@@ -1,11 +1,12 @@
 import { pagesOfLetters } from '../../src/backend/print/pagesOfLetters';
 import { showPreview } from '../../src/backend/print/showPreview';
 import { reporting } from '../../src/backend/report';
+import { SECTION } from '../../src/constants/sections';
 import type { Handlers, PrintRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
 
-const DOCUMENTS = { service: 'Документы', operation: 'Печать' };
-const MAIL = { service: 'Почта', operation: 'Печать' };
+const DOCUMENTS = { service: SECTION.documents, operation: 'Печать' };
+const MAIL = { service: SECTION.mail, operation: 'Печать' };
 
 /** Reports and letters on their way to paper. */
 export function printHandlers(app: Application): Handlers<PrintRequests> {

@@ -11,10 +11,11 @@ import { joinInside, replaceFile } from '../../src/backend/files';
 import { certStore } from '../../src/backend/singletons';
 import { report, reporting } from '../../src/backend/report';
 import { DEFAULT_REQUESTS_DIR } from '../../src/constants/paths';
+import { SECTION } from '../../src/constants/sections';
 import type { Handlers, RequestFileRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
 
-const SERVICE = 'Сертификаты';
+const SERVICE = SECTION.certificates;
 const ADDING = { service: SERVICE, operation: 'Добавление шаблона' };
 
 export function requestFileHandlers(app: Application): Handlers<RequestFileRequests> {

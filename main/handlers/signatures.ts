@@ -6,12 +6,13 @@ import { failure } from '../../src/backend/failure';
 import { getFileInfo, isFileExists } from '../../src/backend/files';
 import { storedDocumentOf } from '../../src/backend/mail/letters/storedDocument';
 import { report, reportAll, resultOf } from '../../src/backend/report';
+import { SECTION } from '../../src/constants/sections';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { DetachedSignPropsRequest, Handlers, SignatureRequests } from '../../src/types/messages';
 import type { SignatureFileInfo, SignerProps } from '../../src/types/signatures';
 import type { Application } from '../Application';
 
-const SERVICE = 'Документы';
+const SERVICE = SECTION.documents;
 const SIGNATURES = { name: 'Файлы подписи', extensions: ['sig', 'sign', 'p7s', 'sgn', 'bin'] };
 
 /** A tab may ask for thousands of files at once; whatever else the page asks for would wait for all of them. */

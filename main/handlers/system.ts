@@ -1,6 +1,7 @@
 import { replaceFile } from '../../src/backend/files';
 import { reportEverywhere, reporting, reportAll } from '../../src/backend/report';
 import { DATA_PATHS } from '../../src/constants/paths';
+import { SECTION } from '../../src/constants/sections';
 import type { Handlers, SystemRequests } from '../../src/types/messages';
 import { sendAppEvaluation } from '../appRating';
 import type { Application } from '../Application';
@@ -17,7 +18,7 @@ export function systemHandlers(app: Application): Handlers<SystemRequests> {
     saveSystemInformation: async ({ fileName, content }) => {
       const about = {
         title: 'Не удалось сохранить данные о системе',
-        service: 'О программе',
+        service: SECTION.about,
         operation: 'Сохранение данных о системе',
       };
       await reporting({ functionName: 'saveSystemInformation', ...about }, async () => {
@@ -29,7 +30,7 @@ export function systemHandlers(app: Application): Handlers<SystemRequests> {
       try {
         return await sendAppEvaluation(rating);
       } catch (error) {
-        const about = { service: 'Почта', operation: 'Отправка оценки приложени' };
+        const about = { service: SECTION.mail, operation: 'Отправка оценки приложени' };
         reportEverywhere(app.router.pushToPage, error, about);
         return undefined;
       }

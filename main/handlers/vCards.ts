@@ -6,12 +6,13 @@ import { failure } from '../../src/backend/failure';
 import { cleanFileName, makeTempSubfolder } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { report, reporting } from '../../src/backend/report';
+import { SECTION } from '../../src/constants/sections';
 import { countedContacts } from '../../src/shared/format';
 import { uuidv4 } from '../../src/shared/uuidv4';
 import type { Handlers, VCardExport, VCardRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
 
-const service = 'Контакты';
+const service = SECTION.contacts;
 
 /** Files of contacts, which the worker reads and writes, and contacts that stand in the store twice. */
 export function vCardHandlers({ shell, router }: Application): Handlers<VCardRequests> {

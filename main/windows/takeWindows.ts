@@ -1,6 +1,7 @@
 import type { ShellWindow } from '../../platform/shell';
 import { failure } from '../../src/backend/failure';
 import { reportEverywhere } from '../../src/backend/report';
+import { SECTION } from '../../src/constants/sections';
 import type { Application } from '../Application';
 import { pageAnswerer } from '../handlers';
 import { leaveWindow } from '../leaveWindow';
@@ -53,7 +54,7 @@ async function tellNewPage({ router }: Application): Promise<void> {
   const record = failure({
     title: answer?.result ? `${title}. Обработка файлов остановлена` : title,
     ...(answer?.result && { text: 'Что было готово, перечислено в журнале событий' }),
-    service: 'Кворвекс ГОСТ',
+    service: SECTION.program,
     operation: 'Системная операция',
   });
   reportEverywhere(router.pushToPage, record, {});

@@ -1,3 +1,5 @@
+import type { Section } from '../constants/sections';
+
 /** What went wrong, or what was done, as the user reads it; travels between processes and stands in the journal. */
 export interface ErrorMsg {
   /** Russian text for the user. */
@@ -6,8 +8,7 @@ export interface ErrorMsg {
   readonly text?: string;
   /** Local time, "YYYY-MM-DD HH:mm:ss". */
   readonly timestamp?: string;
-  /** Russian name of the section, such as "Документы". */
-  readonly service?: string;
+  readonly service?: Section;
   readonly operation?: string;
   /** Subject of the certificate that took part. */
   readonly certificate?: string;

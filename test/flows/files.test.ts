@@ -5,6 +5,7 @@ import iconv from 'iconv-lite';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { openssl, testWorld } from '../../platform/crypto/test/openssl';
+import { SECTION } from '../../src/constants/sections';
 import { askMain } from './requests';
 import { waitFor, Workstation } from './workstation';
 
@@ -41,7 +42,7 @@ it('chooses files and folders, and copies without replacing anything', async () 
   expect(await askMain(page, 'selectFilesInDialog', about)).toMatchObject({
     data: [{ path: file, name: 'договор.pdf.sig', size: 22 }],
     errorMsgs: [
-      { title: `Не удалось получить свойства файла: ${join(folder, 'gone')}`, service: 'Документы' },
+      { title: `Не удалось получить свойства файла: ${join(folder, 'gone')}`, service: SECTION.documents },
     ],
   });
 
@@ -243,7 +244,7 @@ it("runs the window's own statements in the store", async () => {
     { name: 'a', value: '1' },
     { name: 'b', value: "O'H" },
   ]);
-  const pointer = { service: 'Настройки', operation: 'Чтение' };
+  const pointer = { service: SECTION.settings, operation: 'Чтение' };
   await expect(askMain(page, 'dbQuery', { query: 'SELECT 1 FROM nowhere', pointer })).rejects.toThrow(
     'Чтение',
   );

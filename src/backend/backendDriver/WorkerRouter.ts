@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
+import { SECTION } from '../../constants/sections';
 import { COMMON_PUSH, workerReplyName } from '../../types/messages';
 import type {
   BackendCall,
@@ -165,7 +166,7 @@ export class WorkerRouter {
     cause = 'не запускается',
     reason = 'no worker process',
   ): void {
-    const about = { service: 'Кворвекс ГОСТ', operation: 'Вызов функции backend' };
+    const about = { service: SECTION.program, operation: 'Вызов функции backend' };
     const title = `Операция прервана: фоновый процесс ${cause}`;
     const errorMsgs = [failure({ title, text: `${functionName}: ${reason}`, ...about })];
     this.settle({ functionName, callId, result: {}, errorMsgs });

@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import { failure } from '../failure';
 import { logger } from '../journal';
 import { sentCopies } from '../mail/sending/keepCopy';
@@ -21,4 +22,4 @@ endWithMainProcess(async () => {
   await lettersDone();
   await sentCopies();
 });
-logger.info(failure({ title: 'Фоновый процесс запущен', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));
+logger.info(failure({ title: 'Фоновый процесс запущен', service: SECTION.program, operation: 'Запуск' }));

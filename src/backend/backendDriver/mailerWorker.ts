@@ -1,4 +1,5 @@
 import { APP_WITH_MAIL } from '../../constants/build';
+import { SECTION } from '../../constants/sections';
 import { failure } from '../failure';
 import { logger } from '../journal';
 import { Mailer } from '../mail/mailings/Mailer';
@@ -16,4 +17,4 @@ endWithMainProcess(async () => {
   await sentCopies();
 });
 if (APP_WITH_MAIL)
-  logger.info(failure({ title: 'Процесс рассылок запущен', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));
+  logger.info(failure({ title: 'Процесс рассылок запущен', service: SECTION.program, operation: 'Запуск' }));

@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import type { ErrorMsg } from '../../types/errors';
 import type { Answer, BackendCall, BackendCallResult, WorkerFunctions } from '../../types/messages';
 import { isErrorMsg } from '../failure';
@@ -17,7 +18,7 @@ const BUSY_FUNCTIONS: ReadonlySet<string> = new Set<string & keyof WorkerFunctio
 
 const DISPATCH = {
   title: 'Вызов функции не обработан',
-  service: 'Кворвекс ГОСТ',
+  service: SECTION.program,
   operation: 'Вызов функции backend',
 };
 

@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import { stoppable } from '../../../platform/crypto';
+import { SECTION } from '../../constants/sections';
 import type { ProcessFileRequest, ProcessFileResult } from '../../types/batches';
 import type { PageChannels } from '../../types/messages';
 import { report } from '../report';
@@ -75,7 +76,7 @@ function refuseBatch(
   requests: readonly ProcessFileRequest[],
   tellOutcome: TellOutcome,
 ): ProcessFileResult {
-  const about = { service: 'Документы', title: 'Ошибка обработки файла' };
+  const about = { service: SECTION.documents, title: 'Ошибка обработки файла' };
   const error = report(cause, { functionName: 'processFile error', ...about });
   for (const request of requests) tellOutcome(failed(error), request);
   return {

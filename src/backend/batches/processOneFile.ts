@@ -1,5 +1,6 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { SECTION } from '../../constants/sections';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import type { ResultFileInfo } from '../../types/processing';
@@ -86,7 +87,7 @@ async function takeSource(batch: Batch, { filePath, confirmed }: Job['request'])
   const without = (error: ErrorMsg): FileOutcome => ({ ...failed(error), files: [], isMinor: true });
   const source = await lookAt(filePath).catch(() => undefined);
   if (!source || !(await isFileExistsAndReadable(filePath))) {
-    const about = { service: 'Документы', operation: 'Архивирование', text: 'processFile' };
+    const about = { service: SECTION.documents, operation: 'Архивирование', text: 'processFile' };
     return without(failure({ ...about, title: `Нет доступа к файлу ${filePath}` }));
   }
   try {

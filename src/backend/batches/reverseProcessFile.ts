@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import { stoppable } from '../../../platform/crypto';
+import { SECTION } from '../../constants/sections';
 import type { ReverseProcessRequest } from '../../types/batches';
 import type { ReverseBatch } from '../../types/messages';
 import { reverseProcess } from '../crypto/reverseProcess';
@@ -33,7 +34,7 @@ export async function reverseProcessFile(
     tell(`reverseProcessFile::${callbackChannel}`, result);
     if (result.errorMsgs.length === 0) return;
     failures++;
-    const about = { service: 'Документы', operation: 'Обратные операции' };
+    const about = { service: SECTION.documents, operation: 'Обратные операции' };
     if (!stop?.aborted) reportAll(result.errorMsgs, about);
   });
   if (stop?.aborted) journalCancelled(files.length - failures, files.length);

@@ -1,4 +1,5 @@
 import { basename, dirname, join } from 'node:path';
+import { SECTION } from '../../constants/sections';
 import type { ProcessFileRequest } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
@@ -7,7 +8,7 @@ import { logger } from '../journal';
 import type { Task } from '../report';
 import type { Batch } from './Batch';
 
-const SERVICE = 'Документы';
+const SERVICE = SECTION.documents;
 
 /** One step of a batch; what goes wrong in it is filed under its operation. */
 export const stepOf = (operation: string, title: string): Task => ({

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { propertiesOf, textOf, type VCard } from '../../../platform/vcard/VCard';
 import { readVCards } from '../../../platform/vcard/readVCards';
+import { SECTION } from '../../constants/sections';
 import { groupByKey } from '../../shared/lists';
 import { splitExtension } from '../../shared/phoneDigits';
 import { uuidv4 } from '../../shared/uuidv4';
@@ -59,7 +60,7 @@ function inStep<T>(step: typeof CONTACTS, work: () => T): T {
   try {
     return work();
   } catch (error) {
-    throw asErrorMsg(error, 'vCardToLocalContacts', { ...step, service: 'Контакты' });
+    throw asErrorMsg(error, 'vCardToLocalContacts', { ...step, service: SECTION.contacts });
   }
 }
 

@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import type { ConversionResult, ConversionType } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import { report } from '../report';
@@ -7,7 +8,7 @@ import { convertCertificateToPkiItem } from './pkiItems';
 const CONVERSION = {
   functionName: 'convertCertificate',
   title: 'Не удалось конвертировать сертификат ',
-  service: 'Сертификаты',
+  service: SECTION.certificates,
   operation: 'Получение',
 };
 

@@ -1,4 +1,5 @@
 import { utils } from '../../../platform/crypto';
+import { SECTION } from '../../constants/sections';
 import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import { asErrorMsg } from '../failure';
@@ -24,7 +25,7 @@ export function loadAllContainers(): KeyContainer[] {
   } catch (error) {
     throw asErrorMsg(error, 'enumContainers', {
       title: 'Не удалось загрузить контейнеры',
-      service: 'Сертификаты',
+      service: SECTION.certificates,
       operation: 'Загрузка контейнеров',
     });
   }

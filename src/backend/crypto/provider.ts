@@ -1,5 +1,6 @@
 import { configureProvider, utils } from '../../../platform/crypto';
 import { PROVIDER_DIR } from '../../constants/paths';
+import { SECTION } from '../../constants/sections';
 import { report } from '../report';
 import { openBytes, sealBytes } from '../secrets';
 
@@ -11,7 +12,7 @@ function tellDamage(path: string, error: unknown): void {
   report(error, {
     functionName: 'provider',
     title,
-    service: 'Сертификаты',
+    service: SECTION.certificates,
     operation: 'Загрузка сертификатов',
   });
 }

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { SECTION } from '../../constants/sections';
 import { asErrorMsg } from '../failure';
 
 /** All bytes of a file that the user chose. */
@@ -8,7 +9,7 @@ export async function readStreamPromise(filePath: string): Promise<Buffer> {
   } catch (cause) {
     throw asErrorMsg(cause, 'readableStreamPromise', {
       title: `Не удалось открыть файл ${filePath}`,
-      service: 'Документы',
+      service: SECTION.documents,
       operation: 'Загрузка файла',
     });
   }

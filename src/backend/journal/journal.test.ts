@@ -15,6 +15,7 @@ import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, it } from 'vitest';
 import { bundled } from '../../../test/bundled';
+import { SECTION } from '../../constants/sections';
 import { journalEntries } from '../../shared/journalEntries';
 import type { JournalEntry } from '../../types/journal';
 import { JournalWriter } from './JournalWriter';
@@ -57,7 +58,7 @@ it('writes the filled fields in their order, and errors alone at the level "erro
     title: 'Файл подписан',
     text: 'a\nb',
     timestamp: '2024-05-06 07:08:09',
-    service: 'Документы',
+    service: SECTION.documents,
   };
   journal.info(record);
   journal.findSettings = () => ({ maxsize: 64, level: 'error' });

@@ -1,13 +1,14 @@
 import { open, stat } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
+import { SECTION } from '../../constants/sections';
 import { linesOf } from '../../shared/journalEntries';
 import type { JournalContents, JournalPart, JournalPlace } from '../../types/journal';
 import { asErrorMsg } from '../failure';
 import { BLOCK_BYTES, blocksOf, LINE_END } from './blocksOf';
 import { getLastJournalFilename } from './lastJournalFile';
 
-const READING = { service: 'Кворвекс ГОСТ', operation: 'Чтение журнала' };
+const READING = { service: SECTION.program, operation: 'Чтение журнала' };
 
 /**
  * The newest entries of a journal file, by default of the current one; `readJournalPart` gives those before them.

@@ -1,4 +1,5 @@
 import type { pki } from '../../../platform/crypto';
+import { SECTION } from '../../constants/sections';
 import { readableNames } from '../../shared/readableNames';
 import type { ServiceIdentity } from '../../types/webApi';
 import { describeCertificate, verdictOn, x509toObject } from '../crypto/pkiItems';
@@ -51,7 +52,7 @@ const tellUnfit = (): void =>
     failure({
       title: 'Недействительный сертификат сервера',
       text: 'Среди назначений сертификата сервера, запрашивающего доступ к Кворвекс ГОСТ, отсутствует проверка сервера',
-      service: 'Кворвекс API',
+      service: SECTION.api,
       operation: 'Проверка назначений сертификата',
     }),
   );

@@ -1,10 +1,11 @@
+import { SECTION } from '../../constants/sections';
 import { readableNames } from '../../shared/readableNames';
 import type { ErrorMsg } from '../../types/errors';
 import { sendMessageToRenderer } from '../channel/workerMessages';
 import { asErrorMsg } from '../failure';
 import { reportEverywhere, type Task } from '../report';
 
-export const ORDERS = { service: 'Кворвекс API', operation: 'Обработка API запроса' };
+export const ORDERS = { service: SECTION.api, operation: 'Обработка API запроса' };
 
 /** What goes wrong with an order stands in the journal and in a notice, whatever its service hears. */
 export function tellUser(error: unknown, { functionName = '', ...about }: Partial<Task> = {}): ErrorMsg {

@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import { timestampOf } from '../../shared/timestampOf';
 import type { ErrorMsg } from '../../types/errors';
 import { composeInWorker } from './composeInWorker';
@@ -13,7 +14,7 @@ export async function composeReport(report: ReportDocumentProps): Promise<Uint8A
     throw [
       {
         title: `Выбрано событий: ${count}. Напечатать можно не больше ${MOST_ENTRIES}`,
-        service: 'Журнал событий',
+        service: SECTION.journal,
         operation: 'Печать',
         timestamp: timestampOf(),
       } satisfies ErrorMsg,

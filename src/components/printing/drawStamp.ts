@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import { getPdfCertInfo } from '../../shared/certificateNames';
 import { timestampOf } from '../../shared/timestampOf';
 import { layOutStamp } from '../../store/documents/stamp/layOutStamp';
@@ -65,7 +66,7 @@ async function toPicture(stamp: StampDocumentProps): Promise<string> {
       {
         title: 'Не удалось создать штамп подписи',
         text: `drawStamp: ${String(error)}`,
-        service: 'Документы',
+        service: SECTION.documents,
         operation: 'Подпись',
         timestamp: timestampOf(),
       } satisfies ErrorMsg,

@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import { baseName } from '../../shared/baseName';
 import { timestampOf } from '../../shared/timestampOf';
 import { requestMain } from '../../store/requests/requestMain';
@@ -14,7 +15,7 @@ export async function readLogo(path: string): Promise<string> {
       {
         title: `Не удалось открыть картинку ${baseName(path)}`,
         text: `readLogo: ${String(error)}`,
-        service: 'Документы',
+        service: SECTION.documents,
         operation: 'Загрузка файла',
         timestamp: timestampOf(),
       } satisfies ErrorMsg,

@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import { isSameCertificate } from '../../shared/certificateLists';
 import { contactFromCertificate } from '../../shared/contactFromCertificate';
 import { timestampOf } from '../../shared/timestampOf';
@@ -40,7 +41,7 @@ export const createContactsFromCertificates =
 const NO_FILE = (): ErrorMsg => ({
   title: 'Ошибка сохранения контактов во временный файл',
   text: 'Временный файл с новыми контактами не был создан.',
-  service: 'Контакты',
+  service: SECTION.contacts,
   operation: 'Создение контактов из сертификатов',
   timestamp: timestampOf(),
 });
@@ -48,7 +49,7 @@ const NO_FILE = (): ErrorMsg => ({
 const CONTACT_GONE = (): ErrorMsg => ({
   title: 'Не удалось добавить сертификат',
   text: 'Контакт уже удалён.',
-  service: 'Контакты',
+  service: SECTION.contacts,
   operation: 'Сохранение в базу данных',
   timestamp: timestampOf(),
 });

@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import { timestampOf } from '../../shared/timestampOf';
 import type { ErrorMsg } from '../../types/errors';
 import {
@@ -37,7 +38,7 @@ async function send({ kind, id, name, parentId }: NamedTask): Promise<void> {
   const refused: ErrorMsg = {
     title: `Не удалось отредактировать ${kind === 'book' ? 'адресную книгу' : 'группу контактов'}`,
     text: '',
-    service: 'Контакты',
+    service: SECTION.contacts,
     operation: 'Сохранение в базу данных',
     timestamp: timestampOf(),
   };

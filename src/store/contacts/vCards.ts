@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import {
   requestCreateNewAddressBook,
   requestExportAddressBookTovCard,
@@ -31,7 +32,7 @@ export const chooseVCardFile = (route: string): AppThunk<Promise<string | undefi
   telling(route, () =>
     requestMain('getFilePath', {
       filterParams: { name: 'Выберите VCard', extensions: ['vcf'] },
-      pointer: { service: 'Контакты', operation: 'Получение пути к файлу' },
+      pointer: { service: SECTION.contacts, operation: 'Получение пути к файлу' },
     }),
   );
 

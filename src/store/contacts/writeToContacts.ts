@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import { personWithAddress } from '../../shared/addresses';
 import { beginLetter, sendFile } from '../mail/drafts/beginLetter';
 import { emailsOf } from '../mail/drafts/recipients';
@@ -8,20 +9,18 @@ import { CONTACTS_ROUTE, groupOfContact, selectRecipientCandidates } from './con
 import type { ContactEntry } from './contactsState';
 import { groupsWithin } from './groupTree';
 
-const SECTION = 'Контакты';
-
 const nameOf = ({ name, middleName, surname }: ContactEntry): string =>
   [name, middleName, surname].filter(Boolean).join(' ');
 
 /** At each of their addresses. */
 export const writeToContacts = (route: string, contacts: readonly ContactEntry[]): AppThunk => {
   const To = contacts.flatMap((one) => emailsOf(one).map((email) => personWithAddress(nameOf(one), email)));
-  return beginLetter(route, { To }, SECTION);
+  return beginLetter(route, { To }, SECTION.contacts);
 };
 
 /** At the one address that stands for the contact. */
 export const writeToContact = (route: string, contact: ContactEntry): AppThunk =>
-  beginLetter(route, { To: [personWithAddress(nameOf(contact), contact.email ?? '')] }, SECTION);
+  beginLetter(route, { To: [personWithAddress(nameOf(contact), contact.email ?? '')] }, SECTION.contacts);
 
 /** Writes to everybody in an address book or group, at any depth; each gets the letter at his first address. */
 export const writeToGroup =
@@ -35,7 +34,11 @@ export const writeToGroup =
         : [],
     );
     dispatch(
-      beginLetter(CONTACTS_ROUTE, { To, groupName: [name], groupEmails: To, chosenGroupId: id }, SECTION),
+      beginLetter(
+        CONTACTS_ROUTE,
+        { To, groupName: [name], groupEmails: To, chosenGroupId: id },
+        SECTION.contacts,
+      ),
     );
   };
 
@@ -43,5 +46,5 @@ export const writeToGroup =
 export const sendContactsAsAttachment = (route: string, ids: readonly string[]): AppThunk<Promise<void>> =>
   telling(route, async (dispatch) => {
     const path = await requestExportvCard(ids, true);
-    if (path) await dispatch(sendFile(route, path, SECTION));
+    if (path) await dispatch(sendFile(route, path, SECTION.contacts));
   });

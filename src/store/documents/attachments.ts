@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import { timestampOf } from '../../shared/timestampOf';
 import type { DocumentFileEntry } from '../../types/documents';
 import { writeCopies } from '../mail/letters/writeCopies';
@@ -58,7 +59,7 @@ export async function checkAttachmentsAvailability(
     const failures = files.filter(isMissing).map((file) => ({
       title: 'Файл не найден',
       text: `не найден файл вложения ${wantedOf(file)}`,
-      service: 'Документы|Почта',
+      service: SECTION.documentsAndMail,
       operation: '',
       timestamp: timestampOf(),
     }));

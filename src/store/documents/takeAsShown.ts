@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import { baseName } from '../../shared/baseName';
 import { timestampOf } from '../../shared/timestampOf';
 import type { DocumentFileEntry } from '../../types/documents';
@@ -43,7 +44,7 @@ export const takeAsShown =
     const failures = forged.map(({ name, text }) => ({
       title: `Документ ${name} ${notDone}`,
       text,
-      service: 'Документы',
+      service: SECTION.documents,
       operation: 'Проверка подписи',
       timestamp: timestampOf(),
     }));

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { SECTION } from '../../constants/sections';
 import { applySearch, clearSearch } from '../searchActions';
 import type { RootState } from '../state';
 import { filterJournalEntries } from './filterJournalEntries';
@@ -20,7 +21,7 @@ it('a filter ends with its last day, and goes with the search of its own journal
     id: `${place}`,
     timestamp,
     level: 'INFO',
-    service: 'Почта',
+    service: SECTION.mail,
   }));
   const params = {
     service: { Почта: true },

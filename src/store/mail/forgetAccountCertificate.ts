@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import type { PkiItem } from '../../types/pkiItem';
 import { changeDatabase } from '../requests/database';
 
@@ -11,6 +12,6 @@ export async function forgetAccountCertificate({ hash = '', category = 'MY' }: P
         values: [hash, category],
       },
     ],
-    { service: 'Почта', operation: 'Сохранение в базу данных' },
+    { service: SECTION.mail, operation: 'Сохранение в базу данных' },
   );
 }

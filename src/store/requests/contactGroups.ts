@@ -1,9 +1,10 @@
 import { AddressBookType } from '../../constants/addressBooks';
+import { SECTION } from '../../constants/sections';
 import { contactRowId } from '../../shared/contactIds';
 import type { ContactGroup } from '../../types/contacts';
 import { changeDatabase, queryDatabase } from './database';
 
-const service = 'Контакты';
+const service = SECTION.contacts;
 const READING = { service, operation: 'Получение из базы данных' };
 const SAVING = { service, operation: 'Сохранение в базу данных' };
 

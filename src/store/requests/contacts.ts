@@ -1,4 +1,5 @@
 import { AddressBookType } from '../../constants/addressBooks';
+import { SECTION } from '../../constants/sections';
 import { contactId, contactRowId } from '../../shared/contactIds';
 import { LISTED_COLUMNS, toLocalContact } from '../../shared/localContacts';
 import { changeContactStatement, saveContactStatement } from '../../shared/saveContactStatement';
@@ -9,7 +10,7 @@ import { changeDatabase, queryDatabase } from './database';
 import { invokeBackend } from './invokeBackend';
 import { requestMain } from './requestMain';
 
-const service = 'Контакты';
+const service = SECTION.contacts;
 const SAVING = { service, operation: 'Сохранение в базу данных' };
 const DELETING = { service, operation: 'Удаление из базы данных' };
 const READING = { service, operation: 'Получение из базы данных' };

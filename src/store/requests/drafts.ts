@@ -1,7 +1,8 @@
+import { SECTION } from '../../constants/sections';
 import type { MailMessage } from '../../types/mailMessage';
 import { queryDatabase } from './database';
 
-const ABOUT = { service: 'Почта', operation: 'Открытие черновика' };
+const ABOUT = { service: SECTION.mail, operation: 'Открытие черновика' };
 
 type Draft = Pick<MailMessage, 'id' | 'Message_ID' | 'Folder_ID'>;
 

@@ -1,16 +1,17 @@
+import { type Section, SECTION } from '../../constants/sections';
 import { changeDatabase, queryDatabase } from './database';
 
 /** What the window remembers of the user's choices; the rest of the table is the workers'. */
-const SECTIONS: Readonly<Record<string, string>> = {
-  sign: 'Документы',
-  ldapAddressBook: 'Контакты',
-  localAddressBook: 'Контакты',
-  contactsColumnsSettings: 'Контакты',
-  contactsWidthRightPanel: 'Контакты',
-  dssConnection: 'Настройки',
-  columnWidths: 'Настройки',
+const SECTIONS: Readonly<Record<string, Section>> = {
+  sign: SECTION.documents,
+  ldapAddressBook: SECTION.contacts,
+  localAddressBook: SECTION.contacts,
+  contactsColumnsSettings: SECTION.contacts,
+  contactsWidthRightPanel: SECTION.contacts,
+  dssConnection: SECTION.settings,
+  columnWidths: SECTION.settings,
 };
-const sectionOf = (name: string): string => SECTIONS[name] ?? 'Почта';
+const sectionOf = (name: string): Section => SECTIONS[name] ?? SECTION.mail;
 
 const SAVE = 'INSERT OR REPLACE INTO user_params (name, value) VALUES (?, ?)';
 

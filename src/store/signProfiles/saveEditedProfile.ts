@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import { timestampOf } from '../../shared/timestampOf';
 import type { StampAreaSettings } from '../../types/pdfStamp';
 import { imageAreaOf } from '../documents/stamp/imageAreaOf';
@@ -10,7 +11,7 @@ import { visitOf } from '../user/visits';
 import { saveSignProfileToDb } from './signProfileRequests';
 import { signProfilesActions } from './signProfilesSlice';
 
-const service = 'Документы';
+const service = SECTION.documents;
 
 /** The pictures of the stamp are drawn anew for each signature. */
 const withoutPictures = (stamp: StampAreaSettings): StampAreaSettings => ({

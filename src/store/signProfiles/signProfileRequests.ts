@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import { storedJson } from '../../shared/storedJson';
 import { timestampOf } from '../../shared/timestampOf';
 import type { ErrorMsg } from '../../types/errors';
@@ -10,7 +11,7 @@ import { telling } from '../user/telling';
 import { createDefaultSignProfile } from './defaultProfile';
 import { signProfilesActions } from './signProfilesSlice';
 
-const service = 'Документы';
+const service = SECTION.documents;
 const READING = { service, operation: 'Получение из базы данных' };
 
 export interface LoadedProfiles {

@@ -1,4 +1,5 @@
 import type { UnknownAction } from '@reduxjs/toolkit';
+import { SECTION } from '../../constants/sections';
 import { timestampOf } from '../../shared/timestampOf';
 import type { ErrorMsg } from '../../types/errors';
 import { userActions } from './userSlice';
@@ -10,5 +11,7 @@ export const tellDone = (
 ): UnknownAction =>
   userActions.saveErrorMsg({
     routeName: route,
-    errorMsgs: [{ title, text: '', service: '', operation, timestamp: timestampOf(), isDone: true }],
+    errorMsgs: [
+      { title, text: '', service: SECTION.none, operation, timestamp: timestampOf(), isDone: true },
+    ],
   });

@@ -1,3 +1,4 @@
+import { SECTION } from '../../constants/sections';
 import type { ApiQuestion } from '../../types/webApi';
 import { loadMailAccounts } from '../mail/accounts/loadMailAccounts';
 import { selectChosenAccount } from '../mail/accounts/mailAccountsSlice';
@@ -26,7 +27,7 @@ export const openNewMessageTabFromRequest =
       sign: wish.sign || habits.sign,
       encrypt: wish.encrypt || habits.encrypt,
     };
-    dispatch(beginLetter(selectErrorRoute(getState()), letter, 'Кворвекс API'));
+    dispatch(beginLetter(selectErrorRoute(getState()), letter, SECTION.api));
     if (!account) dispatch(refuseCommand(command));
   };
 

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { AttachmentQuestion, AttachmentWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { isFileExists } from '../../files';
 import { checkAttachmentFileAvailability } from '../../mail/letters/reloadAttachments';
@@ -12,7 +13,7 @@ export const attachmentFunctions: WorkerHandlers<AttachmentWorkerFunctions> = {
     const about = {
       title: 'Ошибка получения числа вложений',
       functionName: 'При получении колличества вложений произошла ошибка',
-      service: 'Контакты',
+      service: SECTION.contacts,
       operation: 'Список вложений',
     };
     const { data = 0, errorMsgs } = await resultOf(about, () => dataBase.getMailAttachmentsCount());
@@ -23,7 +24,7 @@ export const attachmentFunctions: WorkerHandlers<AttachmentWorkerFunctions> = {
     const about = {
       title: 'Не удалось получить список вложений',
       functionName: 'getMailAttachmentsList',
-      service: 'Почта',
+      service: SECTION.mail,
       operation: 'Список вложений',
     };
     const { data = [], errorMsgs } = await resultOf(about, () => dataBase.getMailAttachmentsList());
@@ -34,7 +35,7 @@ export const attachmentFunctions: WorkerHandlers<AttachmentWorkerFunctions> = {
     const about = {
       title: 'Не удалось сохранить вложения',
       functionName: 'writeAttachments',
-      service: 'Сообщения',
+      service: SECTION.letters,
       operation: 'Сохранение файлов',
     };
     return { result: await reporting(about, () => writeAttachments(order)) };

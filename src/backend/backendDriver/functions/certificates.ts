@@ -1,4 +1,5 @@
 import { askAuthoritiesAnew } from '../../../../platform/crypto';
+import { SECTION } from '../../../constants/sections';
 import type { CertificateWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import type { PkiItem } from '../../../types/pkiItem';
 import {
@@ -14,7 +15,7 @@ import { logger } from '../../journal';
 import { reportAll, resultOf } from '../../report';
 import { certStore } from '../../singletons';
 
-const service = 'Сертификаты';
+const service = SECTION.certificates;
 
 const tell = (operation: string, title: string): void => logger.info(failure({ title, service, operation }));
 

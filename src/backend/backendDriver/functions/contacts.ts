@@ -1,4 +1,5 @@
 import { SyncOrder } from '../../../constants/addressBooks';
+import { type Section, SECTION } from '../../../constants/sections';
 import { contactRowId } from '../../../shared/contactIds';
 import { countedContacts } from '../../../shared/format';
 import type { CardDavAccount, VCardImportResult } from '../../../types/contacts';
@@ -19,7 +20,7 @@ import { reporting, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 
-const service = 'Контакты';
+const service = SECTION.contacts;
 
 /** `text` begins the text of the failure's record. */
 const answering = async <T>(
@@ -154,7 +155,7 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
 
 function importNotice(
   { numberImportContactSuccess, numberImportContactTotal, arrMatchedMails }: VCardImportResult,
-  section: string,
+  section: Section,
 ): ErrorMsg {
   const title = `Импортировано ${countedContacts(numberImportContactSuccess)} из ${numberImportContactTotal}.`;
   const similar = arrMatchedMails.reduce((sum, { length }) => sum + length - 1, 0);

@@ -1,6 +1,7 @@
 import type { Dirent } from 'node:fs';
 import { readdir, stat, unlink } from 'node:fs/promises';
 import { join } from 'node:path';
+import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type {
   DescribedFile,
@@ -28,7 +29,7 @@ import {
 import { logger } from '../../journal';
 import { report, reportAll, resultOf } from '../../report';
 
-const service = 'Документы';
+const service = SECTION.documents;
 const PROPERTIES = { service, operation: 'Получение свойств документа' };
 
 /** A network drive that wakes up answers sooner, one that is lost never does. */

@@ -1,4 +1,5 @@
 import { askAuthoritiesAnew, noticingAnswers } from '../../../../platform/crypto';
+import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg, Pointer } from '../../../types/errors';
 import type { MessageRef } from '../../../types/mailRequests';
 import type { LetterPlaceResult, ThreadsPlaceResult } from '../../../types/mailResults';
@@ -19,7 +20,7 @@ import { reportAll, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 
-const service = 'Почта';
+const service = SECTION.mail;
 
 const MOVING: Pointer = { service, operation: 'Перемещение письма' };
 const DELETING: Pointer = { service, operation: 'Удаление писем из корзины' };

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
+import { SECTION } from '../../../constants/sections';
 import { fillProfileFromAccount } from '../../../shared/mailAccounts';
 import type { MailConnectionForm } from '../../../types/mailRequests';
 import type { MailAccountFunctions, WorkerHandlers } from '../../../types/messages';
@@ -12,7 +13,7 @@ import { tryConnectMailAccount } from '../../mail/accounts/tryConnectMailAccount
 import { reportAll, reporting, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
 
-const service = 'Почта';
+const service = SECTION.mail;
 
 /** An account that is not stored yet, as its row will describe it. */
 const accountOf = (form: MailConnectionForm) =>

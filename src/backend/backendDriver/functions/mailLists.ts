@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { PreviewPageRequest } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
 import type { ItemCounts } from '../../../types/mailResults';
@@ -7,7 +8,7 @@ import { getAttachments, listAttachments } from '../../mail/letters/attachments'
 import { resultOf } from '../../report';
 import { dataBase } from '../../singletons';
 
-const service = 'Почта';
+const service = SECTION.mail;
 
 const LISTING = 'Получение списка сообщений';
 const COUNTING = 'Получение числа сообщений в списке';

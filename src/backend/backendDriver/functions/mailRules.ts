@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { MailRuleFunctions, WorkerHandlers } from '../../../types/messages';
 import { failure, messageOf } from '../../failure';
 import { applyRulesToIncoming, getCountMessagesMatchRule } from '../../mail/rules/rulesOnStored';
@@ -7,7 +8,7 @@ import { dataBase } from '../../singletons';
 const SAVING_RULES = {
   title: 'Ошибка сохранения правил обработки почты',
   functionName: 'Не удалось сохранить правила обработки почты',
-  service: 'Почта',
+  service: SECTION.mail,
   operation: 'Сохранение правил обработки почты',
 };
 
@@ -37,7 +38,7 @@ export const mailRuleFunctions: WorkerHandlers<MailRuleFunctions> = {
         result: failure({
           title: 'Вызов функции не обработан',
           text: `Ошибка соханения настроек автоматическиой отправки: ${messageOf(error)}`,
-          service: 'Кворвекс ГОСТ',
+          service: SECTION.program,
           operation: 'Вызов функции backend',
         }),
       };

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { ServiceResult } from '../../../types/errors';
 import type { MailSyncResult } from '../../../types/mailResults';
 import type { MailSyncFunctions, WorkerHandlers } from '../../../types/messages';
@@ -11,7 +12,7 @@ import { resultOf } from '../../report';
 import { dataBase } from '../../singletons';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 
-const service = 'Почта';
+const service = SECTION.mail;
 
 export const mailSyncFunctions: WorkerHandlers<MailSyncFunctions> = {
   syncMail: async () => {

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { SendError, SendingFunctions, WorkerHandlers } from '../../../types/messages';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
@@ -12,7 +13,7 @@ import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { noteLetter } from '../../webApi/runningCommands';
 
-const service = 'Почта';
+const service = SECTION.mail;
 const SENDING = { service, operation: 'Отправление письма' };
 const DRAFT = { service, operation: 'Сохранение черновика' };
 

@@ -1,11 +1,12 @@
 import { type GlobalOption, isGlobalOption } from '../../../constants/globalOptions';
 import { DEFAULT_DOCUMENTS_DIR, OSTREL_CRYPTO_LOG_BACK } from '../../../constants/paths';
+import { SECTION } from '../../../constants/sections';
 import type { SettingsWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { startCryptoLog } from '../../cryptoLog';
 import { reporting } from '../../report';
 import { dataBase } from '../../singletons';
 
-const service = 'О программе';
+const service = SECTION.about;
 const SAVING = { title: 'Ошибка сохранения настроек', service, operation: 'Сохранение настроёки' };
 const READING = { title: 'Ошибка получения значения настроек', service, operation: 'Извлчечение значения' };
 

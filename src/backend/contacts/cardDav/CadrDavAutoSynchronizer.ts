@@ -1,4 +1,5 @@
 import { SyncOrder } from '../../../constants/addressBooks';
+import { SECTION } from '../../../constants/sections';
 import type { CardDavAccount, CardDavSyncResult } from '../../../types/contacts';
 import { Autosynchronizer } from '../../Autosynchronizer';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
@@ -22,7 +23,7 @@ export class CadrDavAutoSynchronizer extends Autosynchronizer {
   override logCatchedError(error: unknown): void {
     const about = {
       title: 'Autosynchronizer callback error',
-      service: 'Контакты',
+      service: SECTION.contacts,
       operation: 'Синхронизация',
     };
     report(error, { functionName: 'Autosynchronizer.syncCallbackAsync error', ...about });
@@ -51,7 +52,7 @@ export class CadrDavAutoSynchronizer extends Autosynchronizer {
     } catch (failure) {
       const error = report(failure, {
         title: `Не удалось получить контакты аккаунта ${account.name}`,
-        service: 'Контакты',
+        service: SECTION.contacts,
         operation: 'Синхронизация контактов всех адресных книг',
       });
       const isNew = !this.failing.has(account.id);

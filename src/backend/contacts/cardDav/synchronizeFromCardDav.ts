@@ -1,6 +1,7 @@
 import { readVCards } from '../../../../platform/vcard/readVCards';
 import type { VCard } from '../../../../platform/vcard/VCard';
 import { CARDDAV_FILE_LISTING_MARKER } from '../../../constants/build';
+import { SECTION } from '../../../constants/sections';
 import { addCertificates } from '../../../shared/certificateLists';
 import { phoneDigits } from '../../../shared/phoneDigits';
 import type { CardDavAccount, CardDavSyncResult, ContactValue, LocalContact } from '../../../types/contacts';
@@ -124,7 +125,7 @@ function personOf({ url, eTag, vCard }: ServerCard, { name }: CardDavAccount): V
     if (!isGroupCard(card!)) return card;
   } catch (error) {
     const title = `Не удалось прочитать контакт из аккаунта ${name}`;
-    report(error, { title, service: 'Контакты', operation: 'Синхронизация контатков' });
+    report(error, { title, service: SECTION.contacts, operation: 'Синхронизация контатков' });
   }
   passedOver.set(url, eTag);
   return undefined;

@@ -1,4 +1,5 @@
 import { SyncFailed } from '../../../constants/addressBooks';
+import { SECTION } from '../../../constants/sections';
 import type { LdapProfile, LdapSyncRunResult } from '../../../types/contacts';
 import type { ErrorMsg } from '../../../types/errors';
 import { Autosynchronizer } from '../../Autosynchronizer';
@@ -9,7 +10,7 @@ import { report, reportEverywhere } from '../../report';
 import { dataBase } from '../../singletons';
 import { numberIn } from './numberIn';
 
-const service = 'Контакты';
+const service = SECTION.contacts;
 const RUN = { service, operation: 'Синхронизация контактов LDAP' };
 
 /** While nothing is to be updated, and after a run that failed. */

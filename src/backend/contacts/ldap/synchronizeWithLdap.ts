@@ -1,5 +1,6 @@
 import { type Entry, FilterParser } from 'ldapts';
 import { LDAP_DEFAULT_FILTER } from '../../../constants/addressBooks';
+import { SECTION } from '../../../constants/sections';
 import type { LdapEntry, LdapProfile } from '../../../types/contacts';
 import type { ErrorMsg } from '../../../types/errors';
 import { failure } from '../../failure';
@@ -141,6 +142,6 @@ const cutRecord = ({ name }: LdapProfile, count: number): ErrorMsg =>
   failure({
     title: `Из каталога ${name} получены не все контакты`,
     text: `Получено ${count}: больше не дают настройки адресной книги или сервер`,
-    service: 'Контакты',
+    service: SECTION.contacts,
     operation: 'LDAP',
   });

@@ -1,5 +1,6 @@
 import { cms, DataFormat, pki, pkistore, utils } from '../../../../platform/crypto';
 import { PROVIDER_DIR } from '../../../constants/paths';
+import { SECTION } from '../../../constants/sections';
 import type {
   CertificateExportParams,
   CertificateImportParams,
@@ -115,7 +116,7 @@ export class CertStore {
           : { ...item, isSelfSigned: found.isSelfSigned, eku: found.enhancedKeyUsage, x509: textOf(found) };
       } catch (error) {
         const title = 'Не удалось получить статус сертификата ';
-        const pointer = { service: 'Сертификаты', operation: 'Получение сертификатов' };
+        const pointer = { service: SECTION.certificates, operation: 'Получение сертификатов' };
         errorMsgs.push({ ...asErrorMsg(error, 'getItems', { title }), ...pointer });
         return item;
       }
@@ -129,7 +130,7 @@ export class CertStore {
     if (damaged.length === 0) return [];
     for (const path of damaged) this.toldOf.add(path);
     const title = 'В списке не хватает сертификатов: файлы хранилища повреждены';
-    const pointer = { service: 'Сертификаты', operation: 'Получение сертификатов' };
+    const pointer = { service: SECTION.certificates, operation: 'Получение сертификатов' };
     return [failure({ ...pointer, title, text: damaged.join('\n') })];
   }
 

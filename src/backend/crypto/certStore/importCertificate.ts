@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { pki, utils, WrongPasswordError } from '../../../../platform/crypto';
+import { SECTION } from '../../../constants/sections';
 import type {
   BestStore,
   CertificateImportParams,
@@ -44,7 +45,7 @@ export async function importCertificate(
     throw failure({
       title: `Не удалось импортировать ${subject} ${path}`,
       text: `importCertificate: ${messageOf(error)}`,
-      service: 'Сертификаты',
+      service: SECTION.certificates,
       operation: 'Импорт сертификата',
     });
   }

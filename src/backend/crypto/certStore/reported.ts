@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg } from '../../../types/errors';
 import { asErrorMsg } from '../../failure';
 
@@ -27,4 +28,4 @@ export async function reportedLater<T>(
 }
 
 const recordOf = (error: unknown, functionName: string, operation: Operation): ErrorMsg =>
-  asErrorMsg(error, functionName, { ...operation, service: 'Сертификаты' });
+  asErrorMsg(error, functionName, { ...operation, service: SECTION.certificates });

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
+import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailingSettings } from '../../../types/mailRules';
 import { failure, messageOf } from '../../failure';
@@ -41,7 +42,7 @@ export function registerUndeletedMailingFile(
     return failure({
       title: 'Ошибка перемещения или удаления обработанного файла',
       text: `Ошибка добавления файла "${path}":\n\n${messageOf(error)}`,
-      service: 'Почта',
+      service: SECTION.mail,
       operation: 'Автоматическая рассылка',
     });
   }

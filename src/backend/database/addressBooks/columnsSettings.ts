@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { asErrorMsg } from '../../failure';
 import { readParam, writeParam } from '../settings/userParams';
 import type { Store } from '../Store';
@@ -11,7 +12,7 @@ export function setContactsColumnsSettings(store: Store, settings: readonly unkn
   } catch (error) {
     throw asErrorMsg(error, 'setContactsColumnsSettings', {
       title: 'Не удалось сохранить настройки таблицы',
-      service: 'Контакты',
+      service: SECTION.contacts,
       operation: 'Сохранение настроек таблицы в БД',
     });
   }

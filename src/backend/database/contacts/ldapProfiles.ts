@@ -1,4 +1,5 @@
 import { SyncFailed } from '../../../constants/addressBooks';
+import { SECTION } from '../../../constants/sections';
 import type { LdapProfile } from '../../../types/contacts';
 import { asErrorMsg } from '../../failure';
 import type { Store } from '../Store';
@@ -17,7 +18,7 @@ function update(store: Store, functionName: string, id: number, { column, value,
   if (!id)
     throw asErrorMsg(new Error('The profile has no id'), functionName, {
       title,
-      service: 'Контакты',
+      service: SECTION.contacts,
       operation: 'Обновление в базе данных',
     });
   store.executeCommand(`UPDATE ldap_connection_params SET ${column} = ? WHERE id = ?`, false, value, id);

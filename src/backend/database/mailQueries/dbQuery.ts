@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { failure, messageOf } from '../../failure';
 import type { Store } from '../Store';
 
@@ -12,7 +13,7 @@ export async function dbQuery<T>(store: Store, operation: string, work: () => T 
     const record = failure({
       title: 'Не удалось обработать запрос',
       text: messageOf(error) || 'Unknown error',
-      service: 'Почта',
+      service: SECTION.mail,
       operation,
     });
     store.journal(record);

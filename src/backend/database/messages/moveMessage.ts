@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type { MoveTarget } from '../../../types/messageChanges';
 import type { PreviewRow } from '../../../types/messagePreview';
@@ -15,7 +16,7 @@ const notMoved = (error: unknown): ErrorMsg =>
   failure({
     title: 'Не удалось переместить сообщение',
     text: `moveMessage: Ошибка базы данных: ${String(error)}`,
-    service: 'Почта',
+    service: SECTION.mail,
     operation: 'Обновление базы данных, смена папки сообщения.',
   });
 

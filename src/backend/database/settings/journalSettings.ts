@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { JournalSettings } from '../../../types/journal';
 import { asErrorMsg } from '../../failure';
 import type { Store } from '../Store';
@@ -15,7 +16,7 @@ export function changeJournalSettings(store: Store, { maxsize, level }: Partial<
   } catch (error) {
     throw asErrorMsg(error, 'changeJournalSettings', {
       title: 'Не удалось сохранить настройки журнала',
-      service: 'Кворвекс ГОСТ',
+      service: SECTION.program,
       operation: 'Сохранение в базу данных',
     });
   }

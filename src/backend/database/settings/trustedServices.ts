@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { storedJson } from '../../../shared/storedJson';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../../types/trustedService';
@@ -11,8 +12,8 @@ const NOT_FOR_SERVERS = { status: false, reason: 'Сертификат не пр
 const SWITCHES = ['archivedCopy', 'diagnosticBackgroundMode', 'verifySignBackgroundMode'] as const;
 type Switch = (typeof SWITCHES)[number];
 
-const SAVING = { service: 'Кворвекс ГОСТ', operation: 'Сохранение в базу данных' };
-const READING = { service: 'Кворвекс ГОСТ', operation: 'Получение из базы данных' };
+const SAVING = { service: SECTION.program, operation: 'Сохранение в базу данных' };
+const READING = { service: SECTION.program, operation: 'Получение из базы данных' };
 const NOT_SAVED = 'Не удалось сохранить доверенный сервис';
 
 /** Stores the service, in place of one of the same id or name. What the record does not name stays as it was. */

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { failure } from '../../failure';
 import { newId } from '../newId';
@@ -27,7 +28,7 @@ export function openThread(store: Store, msgId: number): number {
     throw failure({
       title: 'Не удалось создать цепочку',
       text: 'DataBase::createSingleMessageThread: processed message not found',
-      service: 'Почта',
+      service: SECTION.mail,
       operation: 'Добавление цепочки сообщений',
     });
   if (letter.threadId !== null) removeMessageFromThread(store, msgId);
@@ -56,7 +57,7 @@ export function joinThread(store: Store, msgId: number, threadId: number): void 
     throw failure({
       title: 'Не удалось получить информацию об обновляемой цепочке',
       text: 'DataBase::addMessageToThread: threadInfo is undefined',
-      service: 'Почта',
+      service: SECTION.mail,
       operation: 'Обновление информации о цепочке сообщений',
     });
   const left = readThreaded(store, [msgId]).filter((letter) => letter.threadId !== threadId);

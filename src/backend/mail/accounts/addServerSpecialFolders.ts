@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { SpecialFolderInfo } from '../../../types/mailFolder';
 import type { ServerFoldersResult } from '../../../types/mailResults';
 import { failure } from '../../failure';
@@ -41,6 +42,6 @@ function reportRefused(names: readonly string[]): void {
       title: `Не удалось создать ${what} «${names.join('», «')}» на почтовом сервере. \nПопробуйте создать ${what} локально.`,
       text: 'addServerSpecialFolders: Ошибка при создании специальных папок',
     }),
-    { service: 'Почта', operation: 'Создание на сервере специальных почтовых папок' },
+    { service: SECTION.mail, operation: 'Создание на сервере специальных почтовых папок' },
   );
 }

@@ -1,4 +1,5 @@
 import { FolderFlag } from '../../../constants';
+import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { SpecialFolderInfo } from '../../../types/mailFolder';
@@ -14,7 +15,7 @@ export interface FolderSetupResult {
   readonly errorMessage: readonly ErrorMsg[];
 }
 
-const service = 'Почта';
+const service = SECTION.mail;
 const CREATING = { service, operation: 'Создание специальных почтовых папок' };
 const NOTHING_CREATED: CreatedFolders = { paths: new Map(), leftPlain: new Set() };
 

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { ListedAttachment, StoredAttachment } from '../../../types/messageAttachment';
 import { report } from '../../report';
 import { dataBase } from '../../singletons';
@@ -21,7 +22,7 @@ export async function getAttachments(previewId: number): Promise<StoredAttachmen
     return isWhole ? stored : await reloadAttachmentsFromMessage(previewId);
   } catch (error) {
     const title = `Ошибка вложений сообщения с ID ${previewId}`;
-    report(error, { title, service: 'Почта', operation: 'Получение вложений сообщения' });
+    report(error, { title, service: SECTION.mail, operation: 'Получение вложений сообщения' });
     return [];
   }
 }

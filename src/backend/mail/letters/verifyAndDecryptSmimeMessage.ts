@@ -1,4 +1,5 @@
 import { parseMessage, type ParsedMessage } from '../../../../platform/mail/parseMessage';
+import { SECTION } from '../../../constants/sections';
 import { signersOf } from '../../../shared/letterVerdict';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SmimeCheckResult } from '../../../types/mailResults';
@@ -14,7 +15,7 @@ import { ENCRYPTED_TEXT, storedTexts } from './storedTexts';
 export const CHECKING = {
   functionName: 'verifyAndDecryptSmimeMessage',
   title: 'Не удалось обновить сообщение',
-  service: 'Почта',
+  service: SECTION.mail,
   operation: 'Проверка и расшифровка',
 };
 

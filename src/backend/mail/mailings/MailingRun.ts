@@ -1,4 +1,5 @@
 import { basename, dirname, join } from 'node:path';
+import { SECTION } from '../../../constants/sections';
 import { isDiskFull } from '../../../shared/causeInWords';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailOperationResult } from '../../../types/mailResults';
@@ -13,7 +14,7 @@ import { letterWithFile } from './letterWithFile';
 import { takeAway, type FileAction } from './takeAway';
 import { isFresh, isStillThere, listFiles, unchanged, type WatchedFile } from './watchedFiles';
 
-export const MAILING = { service: 'Почта', operation: 'Автоматическая рассылка' };
+export const MAILING = { service: SECTION.mail, operation: 'Автоматическая рассылка' };
 
 export interface MailingFailure extends ErrorMsg {
   readonly idMailing: string;

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { groupByKey } from '../../../shared/lists';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailProcessingRule } from '../../../types/mailRules';
@@ -8,7 +9,7 @@ import { inPieces } from '../sync/inPieces';
 import { processMessagesWithRules } from './processMessagesWithRules';
 import { checkMessageAgainstRule, isForAll, readLetter } from './ruledLetter';
 
-const about = { service: 'Почта', operation: 'Сортировка писем' };
+const about = { service: SECTION.mail, operation: 'Сортировка писем' };
 
 /** How many of the stored incoming letters a rule would match. What cannot be read is left out. */
 export async function getCountMessagesMatchRule(

@@ -1,4 +1,5 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
+import { SECTION } from '../../../constants/sections';
 import type { AttachmentsToSave } from '../../database/messages/attachmentsToSave';
 import { reportAll } from '../../report';
 import { atMostFor, inTurn } from '../../sideBySide';
@@ -124,7 +125,7 @@ async function tellFailure(idRule: string, saving: Promise<unknown>): Promise<vo
     const text = reasonsOf(error);
     if (!told.has(text)) {
       told.add(text);
-      const about = { service: 'Почта', operation: 'Обработка входящих сообщений' };
+      const about = { service: SECTION.mail, operation: 'Обработка входящих сообщений' };
       const errors = reportAll(tellRuleErrors(idRule, [text]), about);
       sendMessageToRenderer('routeErrors', { route: '/mail', errors });
     }

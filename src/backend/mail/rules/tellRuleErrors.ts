@@ -1,10 +1,11 @@
+import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg } from '../../../types/errors';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { failure } from '../../failure';
 
 export const RULE_FAILED = {
   title: 'Ошибка обработки писем. Одно или несколько правил работает некорректно.',
-  service: 'MailAccounts',
+  service: SECTION.mailAccounts,
   operation: 'Настройки почтового аккаунта',
 };
 

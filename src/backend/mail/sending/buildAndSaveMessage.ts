@@ -1,4 +1,5 @@
 import { composeMessage } from '../../../../platform/mail/mime/composeMessage';
+import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg } from '../../../types/errors';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { FolderChanges, MessageSaveResult } from '../../../types/mailResults';
@@ -121,7 +122,7 @@ async function tellLater(draft: StoredDraft, replacing: Promise<Replaced>): Prom
   const profileChanges = changesOf(accountId, folderId, previewId, folderChanges);
   sendMessageToRenderer('autoSyncMail', {
     data: [{ status: suberrors.length === 0, suberrors: [], profileChanges }],
-    errorMsgs: reportAll(suberrors, { service: 'Почта', operation: 'Сохранение черновика' }),
+    errorMsgs: reportAll(suberrors, { service: SECTION.mail, operation: 'Сохранение черновика' }),
   });
 }
 

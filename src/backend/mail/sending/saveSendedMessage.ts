@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg } from '../../../types/errors';
 import type { FolderChanges } from '../../../types/mailResults';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
@@ -57,7 +58,7 @@ async function fileAndTell(sessions: ServerSessions, copy: SentCopy): Promise<vo
   });
 }
 
-const TASK = { service: 'Почта', operation: 'Сохранение отправленного сообщения' };
+const TASK = { service: SECTION.mail, operation: 'Сохранение отправленного сообщения' };
 
 function tell(
   { folder, previewId }: SentCopy,

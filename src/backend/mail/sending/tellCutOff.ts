@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg } from '../../../types/errors';
 import type { CommonPushes } from '../../../types/messages';
 import { failure } from '../../failure';
@@ -41,6 +42,6 @@ export function tellUnsent(push: Push, drafts: readonly number[]): void {
 
 function tell(push: Push, records: readonly ErrorMsg[]): void {
   if (records.length === 0) return;
-  const errors = reportAll(records, { service: 'Почта', operation: 'Отправление письма' });
+  const errors = reportAll(records, { service: SECTION.mail, operation: 'Отправление письма' });
   push('routeErrors', { route: '/mail', errors });
 }

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { Autosynchronizer } from '../../Autosynchronizer';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { report } from '../../report';
@@ -7,7 +8,7 @@ import { journalRun } from './journalRun';
 import { synchronizeAccount } from './synchronizeAccount';
 import { removeEmptyFolders } from './synchronizeAllMailAccounts';
 
-const service = 'Почта';
+const service = SECTION.mail;
 const operation = 'Синхронизация почты для всех аккаунтов';
 
 interface MailJob {

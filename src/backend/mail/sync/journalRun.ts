@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg } from '../../../types/errors';
 import { failure } from '../../failure';
 import { logger } from '../../journal';
@@ -44,7 +45,7 @@ export function journalRun(outcome: AccountSyncResult, fastSync: boolean): Error
   }
   if (failing.delete(accountId)) {
     const title = 'Синхронизация почтового аккаунта восстановлена';
-    logger.info({ ...failure({ title, text: logInfo?.text }), service: 'Почта', operation });
+    logger.info({ ...failure({ title, text: logInfo?.text }), service: SECTION.mail, operation });
   }
   const kind = `${accountId} ${fastSync}`;
   const reason = inWords(suberrors);

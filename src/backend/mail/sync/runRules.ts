@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { ONE_MINUTE } from '../../../constants';
+import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
@@ -62,7 +63,7 @@ async function runAll(id: number): Promise<void> {
   }
 }
 
-const about = { service: 'Почта', operation: 'Обработка входящих сообщений' };
+const about = { service: SECTION.mail, operation: 'Обработка входящих сообщений' };
 
 const tellingFailures = (work: () => Promise<void>): Promise<void> =>
   work().catch((error: unknown) => tell([asErrorMsg(error, 'processMessagesWithRules', about)]));

@@ -1,5 +1,6 @@
 import type { pki } from '../../../../platform/crypto';
 import { utils } from '../../../../platform/crypto';
+import { SECTION } from '../../../constants/sections';
 import { storeForService } from '../../../shared/storeForService';
 import type { PkiItem } from '../../../types/pkiItem';
 import { handleCertificateImport } from '../../crypto/certStore/importCertificate';
@@ -57,7 +58,7 @@ async function importCert(command: Command, props: Props): Promise<void> {
   if (!store) throw new ApiFailure(method, 'certificate not import');
   handleCertificateImport(certStore, certificate, store, container);
   const title = `Импортирован сертификат. Субъект: ${certificate.subjectName}`;
-  logger.info(failure({ title, service: 'Сертификаты', operation: 'Импорт сертификата' }));
+  logger.info(failure({ title, service: SECTION.certificates, operation: 'Импорт сертификата' }));
   await answer(command, method, { status: 'Completed' });
 }
 

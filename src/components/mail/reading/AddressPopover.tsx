@@ -4,6 +4,7 @@ import { styled } from '@mui/material/styles';
 import Tooltip from '@mui/material/Tooltip';
 import { Copy, Search, SquarePen, UserPlus, UserRound } from 'lucide-react';
 import { type ReactElement, type SyntheticEvent, useRef } from 'react';
+import { SECTION } from '../../../constants/sections';
 import { personWithAddress, withOpenDomains } from '../../../shared/addresses';
 import { openContact, openNewContactTab } from '../../../store/contacts/contactTabs';
 import { beginLetter } from '../../../store/mail/drafts/beginLetter';
@@ -64,7 +65,7 @@ function AddressCard({ name, email, close }: AddressCardProps) {
       text: 'Написать письмо',
       Icon: SquarePen,
       run: doing(
-        beginLetter(route, { To: [personWithAddress(shown === email ? '' : shown, email)] }, 'Почта'),
+        beginLetter(route, { To: [personWithAddress(shown === email ? '' : shown, email)] }, SECTION.mail),
       ),
     },
     {

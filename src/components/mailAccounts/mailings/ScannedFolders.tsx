@@ -1,5 +1,6 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import { X } from 'lucide-react';
+import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { tellFailure } from '../../../store/user/tellFailure';
@@ -48,7 +49,7 @@ export function ScannedFolders({ folders, others, errors, change }: ScannedFolde
       return;
     }
     const title = 'Указанная папка уже добавлена в другую рассылку';
-    const notice = { title, text: 'foldersPaths', service: '', operation: 'Рассылка файлов' };
+    const notice = { title, text: 'foldersPaths', service: SECTION.none, operation: 'Рассылка файлов' };
     dispatch(tellFailure('global', [{ ...notice, timestamp: timestampOf() }]));
   }
 

@@ -3,6 +3,7 @@ import Link from '@mui/material/Link';
 import Switch from '@mui/material/Switch';
 import { FileImage } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { SECTION } from '../../../constants/sections';
 import { baseName } from '../../../shared/baseName';
 import { requestMain } from '../../../store/requests/requestMain';
 import { useAppDispatch } from '../../../store/state';
@@ -16,7 +17,7 @@ import { useStamp } from './useStamp';
 
 const ASKED_FILE = {
   filterParams: { name: 'Выберите файл', extensions: ['jpg', 'jpeg', 'png'] },
-  pointer: { service: 'Документы', operation: 'Получение пути к файлу' },
+  pointer: { service: SECTION.documents, operation: 'Получение пути к файлу' },
 };
 
 /** A picture beside the title of the stamp. */

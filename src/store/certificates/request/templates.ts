@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
@@ -14,7 +15,11 @@ export const addUserTemplates = (route: string): AppThunk<Promise<void>> =>
   telling(route, async (dispatch) => {
     const added = await requestMain('openDialogForTemplateFile');
     if (added?.length === 0) {
-      const about = { service: 'Сертификаты', operation: 'Добавление шаблона', timestamp: timestampOf() };
+      const about = {
+        service: SECTION.certificates,
+        operation: 'Добавление шаблона',
+        timestamp: timestampOf(),
+      };
       throw [{ title: 'В файле нет шаблонов', ...about }];
     }
     if (added) dispatch(requestsActions.addUserTemplate(added));

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { ProcessFileResult } from '../../../types/batches';
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
@@ -92,7 +93,7 @@ export const runFileProcessing =
 const stoppedByClosing = ({ files, operations }: RunOrder, done: number): ErrorMsg => ({
   title: 'Обработка файлов остановлена',
   text: `Вкладка закрыта, ${operations.archiving ? 'архив не создан' : `готово файлов: ${done} из ${files.length}`}`,
-  service: 'Документы',
+  service: SECTION.documents,
   timestamp: timestampOf(),
 });
 
@@ -124,7 +125,7 @@ const endRun =
     const { order } = run;
     const known = new Set(run.outcomes.map(({ id }) => id));
     const untold = order.files.filter(({ id }) => !known.has(id));
-    const lost: ErrorMsg = { title: 'Обработка файла прервана', service: 'Документы' };
+    const lost: ErrorMsg = { title: 'Обработка файла прервана', service: SECTION.documents };
     const outcomes = untold.map(({ id }): FileOutcome => ({ id, files: [], errorMsgs: [lost] }));
     dispatch(documentsActions.saveOutcomes({ fullRoute, outcomes }));
 

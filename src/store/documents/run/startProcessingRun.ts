@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { objectIsEmpty } from '../../../shared/objects';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { AppThunk } from '../../state';
@@ -55,7 +56,7 @@ export const startProcessingRun =
         areFilesToCome: isIncomplete || areFilesToCome(route),
       });
       if (problem) {
-        const notice = { title: problem, text: '', service: '', operation: 'Документы' };
+        const notice = { title: problem, text: '', service: SECTION.none, operation: 'Документы' };
         dispatch(tellFailure(route, [{ ...notice, timestamp: timestampOf() }]));
         refuse?.(problem);
         return;

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { translateFolderNameToRu } from '../../../shared/mailFolders';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { MailConnectionForm } from '../../../types/mailRequests';
@@ -26,7 +27,7 @@ export const createServerFolders = (
       const record = {
         title: refusedFolders(refused.map(({ name }) => name)),
         text: 'addServerSpecialFolders: ',
-        service: 'Почта',
+        service: SECTION.mail,
         operation: 'Инициализация специальных почтовых папок',
         timestamp: timestampOf(),
       };

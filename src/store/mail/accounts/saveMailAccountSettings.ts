@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
@@ -40,7 +41,7 @@ const listAnew = (): AppThunk => (dispatch) => {
 const namelessSignature = () => ({
   title: 'Укажите название подписи',
   text: 'Укажите название подписи',
-  service: 'MailAccounts',
+  service: SECTION.mailAccounts,
   operation: 'Настройки почтового аккаунта',
   timestamp: timestampOf(),
 });

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { ServiceResult } from '../../../types/errors';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { DocumentList } from '../../documents/documentsState';
@@ -49,7 +50,7 @@ export const attachFiles =
 const tellTooLate = (files: DocumentList) => {
   const title = `Не прикреплены к письму: ${files.map(({ name }) => name).join(', ')}`;
   const text = 'Вкладка письма была закрыта раньше, чем они были прочитаны.';
-  return tellFailure(MAIL_ROUTE, [{ title, text, service: 'Почта', timestamp: timestampOf() }]);
+  return tellFailure(MAIL_ROUTE, [{ title, text, service: SECTION.mail, timestamp: timestampOf() }]);
 };
 
 /** The letter goes without what has not come yet. */

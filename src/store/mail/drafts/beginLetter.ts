@@ -1,3 +1,4 @@
+import { type Section, SECTION } from '../../../constants/sections';
 import { readMailto } from '../../../shared/readMailto';
 import { timestampOf } from '../../../shared/timestampOf';
 import { invokeBackend } from '../../requests/invokeBackend';
@@ -15,7 +16,7 @@ import { type NewLetter, openNewLetter, protectionOf } from './openNewLetter';
  * the name of its section.
  */
 export const beginLetter =
-  (route: string, letter: NewLetter, service = 'Документы'): AppThunk =>
+  (route: string, letter: NewLetter, service: Section = SECTION.documents): AppThunk =>
   (dispatch, getState) => {
     if (selectChosenAccount(getState())) {
       dispatch(openNewLetter(letter, route));
@@ -33,7 +34,7 @@ export const followMailLink =
     else openExternalLink(link);
   };
 
-export const sendFiles = (route: string, files: readonly AttachedFile[], service?: string): AppThunk =>
+export const sendFiles = (route: string, files: readonly AttachedFile[], service?: Section): AppThunk =>
   beginLetter(
     route,
     {
@@ -45,7 +46,7 @@ export const sendFiles = (route: string, files: readonly AttachedFile[], service
   );
 
 /** A file that was written for the letter. */
-export const sendFile = (route: string, path: string, service?: string): AppThunk<Promise<void>> =>
+export const sendFile = (route: string, path: string, service?: Section): AppThunk<Promise<void>> =>
   telling(route, async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());
     const { data = [], errorMsgs } = await invokeBackend('getPropertiesByFilePath', { file: path });

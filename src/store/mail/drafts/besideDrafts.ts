@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import type { MailMessage } from '../../../types/mailMessage';
 import { queryDatabase } from '../../requests/database';
 import { loadUserParam, saveUserParam } from '../../requests/userParams';
@@ -37,7 +38,7 @@ const storedLetters = (notes: readonly Note[]): Promise<{ id: number; messageId:
     `SELECT id, messageId FROM Preview
      WHERE id IN (SELECT value FROM json_each(?)) OR messageId IN (SELECT value FROM json_each(?))`,
     [JSON.stringify(notes.map(({ row }) => row)), JSON.stringify(notes.map(({ messageId }) => messageId))],
-    { service: 'Почта', operation: 'Сохранение черновика' },
+    { service: SECTION.mail, operation: 'Сохранение черновика' },
   );
 
 async function withoutVanished(notes: readonly Note[]): Promise<readonly Note[]> {

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { previewToMail } from '../../../shared/mailMessages';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -47,7 +48,7 @@ async function quoteAgain(ids: readonly number[] = []): Promise<Partial<Quote>> 
   const title = quote
     ? 'Некоторых исходных писем больше нет, черновик открыт без них'
     : 'Исходного письма больше нет, черновик открыт без него';
-  const lost = { title, service: 'Почта', operation: 'Открытие черновика', timestamp: timestampOf() };
+  const lost = { title, service: SECTION.mail, operation: 'Открытие черновика', timestamp: timestampOf() };
   return { ...quote, failures: [...(quote?.failures ?? []), lost] };
 }
 

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
@@ -19,7 +20,7 @@ export const tellOfWaiting =
   (dispatch, getState) => {
     if (selectCurrentRoute(getState()) === route) return;
     const text = `Оно ждёт в своей вкладке: «${draft.message.Subject || 'Без темы'}»`;
-    dispatch(tellFailure('global', [{ title, text, service: 'Почта', timestamp: timestampOf() }]));
+    dispatch(tellFailure('global', [{ title, text, service: SECTION.mail, timestamp: timestampOf() }]));
   };
 
 /** A letter of which the user thinks that it is done with waits behind the shown tab. */
@@ -75,7 +76,12 @@ export const reopenUnfinished = (): AppThunk<Promise<void>> =>
       changeLetterState(index, { kept: { print: '' } });
       dispatch(reopenDraft(index, route, written, 'Незаконченное письмо восстановлено'));
       const title = `Не восстановлены вложения: ${lost.join(', ')}`;
-      const notice = { title, text: 'Прикрепите их ещё раз', service: 'Почта', timestamp: timestampOf() };
+      const notice = {
+        title,
+        text: 'Прикрепите их ещё раз',
+        service: SECTION.mail,
+        timestamp: timestampOf(),
+      };
       if (lost.length > 0) dispatch(tellFailure(route, [notice]));
       await noteInPlaceOf(unfinished.key, index, written);
     }

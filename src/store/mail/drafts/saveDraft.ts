@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import { invokeBackend } from '../../requests/invokeBackend';
@@ -71,7 +72,7 @@ const isKept = (state: RootState, index: string, now: Written): boolean => {
 const NO_ACCOUNT = {
   title: 'Письмо не сохранено: его почтовый аккаунт удалён',
   text: 'Выберите другого отправителя, чтобы сохранить или отправить письмо.',
-  service: 'Почта',
+  service: SECTION.mail,
 };
 
 /** To be called when a letter is shown to be written: as it is then, it needs no saving. */

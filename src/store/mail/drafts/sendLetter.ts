@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { SendAnswer } from '../../../types/messages';
@@ -121,7 +122,7 @@ export const sendLetter =
   async (dispatch, getState) => {
     if (visit.aborted || !getState().user.userTabs.some((tab) => tab.route === route)) {
       const text = 'Его вкладка была закрыта раньше, чем всё было готово к отправке.';
-      const notice = { title: 'Письмо не отправлено', text, service: 'Почта', timestamp: timestampOf() };
+      const notice = { title: 'Письмо не отправлено', text, service: SECTION.mail, timestamp: timestampOf() };
       dispatch(tellFailure(MAIL_ROUTE, [notice]));
       return false;
     }

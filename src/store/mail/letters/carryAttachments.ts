@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -26,7 +27,7 @@ export interface Carried {
 const notRead = (names: readonly string[]): ErrorMsg => ({
   title: 'Вложения не прикреплены: их не удалось прочитать',
   text: names.join(', '),
-  service: 'Почта',
+  service: SECTION.mail,
   timestamp: timestampOf(),
 });
 

@@ -1,4 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
+import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk, RootState } from '../../state';
@@ -163,7 +164,7 @@ export const actOn = (
 const hasChanged = (count: number) => ({
   title: count > 1 ? `Изменились цепочки писем: ${count}` : 'Цепочка писем изменилась',
   text: 'Эти письма остались на месте. Посмотрите на них ещё раз',
-  service: 'Почта',
+  service: SECTION.mail,
   timestamp: timestampOf(),
 });
 

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
@@ -21,7 +22,7 @@ export const loadAttachments = (
       }
       const title = 'Не удалось прочитать вложения письма';
       if (letter.containAttachments)
-        throw [{ title, text: Subject, service: 'Почта', timestamp: timestampOf() }];
+        throw [{ title, text: Subject, service: SECTION.mail, timestamp: timestampOf() }];
     }
     dispatch(messagesActions.saveMailAttachFiles({ id, files }));
   });

@@ -1,3 +1,4 @@
+import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import { whatIsWritten } from '../../../shared/whatIsWritten';
 import type { ErrorMsg } from '../../../types/errors';
@@ -10,7 +11,7 @@ import { selectIsGrouped } from './chosenLetters';
 
 export const letterHasGone = (): readonly ErrorMsg[] => {
   const text = 'Его удалила или переместила другая программа';
-  return [{ title: 'Письма здесь больше нет', text, service: 'Почта', timestamp: timestampOf() }];
+  return [{ title: 'Письма здесь больше нет', text, service: SECTION.mail, timestamp: timestampOf() }];
 };
 
 /** They still show what has gone. */

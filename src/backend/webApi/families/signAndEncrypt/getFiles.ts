@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdtemp } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isSuccess } from '../../../../../platform/http/exchange';
+import { SECTION } from '../../../../constants/sections';
 import { isXmlExtension } from '../../../../shared/extensions';
 import type { SignerProps } from '../../../../types/signatures';
 import type { UploadedApiFile } from '../../../../types/webApi';
@@ -19,7 +20,7 @@ import { explained, type ApiFileRef, type Order } from './readOrder';
 const LONGEST_FETCH_MS = 30 * 60_000;
 const SILENCE_MS = 60_000;
 const MAX_FILE_BYTES = 4 * 1024 ** 3;
-const FETCHING = { service: 'Кворвекс API', operation: 'Получение файлов' };
+const FETCHING = { service: SECTION.api, operation: 'Получение файлов' };
 
 export interface Fetched {
   readonly files: readonly UploadedApiFile[];
