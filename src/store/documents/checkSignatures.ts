@@ -12,6 +12,7 @@ import { selectIsOpen } from '../user/selectors';
 import { tellFailure } from '../user/tellFailure';
 import type { DocumentList } from './documentsState';
 import { documentsActions } from './documentsSlice';
+import { isExchanged } from './isSameDocument';
 import { canBeChecked, isDocumentMissing, isUnanswered, isVerdictAwaited } from './signatureVerdict';
 import { findingsOf } from './tab/files';
 import { allNodes } from './verify/reverseNode';
@@ -37,6 +38,13 @@ interface Check {
   readonly data: readonly RowSignProps[];
   readonly errorMsgs: readonly ErrorMsg[];
   readonly chosenDocument?: string;
+}
+
+/** An answer for the row that it belongs to. */
+interface Finding extends Check {
+  readonly fileId: string;
+  /** The row as it was, when there is another document in its file now. */
+  readonly exchanged?: DocumentFileEntry;
 }
 
 /** More would keep other requests of the window waiting. */
@@ -95,7 +103,10 @@ export const checkSignatures =
       unanswered.delete(placeOf(route, file));
     }
     if (!options.isJustOpened) void dispatch(removeOldContents(route, wanted));
-    const checked = new Gathering<Check & { readonly fileId: string }>((checks) => {
+    const checked = new Gathering<Finding>((checks) => {
+      // Checks also come by themselves, and the user may have read the old document alone.
+      const exchanged = checks.flatMap((check) => check.exchanged ?? []);
+      if (exchanged.length > 0) dispatch(documentsActions.keepAsSeen({ fullRoute: route, files: exchanged }));
       dispatch(documentsActions.updateFilesInfo({ routeName: routeFamily(route), fullRoute: route, checks }));
       const errors = checks.flatMap(({ errorMsgs }) => errorMsgs);
       if (errors.length > 0) dispatch(tellFailure(route, errors));
@@ -115,7 +126,8 @@ export const checkSignatures =
           const now = { ...file, ...findingsOf(check) };
           found.push(now);
           const isTold = options.isRepeated && isDocumentMissing(check.data);
-          if (isShown()) checked.add({ ...check, fileId: file.id, ...(isTold && { errorMsgs: [] }) });
+          const finding = { ...check, fileId: file.id, ...(isExchanged(file, now) && { exchanged: file }) };
+          if (isShown()) checked.add({ ...finding, ...(isTold && { errorMsgs: [] }) });
           else overtaken.add(now);
         }
         if (underWay.get(place) === own) underWay.delete(place);

@@ -20,3 +20,13 @@ export function isSameDocument(before: DocumentFileEntry, now: DocumentFileEntry
     ),
   );
 }
+
+/**
+ * Whether a check has found another document in a signed file than its row tells of. Neither further signers make one, nor a
+ * certificate that was missing before.
+ */
+export function isExchanged(before: DocumentFileEntry, now: DocumentFileEntry): boolean {
+  const found = factsIn(now);
+  const isUntouched = found && !factsDiffer(factsIn(before) ?? before, found, ['size', 'mtime']);
+  return !isUntouched && !(before.signProps && isSameDocument(before, now));
+}

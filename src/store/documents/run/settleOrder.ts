@@ -101,8 +101,9 @@ const lookAgain =
       const seen = asSeen(file);
       // Others may have added theirs to a signature: once that was checked, its document counts, unless nobody could read it. Of
       // attachments the list knows only what their letters say.
-      if (areChecked && factsIn(seen) && known.has(file.id)) {
-        return !isSameDocument(seen, checkedAnew.get(file.id) ?? file);
+      const checked = checkedAnew.get(file.id) ?? file;
+      if (areChecked && factsIn(seen) && factsIn(checked) && known.has(file.id)) {
+        return !isSameDocument(seen, checked);
       }
       return Boolean(seen.mtime) && factsDiffer(seen, found.get(file.path) ?? file, ['size', 'mtime']);
     };

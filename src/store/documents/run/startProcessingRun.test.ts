@@ -8,7 +8,7 @@ import { type AppStore, createAppStore } from '../../createAppStore';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
 import { userActions } from '../../user/userSlice';
 import { chooseFiles } from '../addFiles';
-import { checkChangedOutside } from '../checkSignatures';
+import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { tabKey } from '../../user/routes';
 import { openSignTab } from '../openTabs';
@@ -93,14 +93,14 @@ it('runs what the tab held when the user asked for it, whatever changes while qu
   expect(routes()).toEqual([expect.any(String), '/processResult/:0']);
 });
 
-const signedBy = (serialNumber: string, contentDigest: string) => ({
+const signedBy = (serialNumber: string, contentDigest: string, path: string, time = 1) => ({
   ...{ isValid: true, isValidSign: true, serialNumber, contentDigest },
-  checkedFiles: [{ path: '/noted' }],
+  checkedFiles: [{ path, mtime: new Date(time) }],
 });
 const listSigned = (...paths: readonly string[]) => {
   const data = paths.map((path) => ({
     ...{ id: path, path, name: path, extname: '.sig', mtime: new Date(0), ctime: new Date(0) },
-    signProps: [{ ...signedBy('1', 'aa'), checkedFiles: [{ path }] }],
+    signProps: [signedBy('1', 'aa', path, 0)],
   }));
   store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data }));
   worker.findChangedFiles = () => paths;
@@ -118,6 +118,12 @@ const RENEWALS: Readonly<Record<string, () => Promise<void>>> = {
     ]);
     worker.findChangedFiles = () => [];
   },
+  'a later check, and a look on his return': async () => {
+    const rows = () => store.getState().documents.uploadedForProcessFiles[route]!;
+    await store.dispatch(checkSignatures(route, rows()));
+    await store.dispatch(readFactsAnew(route, rows()));
+    worker.findChangedFiles = () => [];
+  },
   'a run that could not begin': async () => {
     store.dispatch(documentsActions.changeSignCertificate({ index: route, remove: true }));
     await attempt({});
@@ -130,8 +136,8 @@ it.each(Object.keys(RENEWALS))(
   'names signed files that were exchanged, and none with further signers, after %s',
   async (name) => {
     listSigned('/exchanged.sig', '/joined.sig');
-    signers['/exchanged.sig'] = [signedBy('1', 'bb')];
-    signers['/joined.sig'] = [signedBy('1', 'aa'), signedBy('2', 'aa')];
+    signers['/exchanged.sig'] = [signedBy('1', 'bb', '/exchanged.sig')];
+    signers['/joined.sig'] = ['1', '2'].map((signer) => signedBy(signer, 'aa', '/joined.sig'));
     worker.readFilesAnew = (paths: readonly string[]) => paths.map((path) => ({ path, mtime: new Date(1) }));
     await RENEWALS[name]!();
     const hasReadDocuments = vi.fn(() => Promise.resolve(true));
