@@ -101,9 +101,8 @@ const lookAgain =
       const seen = asSeen(file);
       // Others may have added theirs to a signature: once that was checked, its document counts, unless nobody could read it. Of
       // attachments the list knows only what their letters say.
-      const checked = checkedAnew.get(file.id) ?? file;
-      if (areChecked && factsIn(seen) && factsIn(checked) && known.has(file.id)) {
-        return !isSameDocument(seen, checked);
+      if (areChecked && factsIn(seen) && known.has(file.id)) {
+        return !isSameDocument(seen, checkedAnew.get(file.id) ?? file);
       }
       return Boolean(seen.mtime) && factsDiffer(seen, found.get(file.path) ?? file, ['size', 'mtime']);
     };

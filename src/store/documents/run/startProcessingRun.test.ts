@@ -156,6 +156,20 @@ it('names signed files that have changed when nobody could check them', async ()
   expect(hasReadDocuments).toHaveBeenCalledWith(['odd']);
 });
 
+it('names a detached signature whose document was exchanged when nobody can tell what was signed', async () => {
+  const checked = (time: number) => {
+    const checkedFiles = [{ path: '/a.sig' }, { path: '/a', mtime: new Date(time) }];
+    return [{ serialNumber: '1', isDetached: true, originalFile: '/a', checkedFiles }];
+  };
+  const data = [{ id: '/a.sig', path: '/a.sig', name: 'a.sig', extname: '.sig', signProps: checked(0) }];
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data }));
+  worker.findChangedFiles = () => ['/a'];
+  signers['/a.sig'] = checked(1);
+  const hasReadDocuments = vi.fn(() => Promise.resolve(true));
+  await attempt({ hasReadDocuments });
+  expect(hasReadDocuments).toHaveBeenCalledWith(['a.sig']);
+});
+
 it('names signed files that have changed when their check takes too long to be waited for', async () => {
   listSigned('/large.sig');
   signers['/large.sig'] = new Promise(() => {});
