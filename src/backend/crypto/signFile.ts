@@ -111,7 +111,10 @@ async function signAndSave(order: SignOrder, old?: Replaced) {
   await signAsyncPromise(prepared.signedData, certPkiObject, filePath, order.services);
   // The document has been read by now, but no signature is written yet.
   await expectConfirmed(order.confirmed);
-  if (prepared.compared) await expectUnchanged(prepared.compared);
+  if (prepared.compared) {
+    await expectUnchanged(prepared.compared);
+    expectOneText(prepared.signedData);
+  }
   // While others held the lock, a document may have taken the place of a signature: that one stays.
   if (!old || !prepared.isCosigned) return { prepared, ...(await save(prepared, order)) };
   const write = async (part: string): Promise<void> => {
@@ -220,6 +223,17 @@ async function expectSameDocument(signedData: cms.SignedData, filePath: string):
     const check = signer.lastCheck;
     if (check?.state === 'broken' && check.reason === 'contentChanged') throw new Error(whyBroken(check));
   }
+}
+
+/** Nobody can check signers whose certificates are missing, but they tell what they have signed. */
+function expectOneText(signedData: cms.SignedData): void {
+  const signers = membersOf(signedData.signers());
+  const own = signers.at(-1)!;
+  const isOfOther = ({ contentDigest, signatureDigestAlgorithm }: cms.Signer) =>
+    signatureDigestAlgorithm === own.signatureDigestAlgorithm &&
+    contentDigest !== undefined &&
+    contentDigest !== own.contentDigest;
+  if (signers.some(isOfOther)) throw new Error(whyBroken({ state: 'broken', reason: 'contentChanged' }));
 }
 
 /** Writes the signature and, in a folder of its own, a copy of the document beside it: both, or neither. */
