@@ -15,6 +15,12 @@ import { signatureVerdict } from './signatureVerdict';
 const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
   ['valid', 'awaited'].includes(signatureVerdict(signProps) ?? '');
 
+/** A sound signature names its document also while nobody can tell what its certificate is worth. */
+const withSoundSigners = (file: DocumentFileEntry): DocumentFileEntry => ({
+  ...file,
+  signProps: file.signProps?.filter(({ contentDigest }) => contentDigest !== undefined),
+});
+
 /**
  * Looks at files of a list once more before something is done with them, and gives them as they are now. Where somebody has put
  * another document into the place of the one that the row speaks of, the user is told what `notDone` says, and the others go on.
@@ -31,9 +37,11 @@ export const takeAsShown =
     const now = new Map(checked.map((file) => [file.id, file]));
     const changeOf = (file: DocumentFileEntry): string | undefined => {
       const found = now.get(file.id);
-      if (!found || !isTrusted(file)) return undefined;
-      if (!isTrusted(found)) return 'Он изменился после проверки, и подпись больше не подтверждается';
-      return isSameDocument(file, found)
+      if (!found) return undefined;
+      if (isTrusted(file) && !isTrusted(found)) {
+        return 'Он изменился после проверки, и подпись больше не подтверждается';
+      }
+      return isSameDocument(isTrusted(file) ? file : withSoundSigners(file), found)
         ? undefined
         : 'После проверки его заменили другим. Посмотрите, что в нём и кем он подписан, и повторите';
     };

@@ -335,16 +335,22 @@ it('hands on a signed file with further signers, and none that was exchanged for
   });
   const file = { ...aFile('/n.sig'), size: 5, signProps: [signer('1', 'aa', 5)] };
   const unnamed = { ...file, signProps: [signer('1', undefined, 5)] };
+  // Nobody could be asked whether his certificate is revoked; the other one's is not at hand.
+  const unproven = (...signers: readonly ReturnType<typeof signer>[]) =>
+    signers.map((one) => ({ ...one, isValid: false }));
+  const doubted = { ...file, signProps: unproven(signer('1', 'aa', 5), signer('2', undefined, 5)) };
   for (const [before, now, isTaken] of [
     [file, [signer('2', 'aa', 6), signer('1', 'aa', 6)], true],
     [file, [signer('1', 'bb', 6)], false],
     [file, [signer('2', 'aa', 6)], false],
     [unnamed, [signer('1', undefined, 5)], true],
     [unnamed, [signer('1', undefined, 6)], false],
+    [doubted, unproven(signer('1', 'aa', 6), signer('2', 'aa', 6)), true],
+    [doubted, unproven(signer('1', 'bb', 6)), false],
   ] as const) {
     ask.mockResolvedValueOnce(['/n.sig']).mockResolvedValueOnce({ data: now });
     const taken = await store.dispatch(takeAsShown(R, [before], 'не отправлен'));
-    expect(taken).toEqual(isTaken ? [{ ...file, size: now[0].checkedFiles[0]!.size, signProps: now }] : []);
+    expect(taken).toEqual(isTaken ? [{ ...file, size: now[0]!.checkedFiles[0]!.size, signProps: now }] : []);
   }
 });
 
