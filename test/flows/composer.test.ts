@@ -226,6 +226,10 @@ it('keeps with a draft whether it is to be encrypted, and its text from the serv
   await changeEncryption(false);
   await button('Отменить').last().click();
   await expect.poll(() => inFolder(ANNA, 'Drafts')).toEqual([]);
+  await listed('Открытка').click();
+  await button('Вернуть на сервер').click();
+  await page.getByText('Черновик остался на устройстве').first().waitFor();
+  expect(await inFolder(ANNA, 'Drafts')).toEqual([]);
 });
 
 it('has the letter again when it was killed while a server took it, and says that it may have gone out', async () => {

@@ -97,3 +97,10 @@ export async function findBesideDraft(draft: Row): Promise<BesideDraft> {
   const known: BesideDraft = moved && others.length === 0 ? moved : {};
   return encrypt ? { ...known, protection: { ...known.protection, encrypt } } : known;
 }
+
+/** Those of the letters that are drafts to be encrypted: until then nobody else may read them. */
+export async function findToEncrypt(letters: readonly MailMessage[]): Promise<ReadonlySet<MailMessage>> {
+  await last;
+  const notes = (await load()).filter(({ protection }) => protection?.encrypt);
+  return new Set(notes.length > 0 ? letters.filter((letter) => notes.some(isOf(letter))) : []);
+}

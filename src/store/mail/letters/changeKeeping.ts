@@ -1,10 +1,21 @@
+import { SECTION } from '../../../constants/sections';
+import { timestampOf } from '../../../shared/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
 import { telling } from '../../user/telling';
+import { findToEncrypt } from '../drafts/besideDrafts';
 import { messagesActions } from '../messagesSlice';
 import { refsOf } from './changeLetterPlace';
 import { inPortions, portionsOf } from './inPortions';
+
+const staysHere = (count: number) => ({
+  title: count > 1 ? `Черновики остались на устройстве: ${count}` : 'Черновик остался на устройстве',
+  text: 'Письмо будет зашифровано, а на сервере его текст могли бы прочитать другие',
+  service: SECTION.mail,
+  timestamp: timestampOf(),
+});
 
 /** Takes letters from their servers, so that they are on this device alone, or puts them back there. */
 export const changeKeeping = (
@@ -13,10 +24,13 @@ export const changeKeeping = (
   isKeptHere: boolean,
 ): AppThunk<Promise<void>> =>
   telling(route, async (dispatch) => {
+    const secret = isKeptHere ? new Set() : await findToEncrypt(letters);
+    if (secret.size > 0) dispatch(tellFailure(route, [staysHere(secret.size)]));
+    const changing = letters.filter((letter) => !secret.has(letter));
     const name = isKeptHere ? 'Перемещение писем на устройство' : 'Возвращение писем на сервер';
     const request = isKeptHere ? 'removeMessagesFromServer' : 'appendMessagesToServer';
     await dispatch(
-      inPortions({ route, name, total: letters.length }, portionsOf(letters), async (portion) => {
+      inPortions({ route, name, total: changing.length }, portionsOf(changing), async (portion) => {
         const results = await invokeBackend(request, refsOf(portion));
         const ids = results.flatMap(({ folderChanges }) => folderChanges?.changed ?? []).map(Number);
         dispatch(messagesActions.setMessagesIsLocal({ ids, isLocal: isKeptHere }));
