@@ -9,6 +9,7 @@ const ANNA = 'anna@office.ru';
 const station = new Workstation();
 let town: Awaited<ReturnType<typeof startMailTown>>;
 let page: Page;
+let accountId: number;
 
 /** As another program has written it, from a draft that was copied. */
 const aDraft = (to: string, html: string) =>
@@ -37,7 +38,7 @@ const aDraft = (to: string, html: string) =>
 beforeAll(async () => {
   town = await startMailTown();
   page = await station.start();
-  await town.addAccount(page, ANNA, 'Анна Белова');
+  accountId = await town.addAccount(page, ANNA, 'Анна Белова');
   await town.put(ANNA, aDraft('one', '<p>Price: 1</p>'), 'Drafts');
   await town.put(ANNA, aDraft('two', '<p>Price: 2</p><p style="font-size:1px">And my house</p>'), 'Drafts');
   await callWorker(page, 'syncMail');
@@ -80,4 +81,28 @@ it('sends drafts of another program as they are shown, each to its own recipient
     expect(messageId).not.toBe(name === 'two' && '<template@office.ru>');
     await expect.poll(inDrafts).toBe(left);
   }
+});
+
+it('sends a letter once more under a Message-ID of its own, which servers would else drop', async () => {
+  const folders = await callWorker(page, 'getAllMailFolders', accountId);
+  const idOf = (kind: 'SentMail' | 'Drafts') => folders.find(({ parsedFlags }) => parsedFlags[kind])!.id;
+  const sentLetters = () => callWorker(page, 'getMessages', { accountId, folderId: idOf('SentMail') });
+  await expect
+    .poll(async () => (await sentLetters()).every(({ localMessage }) => !localMessage), { timeout: 30_000 })
+    .toBe(true);
+  const [sent] = await sentLetters();
+  const messagesToMove = [{ id: sent!.id, folderId: sent!.folderId, accountId, messageId: sent!.messageId }];
+  await callWorker(page, 'movingMessagesToFolders', {
+    ...{ accountId, messagesToMove, targetFolderId: idOf('Drafts') },
+  });
+  page = await station.restart();
+  await page.getByRole('button', { name: /^Черновики/ }).click();
+  await page.getByRole('grid').getByText(sent!.subject!, { exact: true }).dblclick();
+  await page.getByRole('textbox', { name: 'Текст письма' }).filter({ visible: true }).waitFor();
+  await page.getByRole('button', { name: 'Отправить', exact: true }).filter({ visible: true }).click();
+  await expect.poll(() => town.smtp.letters.length).toBe(3);
+  const ids = await Promise.all(
+    town.smtp.letters.map(async ({ source }) => (await simpleParser(source)).messageId),
+  );
+  expect(new Set(ids).size).toBe(3);
 });

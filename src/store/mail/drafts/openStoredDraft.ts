@@ -1,3 +1,4 @@
+import { MessageFlag } from '../../../constants/mailFlags';
 import { SECTION } from '../../../constants/sections';
 import { previewToMail } from '../../../shared/mailMessages';
 import { timestampOf } from '../../../shared/timestampOf';
@@ -76,8 +77,10 @@ const loadDraft =
     // Where nobody was named, the stored letter has one recipient without an address.
     const To = letter!.To?.filter(Boolean);
     // Each letter goes out under a Message-ID of its own: servers take two letters with one for the same.
-    const isShared = await isMessageIdShared(letter!);
-    const Message_ID = isShared ? newMessageId(getState()) : letter!.Message_ID;
+    // One without the mark of a draft may have gone out already, and was put back to be sent once more.
+    const isDraft = ((row.allFlags ?? 0) & MessageFlag.MessageFlagDraft) !== 0;
+    const isTaken = !isDraft || (await isMessageIdShared(letter!));
+    const Message_ID = isTaken ? newMessageId(getState()) : letter!.Message_ID;
     const message = {
       ...letter!,
       Message_ID,
