@@ -276,6 +276,11 @@ it('tells attachments that are alike from each other, also once the store has lo
   expect(await written(attachedFiles)).toEqual(['1', '2']);
   // The window still names them as it did before.
   expect(await written(attachedFiles.slice(1))).toEqual(['2']);
+  // While the store has neither, one is not given for the other.
+  await dataBase.deleteAttachmentsAsync(id);
+  await expect(written(attachedFiles.slice(1))).rejects.toThrow('Содержимое вложения не загружено');
+  await dataBase.deleteAttachmentsAsync(id);
+  expect(await written(attachedFiles)).toEqual(['1', '2']);
 
   // Large ones that came encrypted are in the letter alone.
   installHolder(world.anna512);

@@ -33,6 +33,15 @@ export async function writeAttachments({
   };
   // Looked up first: attachments have other ids while they are taken out of their letter again.
   const places = attachedFiles.map(placeAmongAlike);
+  const placed = <One>(found: readonly One[], wanted: Wanted, index: number): One | undefined => {
+    if (places[index]! >= 0) return found[places[index]!];
+    // The store has lost them, or is just storing them anew: their order tells when all are wanted.
+    const all = alike(
+      attachedFiles.filter(({ previewId }) => previewId === wanted.previewId),
+      wanted,
+    );
+    return all.length === found.length ? found[all.indexOf(wanted)] : undefined;
+  };
   const bodies = await Promise.all(attachedFiles.map(storedBody));
   const lacking = new Set(
     attachedFiles.flatMap(({ previewId }, index) => (!bodies[index] && previewId) || []),
@@ -42,7 +51,7 @@ export async function writeAttachments({
       ? write(known)
       : withAttachmentsOf(letter, (found) => {
           const take = (wanted: Wanted, index: number): Body =>
-            wanted.previewId === letter ? alike(found, wanted)[places[index]!] : undefined;
+            wanted.previewId === letter ? placed(alike(found, wanted), wanted, index) : undefined;
           return writeWith(
             // Their stored files have just been written anew: that of one may be under another's name.
             attachedFiles.map((wanted, index) => take(wanted, index) ?? known[index]),
@@ -81,10 +90,6 @@ async function storedBody(wanted: Wanted): Promise<Body> {
 const listed = ({ previewId }: Wanted): ListedAttachment[] =>
   previewId ? dataBase.getAttachesInfo(previewId) : [];
 
-/** Of several with one name and size, which is meant; once they have got other ids, their order tells. */
-function placeAmongAlike(wanted: Wanted, _: number, all: readonly Wanted[]): number {
-  const place = alike(listed(wanted), wanted).findIndex(({ id }) => id === wanted.id);
-  if (place >= 0) return place;
-  const ofLetter = all.filter(({ previewId }) => previewId === wanted.previewId);
-  return alike(ofLetter, wanted).indexOf(wanted);
-}
+/** Of several with one name and size, which is meant; -1 when the store does not know it. */
+const placeAmongAlike = (wanted: Wanted): number =>
+  alike(listed(wanted), wanted).findIndex(({ id }) => id === wanted.id);
