@@ -54,10 +54,15 @@ describe.each([
       await session.appendMessageAsync(path, { content: Buffer.from(text) }, flags);
     } else if (parseInt(letter.messageId) % 2 === 0) return;
     else if (Math.random() < 0.4) await session.storeFlagsByUIDAsync(path, uid, 'StoreFlagsKindSet', flags);
-    else if (Math.random() < 0.7 && target !== path) await session.moveMessagesAsync(path, uid, target);
     else {
-      alive.delete(letter.messageId);
-      await session.deleteMessageAsync(path, uid);
+      if (Math.random() < 0.7 && target !== path) await session.moveMessagesAsync(path, uid, target);
+      else {
+        alive.delete(letter.messageId);
+        await session.deleteMessageAsync(path, uid);
+      }
+      // Without UIDPLUS, two programs that delete in one folder at once take away each other's marks, and the letter stays.
+      while ((await session.identifyManyAsync(path, [uid])).length > 0)
+        await session.deleteMessageAsync(path, uid);
     }
   }
 
