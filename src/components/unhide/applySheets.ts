@@ -38,9 +38,11 @@ export function applySheets(root: HTMLElement): void {
         found.push({ selector, css: rule.style.cssText, closeness: closenessOf(selector) });
   }
   const styles = new Map<HTMLElement, string>();
-  for (const { selector, css } of found.sort((one, other) => one.closeness - other.closeness))
-    // By itself, a selector with a namespace that its sheet declares would be refused.
-    for (const element of root.querySelectorAll<HTMLElement>(`:is(${selector})`))
+  for (const { selector, css } of found.sort((one, other) => one.closeness - other.closeness)) {
+    // By itself, a selector with a namespace that its sheet declares would be refused. Others are found faster by themselves.
+    const known = selector.includes('|') ? `:is(${selector})` : selector;
+    for (const element of root.querySelectorAll<HTMLElement>(known))
       styles.set(element, `${styles.get(element) ?? ''};${css}`);
+  }
   for (const [element, css] of styles) element.style.cssText = `${css};${element.style.cssText}`;
 }
