@@ -87,7 +87,7 @@ describe('a detached signature', () => {
     const given = await sign(alone, { originalFile: document });
     expect(given.files[0]!.signProps).toHaveLength(3);
     // Whoever signed meant another text.
-    aFile('скан.pdf', 'Новая редакция');
+    aFile('скан.pdf', 'Новая редакция договора');
     const text = 'signFile: Документ изменён после подписания';
     await expect(sign(signature)).rejects.toMatchObject({ text });
     expect(await operations.getSignProps(signature)).toHaveLength(2);
@@ -227,13 +227,13 @@ describe('a failure', () => {
 
     const encrypted = aFile('g.enc');
     vi.mocked(cryptoAPI.encryptAsyncPromise).mockImplementationOnce(async (...order) => {
-      writeFileSync(encrypted, 'Новая редакция');
+      writeFileSync(encrypted, 'Новая редакция договора');
       await actual.encryptAsyncPromise(...order);
     });
     const order = { certPkiObjects: [ivan], selectedPath: '', encryptParams: {}, signOperation: false };
     const replaced = operations.encryptFile({ ...order, filePath: encrypted, deleteSourceFiles: true });
     await expect(replaced).rejects.toMatchObject({ title: `Не удалось зашифровать файл ${encrypted}` });
-    expect(readFileSync(encrypted, 'utf8')).toBe('Новая редакция');
+    expect(readFileSync(encrypted, 'utf8')).toBe('Новая редакция договора');
   });
 
   it('of encryption or its removal leaves only what was there', async () => {
