@@ -62,6 +62,23 @@ export function certificateInWords(certificate: PkiItem): string {
   return `${subjectFriendlyName}${person && ` (${person})`}${end ? `, годен до ${end}` : ''}`;
 }
 
+/** The same for several of a list; those that read like another one of it are told apart by their numbers. */
+export function certificatesInWords(
+  certificates: readonly PkiItem[],
+  list: readonly PkiItem[],
+): readonly string[] {
+  const owners = new Map<string, Set<string | undefined>>();
+  for (const certificate of list) {
+    const words = certificateInWords(certificate);
+    owners.set(words, (owners.get(words) ?? new Set()).add(certificate.hash));
+  }
+  return certificates.map((certificate) => {
+    const words = certificateInWords(certificate);
+    const isOnlyOne = (owners.get(words)?.size ?? 0) < 2;
+    return isOnlyOne ? words : `${words}, серийный номер ${certificate.serial}`;
+  });
+}
+
 const NOT_GIVEN = 'Не указано';
 
 /** Stored stamps may name other details of the certificate. */

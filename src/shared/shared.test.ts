@@ -15,8 +15,9 @@ import {
   sortList,
   translateFolderNameToRu,
 } from '.';
+import type { PkiItem } from '../types/pkiItem';
 import { initNewMessage } from './mailMessages';
-import { certificateInWords } from './certificateNames';
+import { certificateInWords, certificatesInWords } from './certificateNames';
 import { quoteLetter } from './quoteLetter';
 import { addressesIn, isRecipient, personIn, splitAddresses, withOpenDomains } from './addresses';
 import { showDirectionMarks } from './showDirectionMarks';
@@ -33,6 +34,11 @@ describe('texts for the user', () => {
     const subjectFriendlyName = /CN=(.*)/.exec(subjectName)![1];
     const certificate = { subjectName, subjectFriendlyName, notAfter: new Date(2027, 0, 3) };
     expect(certificateInWords(certificate)).toBe(`${text}, годен до 03.01.2027`);
+    // Renewed on the same day.
+    const [one, other] = ['1a', '2b'].map((serial) => ({ ...certificate, serial, hash: serial }));
+    const named = (list: PkiItem[]) => certificatesInWords([one!], [one!, ...list]).join();
+    expect(named([])).not.toContain('1a');
+    expect(named([other!])).toContain('серийный номер 1a');
   });
 
   it.each([

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import { openssl, testWorld } from '../../platform/crypto/test/openssl';
-import { askMain } from './requests';
+import { askMain, callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
 
 /** By the captions of the form; each template asks for some. */
@@ -162,6 +162,12 @@ it('leads from a request over the answer of an authority to a signature, and rem
       'key 3',
       'key 4',
     ]);
+    // The list follows what happens elsewhere.
+    await callWorker(page, 'certificateRequest', {
+      certificateRequests: { '2_5_4_3': 'Анна' },
+      CRKeyParametres: { containerName: 'key of Anna' },
+    });
+    await row('key of Anna').waitFor();
   } finally {
     await station.end();
   }

@@ -1,6 +1,6 @@
 import Typography from '@mui/material/Typography';
-import { useState } from 'react';
-import { certificateInWords } from '../../shared/certificateNames';
+import { useMemo, useState } from 'react';
+import { certificatesInWords } from '../../shared/certificateNames';
 import { getDeclination } from '../../shared/format';
 import { removeChosenCertificate } from '../../store/certificates/removeChosenCertificate';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -23,6 +23,8 @@ const TEXTS = {
   },
 } as const;
 
+const NONE: readonly PkiItem[] = [];
+
 interface RemoveCertificateDialogProps {
   /** Certificates, requests or revocation lists; the dialog is open while there are some. */
   readonly certificates: readonly PkiItem[] | undefined;
@@ -33,22 +35,25 @@ interface RemoveCertificateDialogProps {
 export function RemoveCertificateDialog({ certificates, close }: RemoveCertificateDialogProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const all = useLast(certificates) ?? [];
+  const all = useLast(certificates) ?? NONE;
   const [shown = {}, ...others] = all;
   const [isKeyToo, setIsKeyToo] = useState(false);
   // A renewed certificate may need the same key.
-  const keySharer = useAppSelector(({ certificate: { userCertsList } }) =>
-    userCertsList.find(
-      ({ category, key, hash }) => category === 'MY' && key === shown.key && hash !== shown.hash,
-    ),
+  const listed = useAppSelector(({ certificate }) => certificate.userCertsList);
+  const keySharer = listed.find(
+    ({ category, key, hash }) => category === 'MY' && key === shown.key && hash !== shown.hash,
   );
   const isOne = others.length === 0;
   const { words, ...titles } = TEXTS[shown.type === 'CRL' ? 'list' : 'certificate'];
   const hasOwnKey = isOne && shown.category === 'MY' && Boolean(shown.key);
   const isKeyToGo = isKeyToo && hasOwnKey && keySharer === undefined;
-  const names = all.map((item) =>
-    item.subjectFriendlyName ? certificateInWords(item) : item.issuerFriendlyName || item.issuerName,
-  );
+  const names = useMemo(() => {
+    const sameStore = listed.filter(({ category }) => category === all[0]?.category);
+    const words = certificatesInWords(all, sameStore);
+    return all.map((item, i) =>
+      item.subjectFriendlyName ? words[i] : item.issuerFriendlyName || item.issuerName,
+    );
+  }, [all, listed]);
   const usage = isOne
     ? 'Сертификат будет удален из всех разделов, где используется.'
     : 'Сертификаты будут удалены из всех разделов, где используются.';

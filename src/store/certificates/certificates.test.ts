@@ -3,6 +3,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { asKnownNow } from './asKnownNow';
 import { certificatesActions, certificatesSlice } from './certificatesSlice';
+import { removeContainer } from './keyContainers';
 import { userActions } from '../user/userSlice';
 import { selectPickerCertificates, selectSortedCertificates } from './lists';
 import { loadCertificatesWithStatuses, watchCertificates } from './loadCertificatesWithStatuses';
@@ -143,4 +144,14 @@ it('offers for signing what has a key of the present standard, by name, and find
   store.dispatch(open({ searchString: 'владелец B' }));
   expect(offered()).toEqual(['b']);
   expect(selectSortedCertificates(store.getState()).ids).toEqual(['MY_b', 'MY_a', 'MY_c']);
+});
+
+it('removes no certificate whose key is to go with it, but is refused', async () => {
+  store.dispatch(certificatesActions.saveUserCerts([aCertificate('a', { key: 'k' })]));
+  const container = { id: 'k', name: 'k', friendlyName: 'k', reader: '', certificate: aCertificate('a') };
+  const errorMsgs = [{ title: 'В контейнере теперь другой сертификат' }];
+  invoke.mockImplementation((name) => Promise.resolve(name === 'removeContainer' ? { errorMsgs } : {}));
+  await store.dispatch(removeContainer('/settings', container, true));
+  expect(invoke.mock.calls.map(([name]) => name)).toEqual(['removeContainer']);
+  expect(state().userCertsList).toHaveLength(1);
 });

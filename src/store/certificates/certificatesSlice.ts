@@ -95,6 +95,7 @@ export const certificatesSlice = createSlice({
     ),
     changeIsCertLoading: set('isCertLoading'),
     setCertificatesLoading: set('isCertificatesLoading'),
+    setStoresChangedAt: set('storesChangedAt'),
     setImportQuestion: set('importQuestion'),
     setCertToShow: set('certToShow'),
     addClickedCert: reducerOf(

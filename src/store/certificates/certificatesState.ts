@@ -47,6 +47,8 @@ export interface CertificatesState {
   /** The user has asked for the list anew. */
   isCertLoading: boolean;
   isCertificatesLoading: boolean;
+  /** When the main process noticed the last change of the stores or keys, whoever has changed them. */
+  storesChangedAt: number;
 
   containers: readonly KeyContainer[];
   isContainersLoading: boolean;
@@ -86,6 +88,7 @@ export const initialCertificatesState: CertificatesState = {
   },
   isCertLoading: false,
   isCertificatesLoading: false,
+  storesChangedAt: 0,
   containers: [],
   isContainersLoading: false,
   showPropertyContainerstsPage: {},

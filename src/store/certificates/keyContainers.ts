@@ -35,26 +35,24 @@ export const installFromContainer = (route: string, { name }: KeyContainer): App
     await dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
   });
 
-/** Deletes a private key for good; on request first the certificate for it. What could not be removed stays listed. */
-export const removeContainer =
-  (
-    route: string,
-    { id, name, certificate }: KeyContainer,
-    isCertificateToo: boolean,
-  ): AppThunk<Promise<void>> =>
-  async (dispatch, getState) => {
+/**
+ * Deletes a private key for good; on request then the certificate for it, which stays when the key does. What could not be
+ * removed stays listed.
+ */
+export const removeContainer = (
+  route: string,
+  { id, name, certificate }: KeyContainer,
+  isCertificateToo: boolean,
+): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch, getState) => {
     const installed =
       isCertificateToo &&
       certificate &&
       getState().certificate.userCertsList.find(
         (item) => item.category === 'MY' && isSameCertificate(item, certificate),
       );
-    if (installed && !(await dispatch(removeChosenCertificate(route, installed)))) return;
-    await dispatch(
-      telling(route, async () => {
-        dataOf(await invokeBackend('removeContainer', { name, certificate }));
-        dispatch(certificatesActions.deleteContainer(id));
-        dispatch(certificatesActions.removeFromListOfSelectedContainers({ index: route, id: 'all' }));
-      }),
-    );
-  };
+    dataOf(await invokeBackend('removeContainer', { name, certificate }));
+    dispatch(certificatesActions.deleteContainer(id));
+    dispatch(certificatesActions.removeFromListOfSelectedContainers({ index: route, id: 'all' }));
+    if (installed) await dispatch(removeChosenCertificate(route, installed));
+  });

@@ -60,9 +60,13 @@ const checkListed =
 /** The computer's clock may have been set back since. */
 const isInFuture = (time: number): boolean => time > Date.now();
 
-/** The stores changed at this time: after changes of its own the window has begun to load by then. */
-export const loadChangedCertificates = (at: number): AppThunk<unknown> | undefined =>
-  at < latestStart && !isInFuture(latestStart) ? undefined : loadCertificatesWithStatuses();
+/** The stores changed at this time: after changes of its own the window has begun to load certificates by then. */
+export const loadChangedCertificates =
+  (at: number): AppThunk<unknown> =>
+  (dispatch) => {
+    dispatch(certificatesActions.setStoresChangedAt(at));
+    if (at >= latestStart || isInFuture(latestStart)) return dispatch(loadCertificatesWithStatuses());
+  };
 
 /** Reads the stores anew, as they may have been changed by other programs. One that is under way is enough. */
 export const refreshCertificates = (): AppThunk => (dispatch, getState) => {

@@ -51,10 +51,12 @@ export function KeyContainersTable() {
   const isLoading = useAppSelector(({ certificate }) => certificate.isContainersLoading);
   const isPanelShown = useAppSelector(({ certificate }) => certificate.showPropertyContainerstsPage[route]);
 
-  // Requests and imports make new ones while another section or tab is shown.
+  const changedAt = useAppSelector(({ certificate }) => certificate.storesChangedAt);
+
+  // Requests and imports make new ones, also while another section or tab is shown.
   useEffect(() => {
     void dispatch(loadContainers(route));
-  }, [dispatch, route]);
+  }, [dispatch, route, changedAt]);
 
   const select = (id: string): void =>
     void dispatch(certificatesActions.changeSelectedContainerId({ index: route, id }));

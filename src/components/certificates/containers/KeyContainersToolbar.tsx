@@ -1,9 +1,13 @@
 import { FileInput, PanelRight, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { certificateInWords } from '../../../shared/certificateNames';
+import { certificatesInWords } from '../../../shared/certificateNames';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { installFromContainer, removeContainer } from '../../../store/certificates/keyContainers';
-import { selectCheckedContainers, selectSortedContainers } from '../../../store/certificates/lists';
+import {
+  selectCertificatesByCategories,
+  selectCheckedContainers,
+  selectSortedContainers,
+} from '../../../store/certificates/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { KeyContainer } from '../../../types/certificates';
 import { AppIconButton } from '../../common/AppIconButton';
@@ -27,10 +31,10 @@ export function KeyContainersToolbar() {
   const [isCertificateToo, setIsCertificateToo] = useState(false);
   const [container] = chosen;
   const shown = useLast(asked);
+  const personal = useAppSelector((state) => selectCertificatesByCategories(state, 'MY'));
   // Renewed certificates may have the key of the old ones.
-  const sharers = useAppSelector(({ certificate }) => certificate.userCertsList).filter(
-    ({ category, key, hash }) =>
-      category === 'MY' && key === shown?.name && hash !== shown?.certificate?.hash,
+  const sharers = personal.filter(
+    ({ key, hash }) => key === shown?.name && hash !== shown?.certificate?.hash,
   );
   const disabled = chosen.length !== 1 || !container?.certificate;
   return (
@@ -71,7 +75,9 @@ export function KeyContainersToolbar() {
         messages={[
           'Вы действительно хотите удалить контейнер закрытого ключа?',
           `Контейнер: ${shown?.friendlyName}`,
-          ...(shown?.certificate ? [`Сертификат: ${certificateInWords(shown.certificate)}`] : []),
+          ...(shown?.certificate
+            ? [`Сертификат: ${certificatesInWords([shown.certificate], personal).join('')}`]
+            : []),
           ...sharers.map(
             ({ subjectFriendlyName, serial }) =>
               `Без ключа останется и другой сертификат: ${subjectFriendlyName}, ${serial}`,
