@@ -45,11 +45,6 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
 
 /** What the user has written is stored by now, and web services have their answers. */
 async function endRest(app: Application): Promise<void> {
-  try {
-    dataBase.clearAllMailAccountsErrorCount();
-  } catch (error) {
-    console.error(error);
-  }
   void app.shell.setTray(undefined).catch(() => {});
   await Promise.allSettled([app.backendDriver.stop(), app.mailerDriver.stop()]);
   await atMostFor(END_PATIENCE_MS, app.pendingAPIOperations.allAnswered());

@@ -1,3 +1,5 @@
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startMailTown } from './mailTown';
@@ -128,6 +130,18 @@ it('never asks whether to remove another account than the one that was to go', a
   await accounts();
   expect(await page.getByText('Удаление почтового аккаунта').count()).toBe(0);
   await page.keyboard.press('Escape');
+});
+
+it('fetches letters again for an account whose removal was cut off', async () => {
+  const dataBase = new Sqlite(join(station.data, 'db', 'quorvex_zode.db'));
+  // So the worker marks an account while its letters go.
+  dataBase.prepare('UPDATE MailAccount SET errorCount = 3').run();
+  dataBase.close();
+  process.kill(station.worker('Backend'), 'SIGKILL');
+  await town.put(ANNA, aLetter('Reminder'));
+  const isHere = async () =>
+    (await callWorker(page, 'getMessages', {})).some(({ subject }) => subject === 'Reminder');
+  await waitFor(() => isHere().catch(() => false), 'the letter');
 });
 
 it('removes an account with or without the letters that are kept here, and tells nobody a password', async () => {

@@ -3,6 +3,7 @@ import { failure } from '../failure';
 import { logger } from '../journal';
 import { sentCopies } from '../mail/sending/keepCopy';
 import { openStores } from '../openStores';
+import { dataBase } from '../singletons';
 import { outliveStrayFailures } from '../strayFailures';
 import { callOffOrders } from '../webApi/runningCommands';
 import { workerFunctions } from './functions';
@@ -15,6 +16,12 @@ import { endWithMainProcess } from '../channel/workerMessages';
 outliveStrayFailures();
 openStores('worker');
 setupApiProcessing(workerFunctions);
+try {
+  // Accounts that were left out take part again. The worker before may have been killed while it removed one.
+  dataBase.clearAllMailAccountsErrorCount();
+} catch (error) {
+  console.error(error);
+}
 const jobs = backendJobs();
 endWithMainProcess(async () => {
   // Only a main process that has died has left orders.
