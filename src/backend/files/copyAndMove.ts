@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 import { DEFAULT_DOCUMENTS_DIR } from '../../constants/paths';
 import { asErrorMsg } from '../failure';
 import { discard } from './discard';
+import { flushToDisk } from './flushToDisk';
 import { createUnderFreeName, fillNewFile, giveName } from './freeNames';
 import { removeFile } from './removeFile';
 
@@ -33,6 +34,7 @@ export async function moveFilePromise(file: string, copyDir: string): Promise<st
       if ((cause as NodeJS.ErrnoException).code !== 'EXDEV') throw cause;
       const copy = await copyTo(file, target);
       try {
+        await flushToDisk(copy);
         await removeFile(file);
       } catch (failed) {
         await discard(copy);

@@ -6,6 +6,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
@@ -21,6 +22,7 @@ import {
   copyFilePromise,
   emptyTempDir,
   fillNewFile,
+  flushToDisk,
   getFileInfo,
   hasSignatureExtension,
   importXsd,
@@ -42,6 +44,11 @@ import {
 vi.mock('node:fs/promises', async (original) => {
   const actual = await original<typeof import('node:fs/promises')>();
   return { ...actual, chmod: vi.fn(actual.chmod) };
+});
+
+vi.mock('./flushToDisk', async (original) => {
+  const { flushToDisk } = await original<typeof import('./flushToDisk')>();
+  return { flushToDisk: vi.fn(flushToDisk) };
 });
 
 const newFolder = () => mkdtempSync(join(tmpdir(), 'x.y'));
@@ -139,6 +146,18 @@ it('copies and moves beside a file of the same name and leaves nothing after a f
   // The user has deleted the archive, and saves into it.
   const saved = await copyFilePromise(join(to, 'a.txt'), DEFAULT_DOCUMENTS_DIR);
   expect(saved).toBe(join(DEFAULT_DOCUMENTS_DIR, 'a.txt'));
+});
+
+it('moves a file to another disk only once its copy is safe there', async () => {
+  const file = join(newFolder(), 'a.txt');
+  const memory = mkdtempSync('/dev/shm/x.y');
+  writeFileSync(file, 'a', { mode: 0o400 });
+  vi.mocked(flushToDisk).mockRejectedValueOnce(new Error('EIO'));
+  await expect(moveFilePromise(file, memory)).rejects.toMatchObject({ text: expect.stringContaining('EIO') });
+  expect([existsSync(file), readdirSync(memory)]).toEqual([true, []]);
+  expect(readFileSync(await moveFilePromise(file, memory), 'utf8')).toBe('a');
+  expect(existsSync(file)).toBe(false);
+  rmSync(memory, { recursive: true });
 });
 
 it('says which file has no properties to show', async () => {

@@ -2,8 +2,8 @@ import { open } from 'node:fs/promises';
 
 /** Waits until a file is safe from a power cut: only then may what it was made from go. */
 export async function flushToDisk(path: string): Promise<void> {
-  // Some systems flush only what is open for writing.
-  const file = await open(path, 'r+');
+  // Some systems flush only what is open for writing. A copy of a file that nobody may change can only be read.
+  const file = await open(path, 'r+').catch(() => open(path));
   try {
     await file.sync();
   } finally {
