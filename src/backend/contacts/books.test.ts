@@ -75,7 +75,7 @@ it('brings an address book back from its file: people with all that they have, i
   const inner = dataBase.createGroup('Бюро', '', outer);
   dataBase.createGroup('Пустая', '', inner);
   const id = save({ ...anna, certificates: [certificate] }, inner);
-  save({ name: 'Без адреса' }, book);
+  save({ name: 'Без адреса', mobileNumber: anna.mobileNumber!, cityNumber: '84951234567' }, book);
   save({ name: 'Без идентификатора' }, outer);
   save({ name: 'Удалённый', UID: 'gone', isInTheBasket: true }, outer);
   const path = join(tmpdir(), 'book.vcf');
@@ -93,6 +93,9 @@ it('brings an address book back from its file: people with all that they have, i
     numberImportContactTotal: 3,
     arrMatchedMails: [[{ id, email: 'anna@example.ru' }, { name: 'Анна' }]],
   });
+  expect(contactsIn(other)).toMatchObject([
+    { mobileNumber: anna.mobileNumber, cityNumber: '84951234567', extension: null },
+  ]);
   const copy = dataBase.getLocalContact(result.arrMatchedMails[0]![1]!.id);
   expect(copy).toMatchObject({
     ...anna,

@@ -19,6 +19,7 @@ import type { VCardExport } from '../../types/messages';
 import { replaceFile } from '../files';
 import { dataBase } from '../singletons';
 import { groupCard } from './cards/groupCards';
+import { LANDLINE } from './cards/landline';
 import { cardOf } from './cards/localContactsTovCard';
 import { getContactPhoto } from './getContactPhoto';
 
@@ -52,15 +53,19 @@ async function* writeVCards(cards: readonly LateCard[]): AsyncGenerator<string> 
   }
 }
 
-/** Cards have no place for an extension. In a file, which people read too, it stands behind its number. */
-const fileCardOf = (contact: LocalContact): VCard => withExtension(cardOf(contact), contact);
+/**
+ * Cards tell all phones alike: that of the office has a mark of our own. They have no place for its extension, either. In a file,
+ * which people read too, it stands behind its number.
+ */
+const fileCardOf = (contact: LocalContact): VCard => withLandline(cardOf(contact), contact);
 
-function withExtension(card: VCard, { cityNumber, extension }: LocalContact = {}): VCard {
-  if (!cityNumber || !extension) return card;
+function withLandline(card: VCard, { cityNumber, extension }: LocalContact = {}): VCard {
+  if (!cityNumber) return card;
+  const text = extension ? `${cityNumber} вн. ${extension}` : cityNumber;
   const isLandline = (one: VCardProperty): boolean =>
     one.name === 'TEL' && phoneDigits(textOf(one)) === phoneDigits(cityNumber);
   return card.map((one) =>
-    isLandline(one) ? property('TEL', `${cityNumber} вн. ${extension}`, one.parameters) : one,
+    isLandline(one) ? property('TEL', text, { ...one.parameters, ...LANDLINE }) : one,
   );
 }
 
@@ -73,7 +78,7 @@ export function cardOfContact(id: number | string): VCard {
     case AddressBookType.LDAP:
       return cardOf(dataBase.getLdapContact(row));
     case AddressBookType.cardDav:
-      return withExtension(
+      return withLandline(
         readVCards(dataBase.getCardDavContact(row).vCard ?? '')[0]!,
         dataBase.getCardDavContactAsLdapContact(row),
       );

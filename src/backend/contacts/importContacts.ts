@@ -4,7 +4,6 @@ import { propertiesOf, textOf, type VCard } from '../../../platform/vcard/VCard'
 import { readVCards } from '../../../platform/vcard/readVCards';
 import { SECTION } from '../../constants/sections';
 import { groupByKey } from '../../shared/lists';
-import { splitExtension } from '../../shared/phoneDigits';
 import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact, VCardImportResult } from '../../types/contacts';
 import { tryPart } from '../database/tryPart';
@@ -12,6 +11,7 @@ import { asErrorMsg } from '../failure';
 import { dataBase } from '../singletons';
 import { convertVcardToLocalContacts } from './cards/convertVcardToLocalContacts';
 import { isGroupCard, membersOf, uidOf } from './cards/groupCards';
+import { takeLandline } from './cards/landline';
 import { getContactsGroupArr } from './duplicates';
 
 /** Puts the contacts of a file into a local address book, in the groups that the file names: all of them or none. */
@@ -20,7 +20,8 @@ export async function vCardToLocalContacts(path: string, bookId: number): Promis
   // Each step takes long with thousands of contacts: others get their turn in between.
   await nextTurn();
   const people = cards.filter((card) => !isGroupCard(card));
-  const contacts = (await convertVcardToLocalContacts(people)).filter(isAnybody).map(withLandline);
+  const read = await convertVcardToLocalContacts(people);
+  const contacts = read.map((contact, index) => takeLandline(contact, people[index]!)).filter(isAnybody);
   await nextTurn();
   storeTree(contacts, cards.filter(isGroupCard), bookId);
   await nextTurn();
@@ -30,16 +31,6 @@ export async function vCardToLocalContacts(path: string, bookId: number): Promis
     numberImportContactTotal: people.length,
     arrMatchedMails: getContactsGroupArr().filter(([first]) => addresses.has(first!.email)),
   };
-}
-
-/** A number with an extension leads to an office: files have no other place for the two. */
-function withLandline(contact: LocalContact): LocalContact {
-  const phones = contact.mobileNumber ?? [];
-  const place = phones.findIndex(({ value }) => splitExtension(value));
-  const office = splitExtension(phones[place]?.value ?? '');
-  if (!office) return contact;
-  const { number: cityNumber, extension } = office;
-  return { ...contact, cityNumber, extension, mobileNumber: phones.toSpliced(place, 1) };
 }
 
 /** An empty card would become a line without a word in the list. */
