@@ -78,6 +78,10 @@ it('sorts stored letters once, and new ones as they come', async () => {
   await page.getByRole('combobox', { name: 'Условие' }).click();
   await page.getByRole('option', { name: 'Тема письма' }).click();
   await page.getByRole('textbox', { name: 'Текст' }).fill('invoice');
+  // The cross gives up what was typed no sooner than the key does.
+  await page.getByRole('dialog').getByRole('button', { name: 'Закрыть' }).click();
+  await page.getByText('Изменения не сохранены.').waitFor();
+  await button('Отмена').click();
   await page.getByRole('checkbox', { name: 'Поместить в...' }).click();
   await button('Выбрать папку').click();
   await button('Архив').click();

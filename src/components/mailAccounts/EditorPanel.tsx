@@ -39,7 +39,7 @@ export function EditorPanel({ isOpen, close, title, children }: EditorPanelProps
     <>
       <TopBarDrawer isOpen={isOpen} close={leave} ask={ask} title={title} width={WIDTH} hasOwnHead>
         <PanelHead title={title}>
-          <AppIconButton title="Закрыть" icon={<X />} clickAction={leave} />
+          <AppIconButton title="Закрыть" icon={<X />} clickAction={ask ?? leave} />
         </PanelHead>
         <Fragment key={count}>
           {children({ leave, askAndLeave: ask ?? leave, onEdited: setIsEdited })}

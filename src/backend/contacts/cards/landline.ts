@@ -16,5 +16,10 @@ export function takeLandline(contact: LocalContact, card: VCard): LocalContact {
   if (place < 0) return contact;
   const { value } = phones[place]!;
   const { number: cityNumber, extension } = splitExtension(value) ?? { number: value };
-  return { ...contact, cityNumber, ...(extension && { extension }), mobileNumber: phones.toSpliced(place, 1) };
+  return {
+    ...contact,
+    cityNumber,
+    ...(extension && { extension }),
+    mobileNumber: phones.toSpliced(place, 1),
+  };
 }

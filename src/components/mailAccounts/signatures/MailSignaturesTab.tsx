@@ -12,6 +12,7 @@ import { SideBySide } from '../../common/layout';
 import { PanelEntry, PanelList } from '../../common/PanelList';
 import { useTabRoute } from '../../shell/tabPlace';
 import { useChanges } from '../../shell/useChanges';
+import { DeleteItemDialog } from '../DeleteItemDialog';
 import { useAccount } from '../useAccount';
 import { SignatureEditor } from './SignatureEditor';
 import { changeSignature, editorKey, MOST_SIGNATURES, newSignature } from './signatures';
@@ -40,6 +41,8 @@ export function MailSignaturesTab({ accountId }: { readonly accountId: number })
   const [chosen, setChosen] = useState(() => (signatures.find((one) => one.default) ?? signatures[0])?.id);
   const [added, setAdded] = useState<string>();
   const shown = signatures.find(({ id }) => id === chosen);
+  /** The one that is to be removed. */
+  const [asked, setAsked] = useState<string>();
 
   /** Texts that could not be stored yet: the account is shown as it was, its editor keeps them. */
   const [unsaved, setUnsaved] = useState<Readonly<Record<string, string>>>({});
@@ -89,10 +92,17 @@ export function MailSignaturesTab({ accountId }: { readonly accountId: number })
               isChosen={id === chosen}
               choose={() => setChosen(id)}
             >
-              <AppIconButton title="Удалить подпись" icon={<Trash2 />} clickAction={() => remove(id)} />
+              <AppIconButton title="Удалить подпись" icon={<Trash2 />} clickAction={() => setAsked(id)} />
             </PanelEntry>
           ))}
         </PanelList>
+        <DeleteItemDialog
+          head="подписи"
+          message="подпись"
+          showDialog={asked !== undefined}
+          closeDialog={() => setAsked(undefined)}
+          onClick={() => remove(asked!)}
+        />
       </Side>
       {shown && (
         <SignatureEditor
