@@ -76,21 +76,21 @@ const isWrittenHere = (letter: string): string =>
 /**
  * What the Drafts folders hold of a letter: the row itself, and versions of it that were written here. The oldest comes first.
  * Another device or program may have made other letters of a draft, with its Message-ID: they are no versions of it, nor are
- * older ones versions of theirs.
+ * older ones versions of theirs. Nor is the copy of a letter that has gone out, which its user may put among the drafts at once.
  */
 export const getDrafts = (
   store: Store,
-  letter: { readonly id: number; readonly messageId: string },
+  letter: { readonly id: number; readonly messageId: string; readonly sentCopy?: number },
 ): number[] =>
   store
     .rows<{ id: number }>(
       `SELECT letter.id FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
-       WHERE folder.flags & @drafts <> 0 AND (letter.id = @id OR (
+       WHERE folder.flags & @drafts <> 0 AND letter.id IS NOT @sentCopy AND (letter.id = @id OR (
          letter.messageId = nullif(@messageId, '') AND ${isWrittenHere('letter')} AND (
            letter.id > @id
            OR NOT EXISTS (SELECT 1 FROM Preview AS row WHERE row.id = @id AND NOT ${isWrittenHere('row')}))))
        ORDER BY letter.id`,
-      { ...letter, drafts: FolderFlag.FolderFlagDrafts },
+      { sentCopy: null, ...letter, drafts: FolderFlag.FolderFlagDrafts },
     )
     .map(({ id }) => id);
 

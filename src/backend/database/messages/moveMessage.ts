@@ -94,6 +94,7 @@ function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: Mo
     },
   );
   store.run('DELETE FROM UnsettledPreview WHERE previewId = ?', id);
-  markAsFiled(store, id);
+  // One that was just written here, and that no server has got yet, goes to that of its new folder.
+  if (UID || !isSameAccount) markAsFiled(store, id);
   return { folderId, isSameAccount };
 }

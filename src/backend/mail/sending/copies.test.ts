@@ -14,6 +14,7 @@ import { pageFunctions } from '../../backendDriver/functions/page';
 import { sendingFunctions } from '../../backendDriver/functions/sending';
 import * as workerMessages from '../../channel/workerMessages';
 import { dataBase } from '../../singletons';
+import { movingMessagesToFolders } from '../letters/moveMessages';
 import { settleAccount } from '../server/onLetter';
 import { serverFolder } from '../server/serverFolders';
 import { fetchAndSaveImapMessages } from '../sync/fetchAndSave';
@@ -182,6 +183,27 @@ describe('a letter that has gone out counts as sent', () => {
     expect(await inFolder(anna, 'Sent')).toMatchObject(filed);
     expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
   });
+});
+
+it('files a sent letter among the drafts that was put there while its own drafts were being removed', async () => {
+  const anna = await aSender('back@x');
+  const message = aLetter(anna);
+  const { data } = await saveDraft(message);
+  const { deleteManyAsync } = IMAPSession.prototype;
+  const remove = vi.spyOn(IMAPSession.prototype, 'deleteManyAsync');
+  remove.mockImplementationOnce(async function (this: IMAPSession, ...letters) {
+    const messagesToMove = (await inFolder(anna, 'Sent')).stored.map(({ id, messageId }) => ({
+      ...{ id, messageId, accountId: anna.accountId, folderId: anna.sent },
+    }));
+    const { accountId, folders } = anna;
+    await movingMessagesToFolders({ accountId, messagesToMove, targetFolderId: folders.Drafts });
+    return deleteManyAsync.apply(this, letters);
+  });
+  await send(order({ ...message, id: data!.msgId! }));
+  remove.mockRestore();
+  expect(await inFolder(anna, 'Sent')).toEqual({ onServer: [], stored: [] });
+  const { source } = service.smtp.letters.at(-1)!;
+  expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [source], stored: [{ localMessage: 0 }] });
 });
 
 it('sends automatic letters although the draft of a sent one could not be removed', async () => {

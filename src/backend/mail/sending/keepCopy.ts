@@ -50,9 +50,9 @@ function store(letter: WrittenLetter, folderId: number): ReturnType<typeof store
 export async function keepCopy(letter: WrittenLetter, files: string): Promise<MailOperationResult> {
   const { account, message, params } = letter;
   const [folderId] = dataBase.getFolderIdsByAccIdAndType(account.id, { SentMail: true });
-  const drafts = { id: params.message.id, messageId: message.header.messageID };
+  const written = { id: params.message.id, messageId: message.header.messageID };
   if (!folderId) {
-    await withSessions((sessions) => removeDrafts(sessions, dataBase.getDrafts(drafts)));
+    await withSessions((sessions) => removeDrafts(sessions, dataBase.getDrafts(written)));
     throw failure({
       title: 'Отсутствует папка $Sent$. Письмо было отправлено без сохранения копии в папке "Исходящие".',
       text: `sendMessageOperation: ${account.id}`,
@@ -60,9 +60,10 @@ export async function keepCopy(letter: WrittenLetter, files: string): Promise<Ma
   }
 
   const { previewId, suberrors } = await store(letter, folderId).catch(async (error: unknown) => {
-    await keepLater(letter, files, (sent) => storeAndFile(sent, drafts));
+    await keepLater(letter, files, (sent) => storeAndFile(sent, written));
     throw error;
   });
+  const drafts = { ...written, sentCopy: previewId };
   const sessions = ServerSessions.shared();
   const folder = serverFolder(folderId);
   if (!folder) {

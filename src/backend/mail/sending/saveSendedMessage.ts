@@ -39,7 +39,8 @@ export async function saveSendedMessage(sessions: ServerSessions, copy: SentCopy
 }
 
 async function fileAndTell(sessions: ServerSessions, copy: SentCopy): Promise<void> {
-  const { previewId, drafts, justGone, suberrors } = copy;
+  const { previewId, justGone, suberrors } = copy;
+  const drafts = { ...copy.drafts, sentCopy: previewId };
   const failures: ErrorMsg[] = [];
   // The sent letter is stored here by now: nobody may go on with its draft while the server is slow.
   const here = await removeDraftsHere(dataBase.getDrafts(drafts));

@@ -1,8 +1,9 @@
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import { flushEditors } from '../../richText/openEditors';
-import type { AppThunk } from '../../state';
+import type { AppThunk, RootState } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
+import type { UserTab } from '../../user/userState';
 import { answerWithLetter } from '../../webApi/letterCommands';
 import { whenAllSaved } from '../accounts/changeAccount';
 import { messagesActions } from '../messagesSlice';
@@ -29,6 +30,10 @@ interface Closed {
 }
 const closing = new Map<string, Closed>();
 
+/** The tab of a letter. What is stored of one that was closed stays for a moment, and is none any more. */
+const tabOf = ({ user }: RootState, index: string): UserTab | undefined =>
+  user.userTabs.find(({ route }) => [`/message/:${index}`, `/messageDraft/:${index}`].includes(route));
+
 /** Nothing more is done with a letter: whoever has asked for it hears what became of it. */
 const forget =
   (index: string): AppThunk =>
@@ -47,8 +52,8 @@ const forget =
 export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
   // Mail signatures have editors, too.
   flushEditors();
-  const isOpen = (index: string): boolean => index in getState().messages.messageDrafts;
-  const open = Object.keys(getState().messages.messageDrafts);
+  const isOpen = (index: string): boolean => tabOf(getState(), index) !== undefined;
+  const open = Object.keys(getState().messages.messageDrafts).filter(isOpen);
   const closed = [...closing].filter(([index]) => !open.includes(index));
   const areKept = await Promise.all([
     ...open.map((index) => dispatch(keepAtEnd(index, dispatch(readLetter(index))))),
@@ -75,8 +80,7 @@ const keepAtEnd =
       const print = now && fingerprint(now);
       if (!print || letterState(index).refusedAtEnd === print) return true;
       changeLetterState(index, { refusedAtEnd: print });
-      const routes = [`/message/:${index}`, `/messageDraft/:${index}`];
-      const tab = getState().user.userTabs.find(({ route }) => routes.includes(route));
+      const tab = tabOf(getState(), index);
       dispatch(tellFailure(tab?.route ?? MAIL_ROUTE, error));
       if (tab) dispatch(tellOfWaiting(tab.route, now));
       return false;

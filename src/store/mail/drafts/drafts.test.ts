@@ -96,6 +96,15 @@ it('a letter that cannot be kept holds the end of the program up once, and says 
   ]);
 });
 
+it('stores no letter anew whose tab has been closed just before the end of the program', async () => {
+  const store = aLetter('done');
+  store.dispatch(userActions.closeTab('/message/:done'));
+  await store.dispatch(closeDraft('done', '/message/:done'));
+  heard.length = 0;
+  await store.dispatch(keepAllDrafts());
+  expect(heard).toEqual([['pageIsDone', true]]);
+});
+
 it('a letter that could not be kept comes back behind what the user writes now', async () => {
   const store = aLetter('first');
   saves = [diskIsFull];
