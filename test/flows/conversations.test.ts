@@ -121,10 +121,16 @@ it('acts on what is shown of a conversation: on the letter that was found, and o
   await town.put(OLGA, aLetter({ id: 'Plan 1', text: 'Old words' }));
   await town.put(OLGA, aLetter({ id: 'Plan 2', answers: 'Plan 1', from: 'vera@office.ru', hour: 11 }));
   await town.put(OLGA, aLetter({ id: 'Memo 1', text: 'Old paper' }));
+  await town.put(OLGA, aLetter({ id: 'Talk 1', text: 'Old talk' }));
+  await town.put(OLGA, aLetter({ id: 'Talk 2', answers: 'Talk 1', hour: 11 }));
   await fetch();
   await length('Plan', 2);
   await page.getByPlaceholder('Поиск').fill('Old');
   await page.keyboard.press('Enter');
+  await row('Old talk').click();
+  await beside().getByRole('heading', { name: 'Talk' }).waitFor();
+  await press('Развернуть всё');
+  await beside().frameLocator('iframe').first().getByText('Talk 2').waitFor();
   await row('Old words').click();
   await beside().frameLocator('iframe').getByText('Old words').waitFor();
   await row('Old paper').click();
@@ -133,6 +139,7 @@ it('acts on what is shown of a conversation: on the letter that was found, and o
   await openFolder('Все входящие');
   // The newer letter stood folded above the one that was found.
   await row('Plan').getByText('Не прочитано').waitFor({ state: 'attached' });
+  await row('Talk').getByText('Не прочитано').waitFor({ state: 'detached' });
   await row('Plan').click();
   await beside().frameLocator('iframe').getByText('Plan 2').waitFor();
   await town.put(OLGA, aLetter({ id: 'Plan 3', answers: 'Plan 1', hour: 12 }));

@@ -223,14 +223,16 @@ export const messagesSlice = createSlice({
     /** Letters that are being moved or deleted leave the lists at once. */
     beginRemoval: by((state: State, removal: Removal) => {
       state.removalsUnderWay += 1;
-      state.leavingIds = [...state.leavingIds, ...removal.letters.map(({ id }) => id)];
+      const { letters, targetFolderId = 0 } = removal;
+      const targets = Object.fromEntries(letters.map(({ id }) => [id, targetFolderId]));
+      state.leavingTo = { ...before(state).leavingTo, ...targets };
       removeLetters(state, removal);
     }),
     /** The lists are read again once no letter is on its way. */
     endRemoval: (state: State) => {
       state.removalsUnderWay -= 1;
       if (state.removalsUnderWay > 0) return;
-      state.leavingIds = [];
+      state.leavingTo = {};
       releaseLists(state);
     },
     setLongAction: set('longAction'),

@@ -88,8 +88,8 @@ export interface MessagesState {
   needToRefreshFolders: boolean;
   /** Moves and deletions that the store has not finished yet. */
   removalsUnderWay: number;
-  /** The letters concerned; of removals that have ended, too, until all have. */
-  leavingIds: readonly number[];
+  /** The folder that each letter concerned goes to, or 0; also of removals that have ended, until all have. */
+  leavingTo: Readonly<Record<number, number>>;
   longAction?: LongAction;
 
   filter: MailFilter;
@@ -151,7 +151,7 @@ export const initialMessagesState = (): MessagesState => ({
   lists: {},
   needToRefreshFolders: true,
   removalsUnderWay: 0,
-  leavingIds: [],
+  leavingTo: {},
   filter: emptyMailFilter(),
   isFilterActive: false,
   checkedMessagesIds: [],

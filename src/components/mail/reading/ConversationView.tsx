@@ -75,9 +75,12 @@ export function ConversationView({ letters, openedId }: ConversationViewProps) {
   const shown = isCut ? ends : newestFirst;
   const isOpen = ({ id }: MailMessage): boolean =>
     (areOpen || (isOneApart && id === opened.id)) !== toggled.has(id);
+  const markOpened = (some: readonly MailMessage[]): void => {
+    if (marksRead) void dispatch(markRead(route, some, true));
+  };
   const toggle = (letter: MailMessage): void => {
-    const { id, isViewed } = letter;
-    if (marksRead && !isViewed && !isOpen(letter)) void dispatch(markRead(route, [letter], true));
+    const { id } = letter;
+    if (!isOpen(letter)) markOpened([letter]);
     const next = new Set(toggled);
     if (!next.delete(id)) next.add(id);
     setToggled(next);
@@ -96,6 +99,7 @@ export function ConversationView({ letters, openedId }: ConversationViewProps) {
           icon={<UnfoldVertical size={18} />}
           isOn={areOpen}
           clickAction={() => {
+            if (!areOpen) markOpened(shown);
             setAreOpen(!areOpen);
             setIsOneApart(isOneApart && !toggled.has(opened.id));
             setToggled(new Set());
@@ -117,7 +121,10 @@ export function ConversationView({ letters, openedId }: ConversationViewProps) {
                   <button
                     type="button"
                     aria-label={`Показать ещё ${letters.length - 3}`}
-                    onClick={() => setShowsAll(true)}
+                    onClick={() => {
+                      markOpened(letters.filter((letter) => !shown.includes(letter) && isOpen(letter)));
+                      setShowsAll(true);
+                    }}
                   >
                     {letters.length - 3}
                   </button>

@@ -9,8 +9,9 @@ import type { ListQuestion } from './listQuestion';
 export const askStaying =
   (question: ListQuestion): AppThunk<ReturnType<typeof askBriefRows>> =>
   async (_dispatch, getState) => {
-    const leftBefore = getState().messages.leavingIds;
+    const leftBefore = getState().messages.leavingTo;
     const rows = await askBriefRows(question);
-    const leaving = new Set([...leftBefore, ...getState().messages.leavingIds]);
-    return leaving.size > 0 ? rows.filter(({ id }) => !leaving.has(id)) : rows;
+    const targets = { ...leftBefore, ...getState().messages.leavingTo };
+    // Those that have arrived stay there, also while a silent server draws out the end of other moves.
+    return rows.filter(({ id, folderId }) => [undefined, folderId].includes(targets[id]));
   };

@@ -265,8 +265,11 @@ it('shows the rest of a list while a silent server lets letters leave it', async
   expect(ticked()).toEqual([1, 4, 5]);
   await store.dispatch(tickAll());
   expect(ticked()).toHaveLength(998);
-  // One more has come above.
+  // One more has come above: the user has just moved it there.
+  const arriving = [{ id: 2000, Folder_ID: 4 }] as never;
+  store.dispatch(messagesActions.beginRemoval({ letters: arriving, targetFolderId: 3 }));
   stored.unshift(2000);
+  store.dispatch(messagesActions.endRemoval());
   await lookPatiently(900, 909);
   expect(list()).toMatchObject({ count: 999, rows: { 900: { id: 901 } } });
   stored.unshift(2001);
