@@ -8,6 +8,7 @@ import type { AppThunk } from '../state';
 import type { NoticePlace } from '../user/errors';
 import { tellFailure } from '../user/tellFailure';
 import { checkChangedOutside } from './checkSignatures';
+import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
 import { factsIn, isSameDocument } from './isSameDocument';
 import { signatureVerdict } from './signatureVerdict';
@@ -36,12 +37,13 @@ export const takeAsShown =
     const checked = await dispatch(checkChangedOutside(route, files));
     const now = new Map(checked.map((file) => [file.id, file]));
     const changeOf = (file: DocumentFileEntry): string | undefined => {
-      const found = now.get(file.id);
-      if (!found) return undefined;
+      const found = now.get(file.id) ?? file;
       if (isTrusted(file) && !isTrusted(found)) {
         return 'Он изменился после проверки, и подпись больше не подтверждается';
       }
-      return isSameDocument(isTrusted(file) ? file : withSoundSigners(file), found)
+      // The row may have renewed itself since the user has read the document.
+      const read = isTrusted(found) ? { ...file, ...file.seen } : file;
+      return isSameDocument(isTrusted(read) ? read : withSoundSigners(read), found)
         ? undefined
         : 'После проверки его заменили другим. Посмотрите, что в нём и кем он подписан, и повторите';
     };
@@ -57,6 +59,7 @@ export const takeAsShown =
       timestamp: timestampOf(),
     }));
     dispatch(tellFailure(toldIn, failures));
+    if (forged.length > 0) dispatch(documentsActions.forgetSeen({ fullRoute: route, files: forged }));
     // With a changed signature goes its document: it is not the one that was signed.
     const gone = new Set(forged.flatMap(({ path, signProps }) => [path, signProps?.[0]?.originalFile]));
     return files

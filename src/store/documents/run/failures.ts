@@ -15,7 +15,6 @@ export type ResultRow = DocumentFileEntry & {
 export const withoutNotes = ({
   failure: _failure,
   place: _place,
-  seen: _seen,
   signProps,
   ...file
 }: ResultRow): DocumentFileEntry => ({

@@ -11,7 +11,7 @@ import { chooseFiles } from '../addFiles';
 import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { tabKey } from '../../user/routes';
-import { openSignTab } from '../openTabs';
+import { handOver, openSignTab } from '../openTabs';
 import { readFactsAnew } from '../readFactsAnew';
 import { selectRecipientProblem } from './recipients';
 import { makeOrder } from './makeOrder';
@@ -145,6 +145,32 @@ it.each(Object.keys(RENEWALS))(
     expect(hasReadDocuments).toHaveBeenCalledWith(['/exchanged.sig']);
   },
 );
+
+it('takes over no signed file that was exchanged while it was read in another tab, and names a plain one', async () => {
+  listSigned('/exchanged.sig');
+  signers['/exchanged.sig'] = [signedBy('1', 'bb', '/exchanged.sig')];
+  const plain = { id: '/b', path: '/b', name: 'b', mtime: new Date(0), ctime: new Date(0) };
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data: [plain] }));
+  worker.findChangedFiles = () => ['/exchanged.sig', '/b'];
+  worker.readFilesAnew = (paths: readonly string[]) => paths.map((path) => ({ path, mtime: new Date(1) }));
+  await RENEWALS['a look on his return']!();
+
+  const source = route;
+  const handOn = async () => {
+    const rows = store.getState().documents.uploadedForProcessFiles[source]!;
+    await store.dispatch(handOver(source, rows, openSignTab));
+    route = store.getState().user.userTabs.at(-1)!.route;
+    return store.getState().documents.uploadedForProcessFiles[route]!.map(({ path }) => path);
+  };
+  expect(await handOn()).toEqual(['/a', '/b']);
+  store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign: true } }));
+  store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: anna }));
+  const hasReadDocuments = vi.fn(() => Promise.resolve(true));
+  await attempt({ hasReadDocuments });
+  expect(hasReadDocuments).toHaveBeenCalledWith(['b']);
+  // The user knows by now.
+  expect(await handOn()).toEqual(['/a', '/exchanged.sig', '/b']);
+});
 
 it('names signed files that have changed when nobody could check them', async () => {
   const odd = { id: '/odd.sig', path: '/odd.sig', name: 'odd', extname: '.sig', mtime: new Date(0) };

@@ -68,7 +68,9 @@ export const startProcessingRun =
         if (!(await ask.hasReadDocuments(settled.changed))) return;
         const found = await dispatch(findWarnings(order, questioned));
         if (signal?.aborted) return;
-        order = { ...order, checkedMCHD: found.checkedMCHD };
+        // A document that fails goes into the next tab as the user has agreed to it.
+        const files = order.files.map((file) => ({ ...file, seen: undefined }));
+        order = { ...order, files, checkedMCHD: found.checkedMCHD };
         ({ warnings } = found);
       }
       if (!objectIsEmpty(warnings) && !(await ask.usesDespite(warnings, warningQuestion(order, warnings))))
