@@ -146,7 +146,7 @@ it('answers a letter signed and encrypted, after it was kept as a draft', async 
 });
 
 it('loses no word and sends nothing twice, whatever is closed or dies', async () => {
-  const before = (await inFolder(BORIS, 'INBOX')).length;
+  const inInbox = (await inFolder(BORIS, 'INBOX')).length;
   await button('Новое сообщение').click();
   await page.keyboard.type(`${BORIS};`);
   await page.getByRole('textbox', { name: 'Тема' }).fill('Отчёт');
@@ -155,11 +155,15 @@ it('loses no word and sends nothing twice, whatever is closed or dies', async ()
   await tab('Новое сообщение').click();
   await text().pressSequentially(' два');
   process.kill(station.worker('Backend'), 'SIGKILL');
-  await text().pressSequentially(' три');
+  // More of them than a text from outside may have.
+  await text().pressSequentially(`${'\n'.repeat(6)}${' '.repeat(12)}три`);
+  const written = async () => (await text().innerText()).replaceAll('\u00a0', ' ');
+  const before = await written();
   page = await station.restart();
   await page.getByRole('button', { name: /^Черновики/ }).click();
   await listed('Отчёт').dblclick();
-  expect(await text().innerText()).toBe('Один два три');
+  expect(await written()).toBe(before);
+  expect(before).toMatch(/^Один два\n{7,} {12}три$/);
 
   // Its tab is closed and the program ended before the server has taken the letter.
   const letGo = town.holdLetters();
@@ -178,7 +182,7 @@ it('loses no word and sends nothing twice, whatever is closed or dies', async ()
   expect(readdirSync(join(station.data, 'db'))).not.toContain('quorvex_zode.db-wal');
   page = await station.start();
   await callWorker(page, 'syncMail');
-  expect(await inFolder(BORIS, 'INBOX')).toHaveLength(before + 1);
+  expect(await inFolder(BORIS, 'INBOX')).toHaveLength(inInbox + 1);
   await expect.poll(() => inFolder(ANNA, 'Drafts')).toEqual([]);
   // Its service has some seconds to file a copy of its own.
   await waitFor(async () => {

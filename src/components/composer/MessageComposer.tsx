@@ -146,7 +146,7 @@ export function MessageComposer() {
     void send({ ...agreed, isEmpty: EMPTY_LETTER.subject });
   }
 
-  const { message, isResend, isQuoteSeen } = draft;
+  const { message, isTextSeen, isResend, isQuoteSeen } = draft;
   return (
     <FileDropArea
       invitation="Перетащите файлы сюда"
@@ -180,6 +180,7 @@ export function MessageComposer() {
               label="Текст письма"
               autoFocus={isAnswer}
               html={message.content ?? ''}
+              isOwn={isTextSeen}
               previewId={message.id || undefined}
               onChange={({ html, text }) =>
                 dispatch(messagesActions.saveMessageText({ index, text, textHtml: html }))

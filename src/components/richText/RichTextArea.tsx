@@ -41,7 +41,7 @@ export interface RichTextProps extends TextOptions {
 
 /** A long text is read, gets its editor and is shown in steps: the window answers in between. */
 export default function RichTextArea(props: RichTextProps) {
-  const { html, editorKey } = props;
+  const { html, isOwn, editorKey } = props;
   const [isReady, setIsReady] = useState(() => html.length < LONG || findEditor(editorKey) !== undefined);
   const open = useEffectEvent(() => void editorOf(editorKey, props));
   useEffect(() => {
@@ -53,9 +53,9 @@ export default function RichTextArea(props: RichTextProps) {
         if (others.length > 0) doNext(others);
       });
     };
-    doNext([() => readAhead(html), () => open(), () => setIsReady(true)]);
+    doNext([() => readAhead({ html, isOwn }), () => open(), () => setIsReady(true)]);
     return () => clearTimeout(timer);
-  }, [isReady, html]);
+  }, [isReady, html, isOwn]);
   return <Area>{isReady && <Text {...props} />}</Area>;
 }
 

@@ -4,7 +4,7 @@ import { findEditor, keepEditor, type OpenEditor } from '../../store/richText/op
 import { letterExtensions } from './extensions';
 import { addLineBelowTable, readPastedText, replaceEmptyParagraph } from './pasted';
 import { toEditable } from './toEditable';
-import { toHtml } from './toHtml';
+import { asWritten, toHtml } from './toHtml';
 import { toPlainText } from './toPlainText';
 
 const PAUSE_MS = 500;
@@ -17,21 +17,29 @@ export interface WrittenText {
 export interface TextOptions {
   /** From anywhere: it is cleaned here. */
   readonly html: string;
+  /** An editor of this program has handed it over, and nobody else has had it since: it comes back as it was written. */
+  readonly isOwn?: boolean;
   /** The stored letter whose pictures the text shows. */
   readonly previewId?: number;
   /** The accessible name. */
   readonly label: string;
 }
 
-let ahead: { readonly html: string; readonly editable: string } | undefined;
+type Given = Pick<TextOptions, 'html' | 'isOwn'>;
+
+const read = ({ html, isOwn }: Given): string => (isOwn ? asWritten(html) : toEditable(html));
+
+let ahead: (Given & { readonly editable: string }) | undefined;
 
 /** Does the first half of the work for the next editor with this text. */
-export const readAhead = (html: string): void => void (ahead = { html, editable: toEditable(html) });
+export const readAhead = ({ html, isOwn }: Given): void =>
+  void (ahead = { html, isOwn, editable: read({ html, isOwn }) });
 
-function takeRead(html: string): string {
-  const read = ahead?.html === html ? ahead.editable : toEditable(html);
+function takeRead(given: Given): string {
+  const isRead = ahead?.html === given.html && ahead.isOwn === given.isOwn;
+  const editable = isRead ? ahead!.editable : read(given);
   ahead = undefined;
-  return read;
+  return editable;
 }
 
 /** What is written under a key: the same text, cursor and undo history whenever its tab is shown again. */
@@ -45,11 +53,12 @@ export class TextEditor implements OpenEditor {
   private timer: ReturnType<typeof setTimeout> | undefined;
   private tell: ((written: WrittenText) => void) | undefined;
 
-  constructor({ html, previewId, label }: TextOptions) {
+  constructor({ html, isOwn, previewId, label }: TextOptions) {
     this.given = html;
     this.editor = new Editor({
       extensions: letterExtensions(previewId),
-      content: takeRead(html),
+      content: takeRead({ html, isOwn }),
+      parseOptions: { preserveWhitespace: isOwn },
       // Who writes "1." or an asterisk means what is written.
       enableInputRules: false,
       enablePasteRules: false,

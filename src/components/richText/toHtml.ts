@@ -1,7 +1,12 @@
 import { DOMSerializer, type Node } from '@tiptap/pm/model';
+import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
 
 /** Other programs show no line for an empty paragraph, nor for the last break in one. */
 const withEmptyLines = (html: string): string => html.replace(/(<p(?: [^>]*)?>|<br>)<\/p>/g, '$1<br></p>');
+
+/** What `toHtml` has written, as the editor takes it again. */
+export const asWritten = (html: string): string =>
+  bodyOf(cleanForEditing(html)).innerHTML.replaceAll('<br></p>', '</p>');
 
 /** They also show several blanks as one, and none where a line begins. */
 const withBlanks = (html: string): string =>

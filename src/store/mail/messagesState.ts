@@ -49,6 +49,8 @@ export interface MessageDraft {
   readonly message: MailMessage;
   readonly sign: boolean;
   readonly encrypt: boolean;
+  /** The text is as an editor of this window has handed it over: the user has seen all of it. */
+  readonly isTextSeen?: boolean;
   /** It quotes another letter. */
   readonly isResend?: boolean;
   /** The quoted letter, as HTML. Its pictures say which letter they are from. */

@@ -5,7 +5,7 @@ import { loadUserParam, saveUserParam } from '../../requests/userParams';
 import type { ChosenSign, MessageDraft } from '../messagesState';
 
 /** What belongs to a draft and is no part of it, neither here nor on its server: both are added when it is sent. */
-export interface BesideDraft extends Pick<MessageDraft, 'quotedIds'> {
+export interface BesideDraft extends Pick<MessageDraft, 'quotedIds' | 'isTextSeen'> {
   readonly sign?: ChosenSign;
   /** How the letter shall go out, whatever its account does by then. */
   readonly protection?: Partial<Pick<MessageDraft, 'sign' | 'encrypt'>>;
@@ -68,13 +68,9 @@ const isOf =
     row === id && messageId === (Message_ID ?? '');
 
 /** Notes it for the next time that the draft is opened. `replaced` is the row of the version before. */
-export const noteBesideDraft = (
-  draft: Row,
-  { quotedIds, sign, protection }: BesideDraft,
-  replaced: Row = draft,
-): Promise<void> =>
+export const noteBesideDraft = (draft: Row, beside: BesideDraft, replaced: Row = draft): Promise<void> =>
   change((notes) => {
-    const note = { messageId: draft.Message_ID ?? '', row: draft.id, quotedIds, sign, protection };
+    const note = { messageId: draft.Message_ID ?? '', row: draft.id, ...beside };
     const place = notes.findIndex(isOf(draft));
     if (place >= 0 && draft.id === replaced.id) return notes.with(place, note);
     return [...notes.filter((one) => !isOf(draft)(one) && !isOf(replaced)(one)), note];

@@ -92,8 +92,12 @@ export const draftReducers = {
   saveMessageSubject: changingMessage<OfDraft & { readonly subject: string }>(({ subject }) => ({
     Subject: subject,
   })),
-  saveMessageText: changingMessage<OfDraft & { readonly text: string; readonly textHtml: string }>(
-    ({ text, textHtml }) => ({ preview: text, content: textHtml }),
+  /** What its editor has handed over. */
+  saveMessageText: changingDraft<OfDraft & { readonly text: string; readonly textHtml: string }>(
+    ({ message }, { text, textHtml }) => ({
+      message: { ...message, preview: text, content: textHtml },
+      isTextSeen: true,
+    }),
   ),
   saveSeenQuote: changingDraft<OfDraft & { readonly html: string }>((_, { html }) => ({
     resendContent: html,

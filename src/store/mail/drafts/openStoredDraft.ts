@@ -70,7 +70,9 @@ const loadDraft =
       const title = 'Черновик не открыт: не удалось прочитать его вложения';
       throw own.failures.map((failure) => ({ ...failure, title }));
     }
-    const { quotedIds, sign: signature, protection } = await findBesideDraft(letter!);
+    const { quotedIds, isTextSeen, sign: signature, protection } = await findBesideDraft(letter!);
+    // A row that has come from the server since may hold another text. Letters from there were checked when they came.
+    const isOwn = isTextSeen && Boolean(row.signingTime) && !row.verifyTime;
     const quote = await quoteAgain(quotedIds);
     const habits = habitsOf(selectAccount(getState(), letter!.profileId));
     const { sign, encrypt } = { ...habits, ...protectionOf([letter!]), ...protection };
@@ -89,7 +91,8 @@ const loadDraft =
       content: withOwnPictures(content),
     };
     const { files = [], failures = [], ...quoted } = quote;
-    const draft = { message, sign, encrypt, ...quoted, isResend: quoted.resendContent !== undefined };
+    const isResend = quoted.resendContent !== undefined;
+    const draft = { message, sign, encrypt, isTextSeen: isOwn, ...quoted, isResend };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
     dispatch(messagesActions.changeChoosedSign({ index, params: signature }));
     const data = [...own.files, ...files];

@@ -142,10 +142,10 @@ const keep =
 
 const noteBeside = (
   row: Omit<DraftRow, 'Folder_ID'>,
-  { draft: { quotedIds, sign, encrypt }, sign: signature }: Written,
+  { draft: { quotedIds, isTextSeen, sign, encrypt }, sign: signature }: Written,
   replaced?: Omit<DraftRow, 'Folder_ID'>,
 ): Promise<void> =>
-  noteBesideDraft(row, { quotedIds, sign: signature, protection: { sign, encrypt } }, replaced);
+  noteBesideDraft(row, { quotedIds, isTextSeen, sign: signature, protection: { sign, encrypt } }, replaced);
 
 /** Stores what has changed of a letter since it was last stored; fails with the reason. */
 export const saveChanged =
