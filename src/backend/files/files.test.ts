@@ -10,7 +10,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { chmod } from 'node:fs/promises';
+import { chmod, link, lstat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
@@ -20,6 +20,7 @@ import {
   addIndexIfFileExists,
   cleanFileName,
   copyFilePromise,
+  copyTogether,
   emptyTempDir,
   fillNewFile,
   flushToDisk,
@@ -43,7 +44,7 @@ import {
 
 vi.mock('node:fs/promises', async (original) => {
   const actual = await original<typeof import('node:fs/promises')>();
-  return { ...actual, chmod: vi.fn(actual.chmod) };
+  return { ...actual, chmod: vi.fn(actual.chmod), link: vi.fn(actual.link), lstat: vi.fn(actual.lstat) };
 });
 
 vi.mock('./flushToDisk', async (original) => {
@@ -125,6 +126,20 @@ describe('free names', () => {
     const texts = Array.from({ length: 20 }, (_, index) => `picture ${index}`);
     const paths = await Promise.all(texts.map((text) => writeNewFile(path, text)));
     expect(paths.map((written) => readFileSync(written, 'utf8'))).toEqual(texts);
+  });
+
+  it('are found without a look at all that many files of one name have', async () => {
+    const [source, folder] = [join(newFolder(), 'archived.zip'), newFolder()];
+    writeFileSync(source, 'x');
+    const copy = async () => basename((await copyTogether([source], folder, (path) => path))[0]!);
+    const create = async () => basename(await writeNewFile(join(folder, 'archived.zip'), 'x'));
+    for (let count = 0; count < 30; count++) await (count % 2 ? copy() : create());
+    for (const make of [copy, create]) {
+      vi.mocked(link).mockClear();
+      vi.mocked(lstat).mockClear();
+      expect(await make()).toBe(make === copy ? 'archived(30).zip' : 'archived(31).zip');
+      expect(vi.mocked(link).mock.calls.length + vi.mocked(lstat).mock.calls.length).toBeLessThan(6);
+    }
   });
 });
 

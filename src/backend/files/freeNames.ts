@@ -40,6 +40,19 @@ export const beforeLastExtension: Naming = (path, count) => {
 /** Reading the folder costs more than these, and far less than a try for each of a thousand files of one name. */
 const FEW_TRIES = 10;
 
+/** The last numbers that were given where more files have one name: the next file is not to try them all again. */
+const lastNumbers = new Map<string, number>();
+
+export function noteNumber(path: string, count: number, naming = beforeAllExtensions): void {
+  if (count >= FEW_TRIES) lastNumbers.set(naming(path, 1), count);
+}
+
+/** Where to begin to look for a free number. */
+export async function firstToTry(path: string, naming = beforeAllExtensions): Promise<number> {
+  const last = lastNumbers.get(naming(path, 1));
+  return last !== undefined && (await isTaken(naming(path, last))) ? last + 1 : 0;
+}
+
 /**
  * Creates something under the first free name, also when other processes look for one at the same moment.
  * `create` must refuse a taken name with EEXIST; everything that writes a new file goes through here.
@@ -50,15 +63,17 @@ export async function createUnderFreeName(
   naming: Naming = beforeAllExtensions,
 ): Promise<string> {
   let taken = new Set<string>();
-  for (let count = 0; ; count++) {
+  let tries = 0;
+  for (let count = await firstToTry(path, naming); ; count++) {
     const free = naming(path, count);
     if (taken.has(basename(free))) continue;
     try {
       await create(free);
+      noteNumber(path, count, naming);
       return free;
     } catch (cause) {
       if ((cause as NodeJS.ErrnoException).code !== 'EEXIST') throw cause;
-      if (count === FEW_TRIES) taken = new Set(await readdir(dirname(free)));
+      if (++tries === FEW_TRIES) taken = new Set(await readdir(dirname(free)));
     }
   }
 }

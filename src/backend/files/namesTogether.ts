@@ -1,6 +1,6 @@
 import { basename, extname, join } from 'node:path';
 import { isTaken } from './exists';
-import { beforeAllExtensions, withoutExtensions } from './freeNames';
+import { beforeAllExtensions, firstToTry, noteNumber, withoutExtensions } from './freeNames';
 import { shortenBy } from './plainNames';
 
 /** What file systems allow. */
@@ -46,6 +46,8 @@ export async function namesTogether(
     const places = [...related.values()];
     const sources = places.map((place) => paths[place]!);
     const free = sources.map((path) => firstNumberOf(basename(path)));
+    const there = folder && join(folder, basename(sources[0]!));
+    if (there) free.push(await firstToTry(there));
     for (let number = Math.max(tried.get(key) ?? 0, ...free); ; number++) {
       const numbered = numberedAlike(
         sources.map((path) => basename(path)),
@@ -60,6 +62,7 @@ export async function namesTogether(
       const areMisplaced = missing.map(([path, document]) => isBesideStranger(path, document));
       if ((await Promise.all(areMisplaced)).includes(true)) continue;
       tried.set(key, number + 1);
+      if (there) noteNumber(there, number);
       places.forEach((place, index) => (names[place] = numbered[index]!));
       numbered.forEach((name, index) => given.set(folded(name), sources[index]!));
       for (const [path, document] of missing) alone.set(folded(document), path);
