@@ -5,7 +5,7 @@ import { readCertificates } from '../cms/evidence';
 import { stateOf } from '../cms/source';
 import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from '../cms/signerInfo';
 import { encodeSignedData, type SignedData as SignedDataRecord } from '../cms/signedData';
-import { fromHex } from '../bytes';
+import { fromHex, toHex } from '../bytes';
 import { log } from '../provider/log';
 import { prepareSigning } from '../provider/signing';
 import { signNow, type SignMessage } from '../threads/threadFunctions';
@@ -16,6 +16,7 @@ import { report, type Callback } from './callbacks';
 import { Certificate } from './certificate';
 import { CertificateCollection } from './collections';
 import { DataFormat, SignedDataContentType } from './enums';
+import { membersOf } from './membersOf';
 import { ServiceWatch } from './ServiceWatch';
 import { CadesParams, TimestampParams, stampWishes } from './signParams';
 import { Signer, SignerCollection, SignerHandle } from './signer';
@@ -231,6 +232,22 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     log('info', `Checked the signature of ${name}: ${JSON.stringify(handle.check)}`);
     if (handle.check.state === 'noContent') throw new Error('Не найдено подписанное содержимое');
     return handle.check.state === 'valid';
+  }
+
+  /** Whether the content is what each signer says that he has signed, be his certificate known or not. Some say nothing. */
+  async isContentOfAll(): Promise<boolean> {
+    const content = this.data.content ?? this.handle.content;
+    if (!content) throw new Error('Не найдено подписанное содержимое');
+    const signers = membersOf(this.signers()).filter(({ contentDigest }) => contentDigest !== undefined);
+    const digests = new Map<string, string>();
+    for (const algorithm of new Set(signers.map((signer) => signer.signatureDigestAlgorithm))) {
+      const digest = await runInThread('digest', { content, algorithm });
+      if (digest) digests.set(algorithm, toHex(digest));
+    }
+    return signers.every(
+      ({ signatureDigestAlgorithm: algorithm, contentDigest }) =>
+        (digests.get(algorithm) ?? contentDigest) === contentDigest,
+    );
   }
 
   /** Writes the attached content into a file, unless it was read through `content` before. */

@@ -1,7 +1,8 @@
+import { hashNameByOid } from '../algorithms/hash';
 import { readBer } from '../asn1/ber';
 import { checkStamp, type StampQuestion } from '../cms/cades';
 import type { CertificateId } from '../cms/certificateId';
-import type { Content, Encoding, Place } from '../cms/content';
+import { digestContent, type Content, type Encoding, type Place } from '../cms/content';
 import {
   decryptBytes,
   decryptFile,
@@ -119,6 +120,12 @@ export const threadFunctions = {
       signer: readSignerInfo(readBer(signer)),
       certificate: parseCertificate(certificate),
     });
+  },
+
+  /** Nothing for an algorithm that is not known. */
+  digest({ content, algorithm }: { content: Content; algorithm: string }): Uint8Array | undefined {
+    const hash = hashNameByOid(algorithm);
+    return hash && digestContent(content, hash);
   },
 
   /** What is wrong with a time stamp; nothing for one that holds. */

@@ -92,19 +92,20 @@ describe('a detached signature', () => {
     await expect(sign(signature)).rejects.toMatchObject({ text });
     expect(await operations.getSignProps(signature)).toHaveLength(2);
 
-    // Also when it is not known who that was.
-    const { certificateFile, keyFile } = world.revoked;
-    const nameless = join(folder, 'скан.pdf.p7s');
-    const signNameless = () =>
-      openssl([
-        ...['cms', '-sign', '-binary', '-outform', 'DER', '-in', document, '-out', nameless],
-        ...['-signer', certificateFile, '-inkey', keyFile, '-nocerts'],
-      ]);
-    signNameless();
-    expect((await sign(nameless)).files[0]!.signProps).toHaveLength(2);
-    signNameless();
-    aFile('скан.pdf', 'Чужая редакция');
-    await expect(sign(nameless)).rejects.toMatchObject({ text });
+    // Also when it is not known who that was, whatever his digest.
+    for (const { certificateFile, keyFile } of [world.revoked, world.rsa]) {
+      const nameless = join(folder, 'скан.pdf.p7s');
+      const signNameless = () =>
+        openssl([
+          ...['cms', '-sign', '-binary', '-outform', 'DER', '-in', document, '-out', nameless],
+          ...['-signer', certificateFile, '-inkey', keyFile, '-nocerts'],
+        ]);
+      signNameless();
+      expect((await sign(nameless)).files[0]!.signProps).toHaveLength(2);
+      signNameless();
+      aFile('скан.pdf', `Чужая редакция вместо той, что подписал ${keyFile}`);
+      await expect(sign(nameless)).rejects.toMatchObject({ text });
+    }
   });
 });
 

@@ -54,8 +54,6 @@ interface Prepared {
   readonly isCosigned: boolean;
   /** The document of a signature that does not hold it. */
   readonly document?: string;
-  /** The same as it was when the others' signatures were compared with it. */
-  readonly compared?: FileFacts;
 }
 
 /**
@@ -111,12 +109,9 @@ async function signAndSave(order: SignOrder, old?: Replaced) {
   await signAsyncPromise(prepared.signedData, certPkiObject, filePath, order.services);
   // The document has been read by now, but no signature is written yet.
   await expectConfirmed(order.confirmed);
-  if (prepared.compared) {
-    await expectUnchanged(prepared.compared);
-    expectOneText(prepared.signedData);
-  }
+  const compared = prepared.isCosigned ? await expectOneText(prepared) : undefined;
   // While others held the lock, a document may have taken the place of a signature: that one stays.
-  if (!old || !prepared.isCosigned) return { prepared, ...(await save(prepared, order)) };
+  if (!old || !prepared.isCosigned) return { prepared, ...(await save(prepared, order, compared)) };
   const write = async (part: string): Promise<void> => {
     await saveAsyncPromise(prepared.signedData, prepared.encoding, part, filePath);
     await old.expectLocked();
@@ -201,9 +196,7 @@ async function loadSignature(
       text: 'signFile: No sign content',
     });
   }
-  const compared = await getFileInfo(document);
-  await expectSameDocument(signedData, filePath);
-  return { encoding, document, compared };
+  return { encoding, document };
 }
 
 /** Others may have signed the file since the user has seen it, but its document has to be the same. */
@@ -215,31 +208,23 @@ async function expectContent(signedData: cms.SignedData, filePath: string, diges
   if (!isValid) throw notAsConfirmed();
 }
 
-/** A further signer of another text would spoil the file: no document exists for which all its signatures hold. */
-async function expectSameDocument(signedData: cms.SignedData, filePath: string): Promise<void> {
-  for (const signer of membersOf(signedData.signers())) {
-    // Whatever else is wrong with the others' signatures does not concern the new one.
-    await verifyAsyncPromise(signedData, filePath, undefined, signer).catch(() => {});
-    const check = signer.lastCheck;
-    if (check?.state === 'broken' && check.reason === 'contentChanged') throw new Error(whyBroken(check));
+/**
+ * A further signer of another text would spoil a detached signature: no document exists for which all its signatures hold. Gives the
+ * document as it was when it was compared with them. Whatever else is wrong with the others' does not concern the new one.
+ */
+async function expectOneText({ signedData, document }: Prepared): Promise<FileFacts | undefined> {
+  const compared = document === undefined ? undefined : await getFileInfo(document);
+  if (compared && !(await signedData.isContentOfAll())) {
+    throw new Error(whyBroken({ state: 'broken', reason: 'contentChanged' }));
   }
-}
-
-/** Nobody can check signers whose certificates are missing, but they tell what they have signed. */
-function expectOneText(signedData: cms.SignedData): void {
-  const signers = membersOf(signedData.signers());
-  const own = signers.at(-1)!;
-  const isOfOther = ({ contentDigest, signatureDigestAlgorithm }: cms.Signer) =>
-    signatureDigestAlgorithm === own.signatureDigestAlgorithm &&
-    contentDigest !== undefined &&
-    contentDigest !== own.contentDigest;
-  if (signers.some(isOfOther)) throw new Error(whyBroken({ state: 'broken', reason: 'contentChanged' }));
+  return compared;
 }
 
 /** Writes the signature and, in a folder of its own, a copy of the document beside it: both, or neither. */
 async function save(
-  { signedData, encoding, isCosigned, document, compared }: Prepared,
+  { signedData, encoding, isCosigned, document }: Prepared,
   order: SignOrder,
+  compared: FileFacts | undefined,
 ): Promise<{ signature: string; copy?: string }> {
   const { filePath, selectedPath, isResultAnArchive, willBeEncryptAfterSign, signParams } = order;
   const target = isCosigned ? targetOf(order) : `${targetOf(order)}.${extensionOf(signParams)}`;
