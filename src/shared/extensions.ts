@@ -4,7 +4,8 @@ const oneOf =
   (extension?: string): boolean =>
     extension !== undefined && extensions.includes(extension.toLowerCase());
 
-const hasSignatureName = oneOf('.sig', '.sign', '.p7s', '.sgn');
+export const SIGNATURE_EXTENSIONS = ['.sig', '.sign', '.p7s', '.sgn'];
+const hasSignatureName = oneOf(...SIGNATURE_EXTENSIONS);
 /** Some browsers put the number of a file that they download again behind everything: ".sig (1)". */
 export const isSignatureExtension = (extension?: string): boolean =>
   hasSignatureName(extension?.replace(/ ?\(\d+\)$/, ''));

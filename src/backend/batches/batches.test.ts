@@ -404,6 +404,17 @@ it('says that a source remains when only a link to it was given', async () => {
   expect(readdirSync(folder)).toEqual(['a.txt', 'a.txt.enc', 'архив']);
 });
 
+it('gives an encrypted file back to its signature when it was encrypted once more', async () => {
+  const encrypted = `${aFile('a.txt')}.enc`;
+  const settings = { processOperations: { encrypt: true }, deleteSourceFiles: true };
+  await run([at('a.txt')], settings);
+  await run([encrypted], { signParams: DETACHED });
+  await run([encrypted], settings);
+  expect(readdirSync(folder)).toEqual(['a.txt.enc.enc', 'a.txt.enc.sig']);
+  const opened = (await takeApart(at('a.txt.enc.enc'))).find((path) => path.endsWith('a.txt'));
+  expect(readFileSync(opened!, 'utf8')).toBe('Текст файла a.txt');
+});
+
 it('numbers archives of one name in the order of their files', async () => {
   const paths = [20_000_000, 10, 3_000_000, 10, 10].map((size, i) => aFile(`${i}`, randomBytes(size)));
   const { files } = await run(paths, { processOperations: SIGN_AND_ENCRYPT, signParams: DETACHED });

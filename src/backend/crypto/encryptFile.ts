@@ -1,8 +1,9 @@
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { DataFormat, EncryptAlg, pki } from '../../../platform/crypto';
+import { SIGNATURE_EXTENSIONS } from '../../shared/extensions';
 import type { EncryptParams, ResultFileInfo, StepResult } from '../../types/processing';
 import { asErrorMsg } from '../failure';
-import { fillNewFile, flushToDisk, getFileInfo, replaceUnchanged } from '../files';
+import { fillNewFile, flushToDisk, getFileInfo, isTaken, replaceUnchanged } from '../files';
 import { encryptAsyncPromise, keyUsagePolicy } from './OstrelCryptoAPI';
 import { expectProvider } from './provider';
 
@@ -35,7 +36,9 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
     const { name = basename(filePath), turn } = order;
     const isEncrypted = extname(name) === '.enc';
     const named = join(selectedPath || dirname(filePath), name);
-    const target = isEncrypted ? named : `${named}.enc`;
+    // A signature of that name belongs to the old file, which comes back under it when the new one is opened.
+    const keepsName = isEncrypted && !(await hasSignatureBeside(named));
+    const target = keepsName ? named : `${named}.enc`;
     const cipher = await makeCipher(order.certPkiObjects);
     const write = async (path: string): Promise<void> => {
       await encryptTo(path, cipher, order);
@@ -56,6 +59,9 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
     throw asErrorMsg(error, 'encryptFile', { title: `Не удалось зашифровать файл ${filePath}` });
   }
 }
+
+const hasSignatureBeside = async (path: string): Promise<boolean> =>
+  (await Promise.all(SIGNATURE_EXTENSIONS.map((extension) => isTaken(path + extension)))).includes(true);
 
 async function makeCipher(certificates: readonly pki.Certificate[]): Promise<pki.Cipher> {
   const recipients = new pki.CertificateCollection();
