@@ -23,12 +23,15 @@ export const openDocument =
     if (!now) return;
     const { path, signProps } = now;
     dispatch(documentsActions.forgetSeen({ fullRoute: route, files: [file] }));
-    await dispatch(
-      telling(route, () =>
-        requestMain('openPath', {
+    const isOpen = await dispatch(
+      telling(route, async () => {
+        await requestMain('openPath', {
           path: signProps?.[0]?.originalFile ?? path,
           tabDirName: tabFolder({ route: routeFamily(route), index: tabKey(route) }),
-        }),
-      ),
+        });
+        return true;
+      }),
     );
+    // He has not seen the changes.
+    if (!isOpen && file.seen) dispatch(documentsActions.keepAsSeen({ fullRoute: route, files: [file] }));
   };

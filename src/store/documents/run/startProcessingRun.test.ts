@@ -11,6 +11,7 @@ import { chooseFiles } from '../addFiles';
 import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { tabKey } from '../../user/routes';
+import { openDocument } from '../openDocument';
 import { handOver, openSignTab } from '../openTabs';
 import { readFactsAnew } from '../readFactsAnew';
 import { selectRecipientProblem } from './recipients';
@@ -26,11 +27,11 @@ vi.mock('./runFileProcessing', () => ({
 /** What checks find in signature files, by path. */
 const signers = vi.hoisted((): Record<string, RowSignProps[] | Promise<never>> => ({}));
 vi.mock('../../requests/requestMain', () => ({
-  requestMain: async (name: string, { filepath = '' } = {}) => ({
+  requestMain: async (name: string, file: { path?: string; filepath?: string } = {}) => ({
     data:
       name === 'getMCHDFileProps'
         ? [{ fileInfo: {}, xmlObject: '{"Срок":{"$":{"ДатаКонДовер":"2020-01-31"}}}' }]
-        : ((await signers[filepath]) ?? []),
+        : ((await signers[file.filepath ?? file.path ?? '']) ?? []),
   }),
 }));
 
@@ -170,6 +171,31 @@ it('takes over no signed file that was exchanged while it was read in another ta
   expect(hasReadDocuments).toHaveBeenCalledWith(['b']);
   // The user knows by now.
   expect(await handOn()).toEqual(['/a', '/exchanged.sig', '/b']);
+});
+
+it('names a changed document until the user has opened it', async () => {
+  const data = [{ id: '/b', path: '/b', name: 'b', mtime: new Date(0), ctime: new Date(0) }];
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data }));
+  const renew = async (time: Date) => {
+    worker.findChangedFiles = () => ['/b'];
+    worker.readFilesAnew = () => [{ path: '/b', mtime: time, ctime: time }];
+    await RENEWALS['a look on his return']!();
+  };
+  await renew(new Date(1));
+  const hasReadDocuments = vi.fn(() => Promise.resolve(false));
+  const open = async () => {
+    const rows = store.getState().documents.uploadedForProcessFiles[route]!;
+    await store.dispatch(openDocument(route, rows.at(-1)!));
+    await attempt({ hasReadDocuments });
+  };
+  vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  signers['/b'] = Promise.reject(new Error('no program for it'));
+  await open();
+  expect(hasReadDocuments).toHaveBeenLastCalledWith(['b']);
+  delete signers['/b'];
+  await renew(new Date(2));
+  await open();
+  expect(hasReadDocuments).toHaveBeenLastCalledWith([]);
 });
 
 it('names signed files that have changed when nobody could check them', async () => {
