@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { rmSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
@@ -95,9 +95,8 @@ export class CertificateStores {
   }
 
   remove(category: string, { type, object }: Stored): void {
-    const folder = this.folder(category);
-    const name = `${object.thumbprint}${ENDINGS[type]}`;
-    if (!folder.entries().has(name)) throw new Error(`В хранилище ${category} нет этого объекта`);
-    rmSync(join(folder.path, name), { force: true });
+    const path = join(this.folder(category).path, `${object.thumbprint}${ENDINGS[type]}`);
+    if (!existsSync(path)) throw new Error(`В хранилище ${category} нет этого объекта`);
+    rmSync(path, { force: true });
   }
 }

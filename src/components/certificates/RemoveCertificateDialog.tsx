@@ -2,7 +2,7 @@ import Typography from '@mui/material/Typography';
 import { useMemo, useState } from 'react';
 import { certificatesInWords } from '../../shared/certificateNames';
 import { getDeclination } from '../../shared/format';
-import { removeChosenCertificate } from '../../store/certificates/removeChosenCertificate';
+import { removeChosenCertificates } from '../../store/certificates/removeChosenCertificates';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { ConfirmDialog } from '../common/ConfirmDialog';
@@ -24,6 +24,14 @@ const TEXTS = {
 } as const;
 
 const NONE: readonly PkiItem[] = [];
+
+function namesOf(items: readonly PkiItem[], listed: readonly PkiItem[]): readonly (string | undefined)[] {
+  const sameStore = listed.filter(({ category }) => category === items[0]?.category);
+  const words = certificatesInWords(items, sameStore);
+  return items.map((item, i) =>
+    item.subjectFriendlyName ? words[i] : item.issuerFriendlyName || item.issuerName,
+  );
+}
 
 interface RemoveCertificateDialogProps {
   /** Certificates, requests or revocation lists; the dialog is open while there are some. */
@@ -47,20 +55,13 @@ export function RemoveCertificateDialog({ certificates, close }: RemoveCertifica
   const { words, ...titles } = TEXTS[shown.type === 'CRL' ? 'list' : 'certificate'];
   const hasOwnKey = isOne && shown.category === 'MY' && Boolean(shown.key);
   const isKeyToGo = isKeyToo && hasOwnKey && keySharer === undefined;
-  const names = useMemo(() => {
-    const sameStore = listed.filter(({ category }) => category === all[0]?.category);
-    const words = certificatesInWords(all, sameStore);
-    return all.map((item, i) =>
-      item.subjectFriendlyName ? words[i] : item.issuerFriendlyName || item.issuerName,
-    );
-  }, [all, listed]);
+  // Not while they go: each that does changes the list.
+  const named = useMemo(() => certificates && namesOf(certificates, listed), [certificates, listed]);
+  const names = useLast(named) ?? [];
   const usage = isOne
     ? 'Сертификат будет удален из всех разделов, где используется.'
     : 'Сертификаты будут удалены из всех разделов, где используются.';
 
-  async function remove(): Promise<void> {
-    for (const item of all) await dispatch(removeChosenCertificate(route, item, isKeyToGo));
-  }
   return (
     <ConfirmDialog
       showDialog={certificates !== undefined}
@@ -79,7 +80,7 @@ export function RemoveCertificateDialog({ certificates, close }: RemoveCertifica
         ...(shown.category === 'MY' ? [usage] : []),
       ]}
       successText="Удалить"
-      successAction={() => void remove()}
+      successAction={() => void dispatch(removeChosenCertificates(route, all, isKeyToGo))}
       failureText="Отмена"
       failureAction={() => {}}
     >

@@ -4,6 +4,7 @@ import { type AppStore, createAppStore } from '../createAppStore';
 import { asKnownNow } from './asKnownNow';
 import { certificatesActions, certificatesSlice } from './certificatesSlice';
 import { removeContainer } from './keyContainers';
+import { removeChosenCertificates } from './removeChosenCertificates';
 import { userActions } from '../user/userSlice';
 import { selectPickerCertificates, selectSortedCertificates } from './lists';
 import { loadCertificatesWithStatuses, watchCertificates } from './loadCertificatesWithStatuses';
@@ -154,4 +155,16 @@ it('removes no certificate whose key is to go with it, but is refused', async ()
   await store.dispatch(removeContainer('/settings', container, true));
   expect(invoke.mock.calls.map(([name]) => name)).toEqual(['removeContainer']);
   expect(state().userCertsList).toHaveLength(1);
+});
+
+it('removes many certificates in one go: in a pause the whole list would be read anew', async () => {
+  const authorities = ['a', 'b', 'c'].map((hash) => aCertificate(hash, { category: 'CA' }));
+  store.dispatch(certificatesActions.saveUserCerts(authorities));
+  invoke.mockImplementation((_, params) =>
+    Promise.resolve((params as PkiItem | undefined)?.hash === 'b' ? { errorMsgs: [{ title: 'Нет' }] } : {}),
+  );
+  await store.dispatch(removeChosenCertificates('/settings', state().userCertsList));
+  const [last, ...others] = invoke.mock.calls.map(([name]) => name).toReversed();
+  expect([last, new Set(others)]).toEqual(['clearDecryptedAttachesCache', new Set(['removeCertificate'])]);
+  expect(state().userCertsList).toMatchObject([{ hash: 'b' }]);
 });

@@ -8,7 +8,7 @@ import { tellFailure } from '../user/tellFailure';
 import { telling } from '../user/telling';
 import { certificatesActions } from './certificatesSlice';
 import { loadCertificatesWithStatuses } from './loadCertificatesWithStatuses';
-import { removeChosenCertificate } from './removeChosenCertificate';
+import { removeChosenCertificates } from './removeChosenCertificates';
 
 /** Failures are told in the tab of `route`, as in all that follows. */
 export const loadContainers =
@@ -54,5 +54,5 @@ export const removeContainer = (
     dataOf(await invokeBackend('removeContainer', { name, certificate }));
     dispatch(certificatesActions.deleteContainer(id));
     dispatch(certificatesActions.removeFromListOfSelectedContainers({ index: route, id: 'all' }));
-    if (installed) await dispatch(removeChosenCertificate(route, installed));
+    if (installed) await dispatch(removeChosenCertificates(route, [installed]));
   });

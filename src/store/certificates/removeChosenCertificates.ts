@@ -1,0 +1,58 @@
+import type { PkiItem } from '../../types/pkiItem';
+import { certificateRemoved } from '../certificateRemoved';
+import { forgetAccountCertificate } from '../mail/forgetAccountCertificate';
+import { dataOf } from '../requests/dataOf';
+import { invokeBackend } from '../requests/invokeBackend';
+import { requestMain } from '../requests/requestMain';
+import { forgetSignCertificate } from '../signProfiles/forgetSignCertificate';
+import type { AppThunk } from '../state';
+import { tellFailure } from '../user/tellFailure';
+import { forgetServiceCertificate } from '../webApi/allowedServices';
+
+/** Sign profiles, web services and mail accounts use certificates of these stores. */
+const USED = ['MY', 'AddressBook'];
+
+/**
+ * Removes certificates from their stores, on request with their private keys: both or neither. Then everybody who uses them
+ * lets go of them. Takes revocation lists, too. Failures are told in the tab of `route`.
+ */
+export const removeChosenCertificates =
+  (route: string, certificates: readonly PkiItem[], isKeyToo = false): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const removed: PkiItem[] = [];
+    // All that follows from it waits until the last has gone: after each pause the window reads thousands of others anew.
+    for (const certificate of certificates) {
+      try {
+        await removeFromStore(certificate, isKeyToo);
+        dispatch(certificateRemoved(certificate));
+        removed.push(certificate);
+      } catch (error) {
+        dispatch(tellFailure(route, error));
+      }
+    }
+    const attempts = [
+      ...(removed.some(({ type }) => type !== 'CRL')
+        ? [async () => void (await invokeBackend('clearDecryptedAttachesCache'))]
+        : []),
+      ...removed
+        .filter(({ category = '' }) => USED.includes(category))
+        .flatMap((certificate) => [
+          () => dispatch(forgetSignCertificate(certificate)),
+          () => dispatch(forgetServiceCertificate(certificate)),
+          () => forgetAccountCertificate(certificate),
+        ]),
+    ];
+    for (const attempt of attempts) {
+      try {
+        await attempt();
+      } catch (error) {
+        dispatch(tellFailure(route, error));
+      }
+    }
+  };
+
+async function removeFromStore(certificate: PkiItem, isKeyToo: boolean): Promise<void> {
+  if (certificate.type === 'CRL') await requestMain('removeCRL', certificate);
+  else if (isKeyToo) dataOf(await invokeBackend('removeContainerByCeritificate', certificate));
+  else dataOf(await invokeBackend('removeCertificate', certificate));
+}
