@@ -68,6 +68,9 @@ describe('free names', () => {
     ['a.pdf.sig', 'a(1).pdf.sig'],
     ['report', 'report(1)'],
     ['.profile', '.profile(1)'],
+    ['Акт от 31.12.2026.pdf.sig', 'Акт от 31.12.2026(1).pdf.sig'],
+    ['Справка. Петров И.И.docx', 'Справка. Петров И.И(1).docx'],
+    ['архив.7z.001', 'архив(1).7z.001'],
   ])('%s becomes %s', async (name, next) => {
     const folder = newFolder();
     writeFileSync(join(folder, name), '');
