@@ -571,6 +571,36 @@ it('keeps documents and signatures together in a folder that gets copies of many
   }
 });
 
+it.each(['pathCopy', 'selectedPath'])(
+  'lays documents with other names than their signatures beside these (%s)',
+  async (setting) => {
+    const target = aFolder('Результаты');
+    for (const name of ['акт.txt', 'акт(1).txt']) writeFileSync(join(target, name), 'Другой акт');
+    const path = aFile('акт.txt');
+    for (let i = 0; i < 2; i++) await run([path], { signParams: DETACHED });
+    await run([at('акт(1).txt.sig')], { signParams: DETACHED, [setting]: target });
+    renameSync(path, at('скан.txt'));
+    const signParams = { ...DETACHED, originalFile: at('скан.txt') };
+    await run([at('акт.txt.sig')], { signParams, [setting]: target });
+    const signatures = readdirSync(target).filter((name) => name.endsWith('.sig'));
+    const signers = await Promise.all(signatures.map((name) => getSignProps(join(target, name))));
+    expect(signers.map((all) => all.map(({ isValid }) => isValid))).toEqual([
+      [true, true],
+      [true, true],
+    ]);
+  },
+);
+
+it('archives no signature beside the document of another folder that has its number', async () => {
+  const path = aFile('1/акт.txt');
+  for (let i = 0; i < 2; i++) await run([path], { signParams: DETACHED });
+  const files = [aFile('2/акт(1).txt'), path, at('1/акт(1).txt.sig')];
+  await run(files, { processOperations: { archiving: true }, selectedPath: folder });
+  const found = await takeApart(at('archived.zip'));
+  const signProps = await getSignProps(found.find((one) => one.endsWith('.sig'))!);
+  expect(signProps).toMatchObject([{ isValid: true }]);
+});
+
 it('keeps signatures beside their documents where those names are taken', async () => {
   const [pathCopy, selectedPath] = [aFolder('копии'), aFolder('готово')];
   aFile('копии/a.txt', 'Другой документ');

@@ -1,6 +1,6 @@
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
-import { copyTogether, discard, expectUnchanged, getFileInfo } from '../files';
+import { copyTogether, discard, expectUnchanged, getFileInfo, nameBeside } from '../files';
 import { reporting } from '../report';
 import type { Batch } from './Batch';
 import { besideSource, type Job, type Made, stepOf } from './steps';
@@ -25,8 +25,10 @@ export async function copyResults(
   const document = isAlone ? undefined : files.find(({ isOriginalFile }) => isOriginalFile);
   const forms = source?.fromTmpDir ? files.filter(({ isFinal, path }) => isFinal && path !== main) : [];
   const paths = [main, document?.path, ...forms.map(({ path }) => path)].filter((path) => path !== undefined);
+  const placeOf = (path: string): string =>
+    besideSource(filePath, path === document?.path ? nameBeside(main!, path) : path);
   const copy = async (): Promise<FileInfo[]> => {
-    const copies = await copyTogether(paths, batch.pathCopy, (path) => besideSource(filePath, path));
+    const copies = await copyTogether(paths, batch.pathCopy, placeOf);
     try {
       const asSigned = [confirmed, source, document].find((noted) => noted?.path === document?.path);
       if (document && asSigned) await expectUnchanged(asSigned);

@@ -9,6 +9,7 @@ import { streamToFile } from '../../../platform/files/streamToFile';
 import { asErrorMsg, failure, messageOf } from '../failure';
 import { atMost } from '../sideBySide';
 import { fillNewFile, namesTogether } from '../files';
+import { isSignatureOfOther } from './detachedContent';
 import { isSuspicious, MAX_FILES } from './unzip';
 
 export interface ArchiveOptions {
@@ -31,7 +32,11 @@ export async function archiveFiles(
   try {
     // This program opens no archive with more.
     if (files.length > MAX_FILES) throw new Error(`В архив помещается не больше ${MAX_FILES} файлов`);
-    const names = await namesTogether(files.map((file) => withFitName(placeOf(file))));
+    const places = files.map((file) => withFitName(placeOf(file)));
+    const fileIn = new Map(places.map((place, index) => [place, files[index]!]));
+    const names = await namesTogether(places, undefined, (signature, document) =>
+      isSignatureOfOther(fileIn.get(signature)!, fileIn.get(document)!, signature),
+    );
     // Thousands of files must not be open at once.
     const describeInTurn = atMost(8, describe);
     const entries = await Promise.all(files.map((file, index) => describeInTurn(file, names[index]!)));

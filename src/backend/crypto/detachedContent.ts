@@ -63,7 +63,9 @@ async function findDetachedContent(
 
 /** Files whose names are written with other bytes, as on a Mac, and the document that has several numbered signatures. */
 async function likelyDocuments(signaturePath: string): Promise<string[]> {
-  const unnumbered = withoutCounter(signaturePath);
+  const once = withoutCounter(signaturePath);
+  // Among others of its name, a numbered signature gets a second number.
+  const unnumbered = [...new Set([...once, ...once.flatMap(withoutCounter)])];
   const others = await Promise.all(unnumbered.map(getOriginalDetachedFile));
   const wanted = [signaturePath, ...unnumbered].map((path) => basename(path, extname(path)).normalize());
   const folder = dirname(signaturePath);

@@ -13,6 +13,7 @@ import {
   getFileInfo,
   giveName,
   isTaken,
+  nameBeside,
   notAsConfirmed,
   replaceUnchanged,
   unfinished,
@@ -236,7 +237,7 @@ async function save(
     !willBeEncryptAfterSign &&
     resolve(dirname(document)) !== resolve(selectedPath);
   const part = await unfinished(target);
-  const isPair = isCopied && join(selectedPath, basename(document)) === withoutExtension(target);
+  const isPair = isCopied && nameBeside(target, document) === basename(withoutExtension(target));
   const pair = isPair ? await unfinished(target) : undefined;
   let copy: string | undefined;
   try {

@@ -7,6 +7,15 @@ import { shortenBy } from './plainNames';
 const MAX_BYTES = 255;
 
 /**
+ * The name under which a document is found by its signature in a new place: "договор(1).pdf.sig" may belong to "договор.pdf", and would
+ * lie there without it, or beside another "договор(1).pdf". Its own one when the signature does not tell what kind of file it is.
+ */
+export function nameBeside(signature: string, document: string): string {
+  const name = basename(signature, extname(signature));
+  return extname(name) === extname(document) ? name : basename(document);
+}
+
+/**
  * Names for files that go from different folders into one place: an archive, or `folder`. Those of one folder whose names
  * differ in their extensions alone get one number, since a detached signature is checked against the document of its name.
  * For the same reason too long ones are shortened together, and one that comes without its document does not get the name of
