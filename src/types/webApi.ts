@@ -107,6 +107,8 @@ export interface UploadedApiFile extends FileInfo {
   readonly id: string;
   /** What a check of a file with signatures found out. */
   readonly signProps?: readonly SignerProps[];
+  /** In the place of that, when the check has failed: one sentence for the user. */
+  readonly whyUnchecked?: string;
 }
 
 export interface SignOrder {

@@ -292,18 +292,22 @@ it('keeps the document of a detached signature beside it, whatever else the serv
     }),
     { '/other': 'другой', '/signature': 'x', '/signed': 'подписанный' },
   );
+  const reasons: unknown[] = [];
   const verify = (question: Parameters<typeof answerAs>[0]) => {
     void vi
       .waitUntil(() => filesSent()[0], { timeout: 60_000 })
       .then(({ files }) => {
         const documents = files.map(({ path }) => readFileSync(path.replace(/\.sig$/, ''), 'utf8'));
         expect(documents).toEqual(['другой', 'подписанный']);
+        reasons.push(...files.map(({ whyUnchecked }) => whyUnchecked));
         answerAs(question, { resultFiles: [], isCanceled: false });
       });
     return undefined;
   };
   await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, verify });
   expect(service.heard.at(-1)).toMatchObject({ params: { status: 'Completed' } });
+  // What came in the place of the signature cannot be checked.
+  expect(reasons).toEqual([undefined, 'В файле нет подписи, или она повреждена']);
 });
 
 it('says what is wrong with an order', async () => {

@@ -149,11 +149,21 @@ it('opens exactly one of the certificates that a service gets', () => {
   expect(isOff('Открыть')).toBe(true);
 });
 
-it('lets nobody choose for another tab over that in which a service gets certificates', () => {
-  const panel = { show: true, typeOperation: 'signTrustedService' };
-  act(() => void store.dispatch(certificatesActions.changeSettingsCertificatesPanel(panel)));
+it.each([
+  ['a user', () => ({ show: true, typeOperation: 'signTrustedService' })],
+  [
+    'another service',
+    () => {
+      ask('exportCertificates', 'b', { store: ['MY'], multy: false });
+      return {};
+    },
+  ],
+])('lets nobody choose for %s over the tab in which a service gets certificates', (_, open) => {
+  act(() => void store.dispatch(certificatesActions.changeSettingsCertificatesPanel(open())));
+  const isShown = () => store.getState().certificate.settingsCertificatesPanel.showPanel;
+  expect(isShown()).toBe(true);
   renderTab('/APIExportCertificate/:a', <CertificatePickerPanel />);
-  expect(store.getState().certificate.settingsCertificatesPanel.showPanel).toBe(false);
+  expect(isShown()).toBe(false);
 });
 
 it.each([

@@ -49,7 +49,7 @@ export const chooseMore =
         title: 'Выберите сертификат',
         typeCertificates: question.store,
         addCert: getState().webApi.exportedCertificates[parsedURL.key] ?? [],
-        typeOperation: 'APIExportCerts',
+        typeOperation: `APIExportCerts.${parsedURL.key}`,
       }),
     );
   };

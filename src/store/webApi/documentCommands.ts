@@ -75,9 +75,9 @@ export const receiveFiles =
     dispatch(documentsActions.changeReverseDocs({ fullRoute, reverseNodes: [] }));
     dispatch(documentsActions.changeReverseDocs({ fullRoute, files: data }));
     const checked = data.filter(canBeChecked);
-    const checks = checked.map(({ id, signProps }) => ({
+    const checks = checked.map(({ id, signProps, whyUnchecked }) => ({
       fileId: id,
-      data: signProps?.length ? signProps : [{ verifyError: true }],
+      data: signProps?.length ? signProps : [{ verifyError: true, reason: whyUnchecked }],
     }));
     dispatch(documentsActions.updateFilesInfo({ routeName: routeFamily(fullRoute), fullRoute, checks }));
     const awaited = checked.filter(({ signProps }) => signProps?.some(isVerdictAwaited));

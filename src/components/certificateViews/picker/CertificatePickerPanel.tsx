@@ -3,7 +3,7 @@ import { Activity, useLayoutEffect } from 'react';
 import { closeCertificateInfo } from '../../../store/certificates/certificateInfo';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
-import { routeFamily } from '../../../store/user/routes';
+import { tabKey } from '../../../store/user/routes';
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
 import { PanelHead } from '../../common/PanelHead';
@@ -27,8 +27,7 @@ const leavePicker =
   (route: string): AppThunk =>
   (dispatch, getState) => {
     const { typeOperation } = getState().certificate.settingsCertificatesPanel;
-    const isOfService = routeFamily(route) === 'APIExportCertificate' && typeOperation === 'APIExportCerts';
-    if (!isOfService) dispatch(closePicker(route));
+    if (typeOperation !== `APIExportCerts.${tabKey(route)}`) dispatch(closePicker(route));
   };
 
 /**

@@ -3,8 +3,8 @@ import { mkdtemp } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isSuccess } from '../../../../../platform/http/exchange';
 import { SECTION } from '../../../../constants/sections';
+import { causeInWords } from '../../../../shared/causeInWords';
 import { isXmlExtension } from '../../../../shared/extensions';
-import type { SignerProps } from '../../../../types/signatures';
 import type { UploadedApiFile } from '../../../../types/webApi';
 import { getSignProps } from '../../../crypto/getSignProps';
 import { unzip } from '../../../crypto/unzip';
@@ -93,16 +93,21 @@ async function getOne(
   const info = await getFileInfo(path);
   // Most XML files hold no signature: nobody asks for it where they are to be signed.
   const isChecked = hasSignatureExtension(path) || (isVerification && isXmlExtension(info.extname));
-  return isChecked ? { ...info, id, signProps: await checked(path, content) } : { ...info, id };
+  return { ...info, id, ...(isChecked && (await checked(path, name, content))) };
 }
 
-/** A file whose signatures cannot be checked is there all the same: nothing is said of them. */
-async function checked(path: string, content?: string): Promise<SignerProps[] | undefined> {
+/** A file whose signatures cannot be checked is there all the same: only the reason is said. */
+async function checked(
+  path: string,
+  name: string,
+  content?: string,
+): Promise<Pick<UploadedApiFile, 'signProps' | 'whyUnchecked'>> {
   try {
-    return await getSignProps(path, undefined, content);
+    return { signProps: await getSignProps(path, undefined, content) };
   } catch (error) {
-    console.error('getSignProps: ', error);
-    return undefined;
+    const title = `Не удалось проверить подпись файла «${name}»`;
+    const failed = report(error, { functionName: 'getSignProps', title, ...FETCHING });
+    return { whyUnchecked: causeInWords(failed) };
   }
 }
 
