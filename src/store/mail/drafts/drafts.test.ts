@@ -175,6 +175,25 @@ it('puts a letter that a sudden end has cut off beside its draft when its files 
   expect(user.errors[route]).toMatchObject([{ title: expect.stringContaining('план.pdf') as string }]);
 });
 
+it('keeps what the user has taken back while the letter was being stored without it', async () => {
+  const store = aLetter('undone');
+  const route = '/message/:undone';
+  await store.dispatch(saveDraftOnLeaving('undone', route));
+  const write = (subject: string) =>
+    store.dispatch(messagesActions.saveMessageSubject({ index: 'undone', subject }));
+  let answer!: () => void;
+  const stored = { data: { status: true, msgId: 7 } };
+  saves = [() => new Promise((resolve) => (answer = () => resolve(stored)))];
+  write('');
+  const leaving = store.dispatch(saveDraftOnLeaving('undone', route));
+  write('Счёт');
+  heard.length = 0;
+  const closing = store.dispatch(closeDraft('undone', route));
+  await vi.waitFor(() => answer());
+  await Promise.all([leaving, closing]);
+  expect(heard).toEqual(['saveMessageDraft']);
+});
+
 it('keeps a letter of which only the signature was written', async () => {
   heard.length = 0;
   const store = aLetter('signature');

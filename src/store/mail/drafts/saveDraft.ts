@@ -154,15 +154,13 @@ export const saveChanged =
     if (!now || letterState(index).isSent) return;
     const isStored = () => Boolean(dispatch(lastVersion(index, now)).id);
     const isSafe = () => isKept(getState(), index, now) && (!isBeingSent || isStored());
-    if (isSafe()) {
+    // A save that is under way may store what the user has taken back since.
+    const turn = savesOf(index).then(async () => {
+      if (!isSafe()) return dispatch(keep(index, now, isBeingSent));
       forgetUnfinished(index);
       const row = dispatch(lastVersion(index, now));
       // The letter is stored, but its choice of signature may have changed.
       if (row.id) await noteBeside(row, now);
-      return;
-    }
-    const turn = savesOf(index).then(async () => {
-      if (!isSafe()) await dispatch(keep(index, now, isBeingSent));
     });
     changeLetterState(index, { saving: turn.catch(() => {}) });
     await turn;
