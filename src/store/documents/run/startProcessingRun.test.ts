@@ -147,7 +147,7 @@ it.each(Object.keys(RENEWALS))(
   },
 );
 
-it('takes over no signed file that was exchanged while it was read in another tab, and names a plain one', async () => {
+it('takes over no signed file that was exchanged while it was read elsewhere, and names a plain one', async () => {
   listSigned('/exchanged.sig');
   signers['/exchanged.sig'] = [signedBy('1', 'bb', '/exchanged.sig')];
   const plain = { id: '/b', path: '/b', name: 'b', mtime: new Date(0), ctime: new Date(0) };
@@ -157,6 +157,13 @@ it('takes over no signed file that was exchanged while it was read in another ta
   await RENEWALS['a look on his return']!();
 
   const source = route;
+  const asked = async () => {
+    store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign: true } }));
+    store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: anna }));
+    const hasReadDocuments = vi.fn((_: readonly string[]) => Promise.resolve(true));
+    await attempt({ hasReadDocuments });
+    return hasReadDocuments.mock.calls;
+  };
   const handOn = async () => {
     const rows = store.getState().documents.uploadedForProcessFiles[source]!;
     await store.dispatch(handOver(source, rows, openSignTab));
@@ -164,13 +171,16 @@ it('takes over no signed file that was exchanged while it was read in another ta
     return store.getState().documents.uploadedForProcessFiles[route]!.map(({ path }) => path);
   };
   expect(await handOn()).toEqual(['/a', '/b']);
-  store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign: true } }));
-  store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: anna }));
-  const hasReadDocuments = vi.fn(() => Promise.resolve(true));
-  await attempt({ hasReadDocuments });
-  expect(hasReadDocuments).toHaveBeenCalledWith(['b']);
+  expect(await asked()).toEqual([[['b']]]);
   // The user knows by now.
   expect(await handOn()).toEqual(['/a', '/exchanged.sig', '/b']);
+
+  // The archive reads its folder anew.
+  for (const time of [0, 1]) {
+    store.dispatch(documentsActions.saveLocalDocuments([{ ...plain, mtime: new Date(time) }]));
+  }
+  route = store.dispatch(openSignTab({ files: store.getState().documents.localDocuments }));
+  expect(await asked()).toEqual([[['b']]]);
 });
 
 it('names a changed document until the user has opened it', async () => {

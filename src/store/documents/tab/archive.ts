@@ -20,8 +20,13 @@ function withFindings(files: DocumentList, earlier: DocumentList): DocumentList 
   };
   return files.map((listed) => {
     const old = before.get(listed.path);
-    const { signProps, xmlProps, chosenDocument } = old?.id === listed.id ? old : {};
-    const file = chosenDocument === undefined ? listed : { ...listed, chosenDocument };
+    const { size, mtime, signProps, xmlProps, chosenDocument, seen } = old?.id === listed.id ? old : {};
+    const read = seen ?? (mtime && hasChanged(listed.path) ? { size, mtime, signProps } : undefined);
+    const file = {
+      ...listed,
+      ...(chosenDocument !== undefined && { chosenDocument }),
+      ...(read && { seen: read }),
+    };
     if ((!signProps && xmlProps === undefined) || hasChanged(file.path)) return file;
     const document = signProps?.[0]?.originalFile;
     if (document && hasChanged(document)) return file;
