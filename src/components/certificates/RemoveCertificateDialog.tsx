@@ -1,6 +1,7 @@
 import Typography from '@mui/material/Typography';
 import { useMemo, useState } from 'react';
 import { certificatesInWords } from '../../shared/certificateNames';
+import { shortTime } from '../../shared/dates';
 import { getDeclination } from '../../shared/format';
 import { removeChosenCertificates } from '../../store/certificates/removeChosenCertificates';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -26,11 +27,14 @@ const TEXTS = {
 const NONE: readonly PkiItem[] = [];
 
 function namesOf(items: readonly PkiItem[], listed: readonly PkiItem[]): readonly (string | undefined)[] {
-  const sameStore = listed.filter(({ category }) => category === items[0]?.category);
+  const sameStore = listed.filter(({ type, category }) => type !== 'CRL' && category === items[0]?.category);
   const words = certificatesInWords(items, sameStore);
-  return items.map((item, i) =>
-    item.subjectFriendlyName ? words[i] : item.issuerFriendlyName || item.issuerName,
-  );
+  return items.map(({ type, subjectFriendlyName, issuerFriendlyName, issuerName, lastUpdate }, i) => {
+    const issuer = issuerFriendlyName || issuerName;
+    // An authority issues a new list every day.
+    if (type === 'CRL') return `${issuer} от ${shortTime(lastUpdate)}`;
+    return subjectFriendlyName ? words[i] : issuer;
+  });
 }
 
 interface RemoveCertificateDialogProps {
