@@ -204,6 +204,9 @@ it('imports all that a file holds, the certificate that the user means as the on
     'CA: Корневой УЦ',
     'CA: список Выпускающий УЦ',
   ]);
+  // The user comes to trust it.
+  await store.importCertificate({ path: aFile('root.cer', root.certificate), store: 'CaAndRoot' });
+  expect(contents().filter((one) => one.includes('Корневой'))).toEqual(['ROOT: Корневой УЦ']);
 });
 
 it('never makes a request over the key of another one', async () => {
@@ -228,7 +231,11 @@ it('never makes a request over the key of another one', async () => {
 
   // A key that cannot be read just now must not pass for one that this request has made, and go with it.
   const keys = join(provider.folder, 'keys');
-  for (const name of readdirSync(keys)) writeFileSync(join(keys, name), '');
+  for (const name of readdirSync(keys)) {
+    // What is changed in its place is noticed late.
+    rmSync(join(keys, name));
+    writeFileSync(join(keys, name), '');
+  }
   expect(loadAllContainers()).toEqual([]);
   expect(store.isContainerTaken('key of masha')).toBe(true);
 });

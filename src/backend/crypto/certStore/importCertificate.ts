@@ -161,4 +161,8 @@ export function handleCertificateImport(
     Csp.installCertificateToContainer(certificate, containerName, PROVIDER_TYPE);
   }
   certStore.add(certificate, category);
+  // One that came along with others lies there without being trusted: listed twice, the wrong one might be removed.
+  const untrusted =
+    category === 'ROOT' && certStore.find({ category: ['CA'], hash: certificate.thumbprint })[0];
+  if (untrusted) certStore.removeCertificate(untrusted);
 }
