@@ -41,8 +41,9 @@ export const takeAsShown =
       if (isTrusted(file) && !isTrusted(found)) {
         return 'Он изменился после проверки, и подпись больше не подтверждается';
       }
-      // The row may have renewed itself since the user has read the document.
-      const read = isTrusted(found) ? { ...file, ...file.seen } : file;
+      // The row may have renewed itself since the user has read the document, and look as it did then.
+      const seen = { ...file, ...file.seen };
+      const read = isTrusted(seen) === isTrusted(found) ? seen : file;
       return isSameDocument(isTrusted(read) ? read : withSoundSigners(read), found)
         ? undefined
         : 'После проверки его заменили другим. Посмотрите, что в нём и кем он подписан, и повторите';

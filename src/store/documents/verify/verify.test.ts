@@ -339,6 +339,7 @@ it('hands on a signed file with further signers, and none that was exchanged for
   const unproven = (...signers: readonly ReturnType<typeof signer>[]) =>
     signers.map((one) => ({ ...one, isValid: false }));
   const doubted = { ...file, signProps: unproven(signer('1', 'aa', 5), signer('2', undefined, 5)) };
+  const renewed = { ...file, signProps: unproven(signer('1', 'bb', 6)) };
   for (const [before, now, isTaken] of [
     [file, [signer('2', 'aa', 6), signer('1', 'aa', 6)], true],
     [file, [signer('1', 'bb', 6)], false],
@@ -347,6 +348,8 @@ it('hands on a signed file with further signers, and none that was exchanged for
     [unnamed, [signer('1', undefined, 6)], false],
     [doubted, unproven(signer('1', 'aa', 6), signer('2', 'aa', 6)), true],
     [doubted, unproven(signer('1', 'bb', 6)), false],
+    // The row has renewed itself since the user has read the document.
+    [{ ...renewed, seen: doubted }, renewed.signProps, false],
   ] as const) {
     ask.mockResolvedValueOnce(['/n.sig']).mockResolvedValueOnce({ data: now });
     const taken = await store.dispatch(takeAsShown(R, [before], 'не отправлен'));
