@@ -7,13 +7,21 @@ export type NoticePlace = string | 'global';
 const numbered = (state: UserState, records: readonly Notice[]): ListedNotice[] =>
   records.map((record) => ({ ...record, number: state.noticeCount++ }));
 
+/** Once closed, such a tab does not come back: nobody would ever see what is told there. */
+const hasOwnKey = (route: string): boolean => route.split('/').length > 2;
+
 export function saveErrorMsg(
   state: UserState,
   { routeName, errorMsgs }: { routeName: string; errorMsgs: readonly Notice[] },
 ): void {
   if (errorMsgs.length === 0) return;
   // What fails late in a tab that gave its place away is told where the user now looks.
-  const route = state.userTabs[findTab(state, routeName)]?.route ?? routeName;
+  const tab = state.userTabs[findTab(state, routeName)];
+  if (!tab && routeName !== state.homeTab.route && hasOwnKey(routeName)) {
+    saveGlobalErrors(state, errorMsgs);
+    return;
+  }
+  const route = tab?.route ?? routeName;
   state.errors[route] = [...numbered(state, errorMsgs), ...(state.errors[route] ?? [])];
   state.popUpIsViewed[route] = false;
   if (errorMsgs.every(({ isDone }) => isDone)) return;

@@ -130,6 +130,14 @@ describe('an error', () => {
     openTabs('/documents');
     expect(user().homeTab.hasNewError).toBe(false);
   });
+
+  it('of a tab that is closed for good is told among those of the program', () => {
+    openTabs('/editContact/:1');
+    fail('/editContact/:1', 'на виду');
+    store.dispatch(userActions.closeTab('/editContact/:1'));
+    fail('/editContact/:1', 'не сохранён');
+    expect(user().globalErrors.map(({ title }) => title)).toEqual(['не сохранён']);
+  });
 });
 
 describe('a closed tab', () => {

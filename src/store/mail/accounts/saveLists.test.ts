@@ -4,6 +4,7 @@ import type { MailAccountProfile, MailAccountRecord } from '../../../types/mailA
 import type { MailingSettings, MailProcessingRule } from '../../../types/mailRules';
 import { certificateRemoved } from '../../certificateRemoved';
 import { type AppStore, createAppStore } from '../../createAppStore';
+import { userActions } from '../../user/userSlice';
 import { messagesSlice } from '../messagesSlice';
 import { applyChangedRules } from './applyChangedRules';
 import { loadMailAccounts } from './loadMailAccounts';
@@ -61,6 +62,7 @@ beforeEach(async () => {
     }),
   );
   store = createAppStore([mailAccountsSlice, messagesSlice]);
+  store.dispatch(userActions.createNewTab({ route: ROUTE, label: '' }));
   await store.dispatch(loadMailAccounts());
 });
 

@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { fillAccountFromProfile, fillProfileFromAccount } from '../../../shared/mailAccounts';
 import type { MailAccountProfile, MailAccountRecord } from '../../../types/mailAccount';
 import { type AppStore, createAppStore } from '../../createAppStore';
+import { userActions } from '../../user/userSlice';
 import { messagesSlice } from '../messagesSlice';
 import { mailAccountsActions, mailAccountsSlice, selectAccount } from './mailAccountsSlice';
 import { saveMailAccountSettings } from './saveMailAccountSettings';
@@ -38,6 +39,7 @@ beforeEach(() => {
     mailInitialSync: () => ({}),
   });
   store = createAppStore([mailAccountsSlice, messagesSlice]);
+  store.dispatch(userActions.createNewTab({ route: ROUTE, label: '' }));
   store.dispatch(mailAccountsActions.saveMailAccount(fillAccountFromProfile([stored])));
 });
 
