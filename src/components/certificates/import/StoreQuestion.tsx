@@ -17,11 +17,11 @@ interface StoreQuestionProps {
 }
 
 export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
-  const { bestStore, isFromService } = question;
+  const { bestStore, isFromService, certificate } = question;
   const asked = NO_STORES.includes(question.store) ? undefined : question.store;
-  // Anywhere else an authority has no effect, and nobody trusts this one by that. One that signs itself is trusted with
-  // all that it issues: the user has to choose that.
-  const isSafe = bestStore === 'CA' && !isFromService;
+  // Anywhere else one's own certificate cannot sign and an authority has no effect, and nobody trusts this one by that. One
+  // that signs itself is trusted with all that it issues: the user has to choose that.
+  const isSafe = (bestStore === 'CA' || (bestStore === 'MY' && !certificate.isSelfSigned)) && !isFromService;
   const proposed = isSafe ? bestStore : (asked ?? bestStore);
   // The dialog may still be fading away with the last question when it is asked the next one.
   const [choice, setChoice] = useState({ question, store: proposed });
@@ -34,7 +34,7 @@ export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
         answer({ store, getBestStore: false });
       }}
     >
-      Выберите хранилище для сертификата {certificateInWords(question.certificate)}
+      Выберите хранилище для сертификата {certificateInWords(certificate)}
       <RadioGroup
         value={store}
         onChange={(_, value) => setChoice({ question, store: value })}

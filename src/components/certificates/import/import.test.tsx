@@ -78,10 +78,16 @@ it.each([
   expect(await ended).toMatchObject({ state: 'imported' });
 });
 
-it('has nobody trust an authority by mistake', async () => {
+it('proposes the store where a certificate is of use, but has nobody trust an authority by mistake', async () => {
   const chosen = () => screen.getAllByRole<HTMLInputElement>('radio').find(({ checked }) => checked)?.value;
-  await begin('AddressBook', proposal('CA'));
-  expect(chosen()).toBe('CA');
+  for (const store of ['CA', 'MY'] as const) {
+    await begin('AddressBook', proposal(store));
+    expect(chosen()).toBe(store);
+    await press('Отмена');
+  }
+  // Its owner was told to import it there, so that it is trusted.
+  await begin('CaAndRoot', { ...proposal('MY'), certificate: { isSelfSigned: true } });
+  expect(chosen()).toBe('CaAndRoot');
   await press('Отмена');
 
   const { ended } = await begin('AddressBook', proposal('ROOT'), file);
