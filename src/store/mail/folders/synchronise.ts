@@ -1,3 +1,4 @@
+import type { MailMessage } from '../../../types/mailMessage';
 import type { MailOperationResult, MailSyncResult, ProfileChanges } from '../../../types/mailResults';
 import type { CommonPushes } from '../../../types/messages';
 import { invokeBackend } from '../../requests/invokeBackend';
@@ -31,33 +32,30 @@ export const applySyncChanges =
     if (failed.length > 0) dispatch(mailAccountsActions.setNewErrorsCount(failed));
   };
 
-/** Opened letters stay as they are, but what others report of them is shown at once, and that a sent one is on its server. */
-const renewOpened =
-  (changes: readonly ProfileChanges[]): AppThunk<Promise<void>> =>
+/** Opened letters stay as they are, but what others report of them is shown at once, and where these are now. */
+export const renewOpened =
+  (isMeant: (letter: MailMessage) => boolean): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    const changed = new Set(
-      changes.flatMap(({ folderChanges }) => folderChanges.map(({ folderId }) => folderId)),
-    );
-    const asked = Object.values(getState().messages.messagesToView)
-      .flat()
-      .filter(
-        ({ Folder_ID, enableDeliveryReport, enableReadReport, localMessage }) =>
-          changed.has(Folder_ID) && (enableDeliveryReport || enableReadReport || localMessage),
-      );
+    const asked = Object.values(getState().messages.messagesToView).flat().filter(isMeant);
     if (asked.length === 0) return;
     const rows = await invokeBackend(
       'getMessagesByIds',
       asked.map(({ id }) => id),
     );
-    for (const { id, recipientsOfDeliveryReport, recipientsOfReadReport, localMessage } of rows) {
-      const changes = {
-        recipientsOfDeliveryReport,
-        recipientsOfReadReport,
-        localMessage: Boolean(localMessage),
-      };
+    for (const { id, folderId, accountId, localMessage, ...reports } of rows) {
+      const { recipientsOfDeliveryReport, recipientsOfReadReport } = reports;
+      const place = { Folder_ID: folderId, profileId: accountId ?? 0, localMessage: Boolean(localMessage) };
+      const changes = { ...place, recipientsOfDeliveryReport, recipientsOfReadReport };
       dispatch(messagesActions.changeMessage({ id, changes }));
     }
   };
+
+/** That a letter was sent is known before its server has it, and reports come later still. */
+const changesLater =
+  (changes: readonly ProfileChanges[]) =>
+  ({ Folder_ID, enableDeliveryReport, enableReadReport, localMessage }: MailMessage): boolean =>
+    changes.some(({ folderChanges }) => folderChanges.some(({ folderId }) => folderId === Folder_ID)) &&
+    (enableDeliveryReport || enableReadReport || localMessage);
 
 const takeResults =
   (results: readonly SyncResult[]): AppThunk =>
@@ -69,7 +67,7 @@ const takeResults =
     }
     dispatch(applySyncChanges(results));
     // The next change of the folder asks again.
-    dispatch(renewOpened(changesOf(results))).catch(console.error);
+    dispatch(renewOpened(changesLater(changesOf(results)))).catch(console.error);
     // Of an account that cannot be reached there may be news all the same: a draft that waits here for its server.
     const reached = changesOf(results.filter(({ status }) => status)).filter(
       ({ accountId, connErrorsCount }) =>

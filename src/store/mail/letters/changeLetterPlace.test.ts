@@ -215,6 +215,21 @@ it('does not take a move to another account for done that has failed as a whole'
   expect(await store.dispatch(moveLetters(MAIL_ROUTE, selectTargets(store.getState()), target))).toBe(false);
 });
 
+it('knows in the own tab of a letter where it was moved from the list', async () => {
+  choose(1);
+  const preview = [aRow(1)] as unknown as StoredPreview[];
+  store.dispatch(messagesActions.changeMessagesToView({ key: 1, preview }));
+  ask.mockReset().mockImplementation(async (name: string) => {
+    if (name === 'getMessagesByIds') return [{ ...aRow(1), folderId: 4 }];
+    return { data: { status: true, suberrors: [] } };
+  });
+  const target = { targetAccountId: 1, targetFolderId: 4 };
+  await store.dispatch(moveLetters(MAIL_ROUTE, selectTargets(store.getState()), target));
+  await vi.waitFor(() =>
+    expect(store.getState().messages.messagesToView[1]).toMatchObject([{ Folder_ID: 4 }]),
+  );
+});
+
 it('takes only saved letters for saved: a search that begins among them finds others, too', () => {
   const showsSaved = () => selectShowsSaved(store.getState());
   store.dispatch(messagesActions.chooseFolder({ id: 0, subtype: FolderSubtype.localMail }));

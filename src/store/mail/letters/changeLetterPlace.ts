@@ -9,7 +9,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { recordsOf } from '../../user/tellFailure';
 import { telling } from '../../user/telling';
-import { applySyncChanges } from '../folders/synchronise';
+import { applySyncChanges, renewOpened } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry } from '../messagesState';
 import { inPortions, portionsOf } from './inPortions';
@@ -79,6 +79,9 @@ const takeAway =
           );
           const results = answers.flatMap((answer) => answer.results);
           dispatch(applySyncChanges(results));
+          // Tabs offer what can be done with a letter where it is now.
+          const ids = new Set(portion.map(({ id }) => id));
+          dispatch(renewOpened(({ id }) => ids.has(id))).catch(console.error);
           const failures = [
             ...answers.flatMap(({ errorMsgs }) => errorMsgs),
             ...results.flatMap((result) => result?.suberrors ?? []),
