@@ -1,3 +1,4 @@
+import { resolve } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import { encryptFile } from '../crypto/encryptFile';
@@ -66,7 +67,7 @@ export async function archiveBatch(
   const isPlainUnwanted = batch.isDeleting && isMade;
   const archives = [isPlainUnwanted ? undefined : plain, encrypted || undefined];
   // Whoever wants the archive encrypted wants no readable one anywhere.
-  if (batch.pathCopy && isMade && !stop?.aborted) {
+  if (batch.pathCopy && resolve(batch.pathCopy) !== resolve(batch.folder) && isMade && !stop?.aborted) {
     const { path } = encrypted || plain;
     const title = `Не удалось скопировать файл ${path}`;
     archives.push(await attempt('Копирование', title, () => copyFilePromise(path, batch.pathCopy)));

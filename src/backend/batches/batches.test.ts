@@ -601,6 +601,13 @@ it('archives no signature beside the document of another folder that has its num
   expect(signProps).toMatchObject([{ isValid: true }]);
 });
 
+it('makes no second copy of results that lie in the folder for copies already', async () => {
+  const path = aFile('a.txt');
+  await run([path], { signParams: DETACHED, pathCopy: folder });
+  await run([path], { processOperations: { archiving: true }, pathCopy: `${folder}/` });
+  expect(readdirSync(folder)).toEqual(['a.txt', 'a.txt.sig', 'a.txt.zip']);
+});
+
 it('keeps signatures beside their documents where those names are taken', async () => {
   const [pathCopy, selectedPath] = [aFolder('копии'), aFolder('готово')];
   aFile('копии/a.txt', 'Другой документ');

@@ -1,3 +1,4 @@
+import { dirname, resolve } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import { copyTogether, discard, expectUnchanged, getFileInfo, nameBeside } from '../files';
@@ -20,6 +21,8 @@ export async function copyResults(
   { main, files }: Made,
   source: FileInfo | undefined,
 ): Promise<Copied> {
+  // What lies there already needs no second one.
+  if (main && resolve(dirname(main)) === resolve(batch.pathCopy)) return { files: [] };
   // The encrypted archive holds the document: nobody wants it readable beside that.
   const isAlone = batch.isEachArchived || batch.encrypt;
   const document = isAlone ? undefined : files.find(({ isOriginalFile }) => isOriginalFile);
