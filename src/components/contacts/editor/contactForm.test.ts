@@ -19,7 +19,7 @@ it.each<[string, Partial<ContactForm>, object]>([
   ['a name that is too long', { surname: 'а'.repeat(65) }, { surname: 'Максимальная длина – 64 символа' }],
   ['half a number', { mobileNumber: ['+7 (912) 34_-__-__'] }, { 'mobileNumber.0': 'Недопустимый номер' }],
   ['letters for digits', { extension: '12а', postIndex: '1-1' }, { extension: 'Недопустимое значение' }],
-  ['no address', { emailArr: ['a@x.ru', 'a@x'] }, { 'emailArr.1': 'Недопустимый e-mail' }],
+  ['no address', { emailArr: ['a@x.ru', 'Анна <a@x.ru>'] }, { 'emailArr.1': 'Недопустимый e-mail' }],
   ['half a date', { birthday: Number.NaN }, { birthday: 'Недопустимая дата' }],
 ])('refuses %s', (_, changes, errors) => {
   expect(formErrors({ ...empty, ...changes }, empty)).toMatchObject(errors);
@@ -28,6 +28,10 @@ it.each<[string, Partial<ContactForm>, object]>([
 it('takes an office number with its extension among the others', () => {
   const form = { ...empty, mobileNumber: ['+7 (495) 123-45-67 вн. 12'] };
   expect(formErrors(form, empty)).toEqual({});
+});
+
+it.each(['info+sales@stroy.company', "o'neill@x.ru", 'info@почта.рф'])('takes the address %s', (email) => {
+  expect(formErrors({ ...empty, emailArr: [email] }, empty)).toEqual({});
 });
 
 it('never refuses what came from elsewhere and was not touched', () => {

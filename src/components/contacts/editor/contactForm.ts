@@ -1,4 +1,5 @@
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
+import { isRecipient } from '../../../shared/addresses';
 import { birthdayOf, isoDay } from '../../../shared/birthday';
 import { longDate } from '../../../shared/dates';
 import { getObjectKeys } from '../../../shared/objects';
@@ -162,8 +163,8 @@ const LONGEST: Readonly<Partial<Record<TextField | ListField, readonly [number, 
   note: longest(1024),
 };
 
-const WORD = '[a-z0-9_-]+';
-const EMAIL = new RegExp(`^${WORD}(\\.${WORD})*@(${WORD}\\.)+[a-z]{2,6}$`, 'i');
+/** Whatever letters can be sent to, without a name. */
+const isEmail = (text: string): boolean => !text.includes('<') && isRecipient(text);
 
 function errorOf(field: TextField | ListField, text: string): string | undefined {
   const [most, tooLong] = LONGEST[field] ?? [];
@@ -176,7 +177,7 @@ function errorOf(field: TextField | ListField, text: string): string | undefined
     case 'postIndex':
       return /\D/.test(text) ? 'Недопустимое значение' : undefined;
     case 'emailArr':
-      return text === '' || EMAIL.test(text) ? undefined : 'Недопустимый e-mail';
+      return text === '' || isEmail(text) ? undefined : 'Недопустимый e-mail';
     default:
       return undefined;
   }

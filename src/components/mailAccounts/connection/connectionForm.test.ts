@@ -21,6 +21,7 @@ it.each<[keyof ConnectionValues, Record<string, string | undefined>]>([
     {
       '': undefined,
       'a.b@c': undefined,
+      'OFFICE\\i.ivanov': undefined,
       'a@b@c': 'Неверный формат',
       'a..b': 'Неверный формат',
       'a b': 'Неверный формат',

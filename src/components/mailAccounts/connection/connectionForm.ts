@@ -67,7 +67,8 @@ export const trimmed = (values: ConnectionValues): ConnectionValues => ({
 });
 
 const ADDRESS = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
-const LOGIN = /^[\w!#$%&@*+/=?^`{|}~‘—-]+(\.[\w!#$%&@*+/=?^`{|}~‘—-]+)*$/;
+/** Servers of firms know their people as "OFFICE\ivanov". */
+const LOGIN = /^[\w!#$%&@*+/=?^`{|}~‘—\\-]+(\.[\w!#$%&@*+/=?^`{|}~‘—\\-]+)*$/;
 
 const text = (missing: string, longest: number) => (value: string) => {
   if (!value) return missing;
