@@ -30,9 +30,12 @@ let unfinished: UnfinishedLetter[] = [];
 let saves: (() => Promise<unknown>)[] = [];
 /** The newest version of each draft that is asked for. */
 let newest = 0;
+const queries: unknown[] = [];
 vi.mock('../../requests/requestMain', () => ({
   requestMain: (...request: unknown[]) =>
-    Promise.resolve(request[0] === 'dbQuery' ? [{ id: newest }] : void heard.push(request)),
+    Promise.resolve(
+      request[0] === 'dbQuery' ? (queries.push(request[1]), [{ id: newest }]) : void heard.push(request),
+    ),
 }));
 /** What is noted beside letters when there is no room for it. */
 let refusedNotes: unknown[] | undefined;
@@ -127,6 +130,17 @@ it('notes a letter behind another tab, too, when it could not be kept', async ()
   await vi.advanceTimersByTimeAsync(3000);
   expect(heard).toEqual(['noteUnfinishedLetter']);
   vi.useRealTimers();
+});
+
+it('remembers that a stored draft is to be signed also when nothing else has changed before a sudden end', async () => {
+  const store = aLetter('signed');
+  saves = [() => Promise.resolve({ data: { status: true, msgId: 5, messageId: 'a@b' } })];
+  await store.dispatch(saveDraftOnLeaving('signed', '/message/:signed'));
+  store.dispatch(messagesActions.changeSendSigned({ index: 'signed', value: true }));
+  await store.dispatch(noteWriting('signed'));
+  expect(queries.at(-1)).toMatchObject({
+    bindParams: ['besideDrafts', expect.stringContaining('"sign":true') as string],
+  });
 });
 
 it('hands over large pictures seldom while there is no room for them: the window stands still for that', async () => {

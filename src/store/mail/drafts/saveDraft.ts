@@ -183,7 +183,8 @@ export const noteWriting =
   async (dispatch, getState) => {
     const now = dispatch(readLetter(index));
     if (!now || letterState(index).sending) return;
-    if (isKept(getState(), index, now)) forgetUnfinished(index);
+    // How it is to go out is no part of a stored draft, and may have changed alone.
+    if (isKept(getState(), index, now)) await dispatch(saveChanged(index, now));
     else await noteUnfinished(index, now);
   };
 
