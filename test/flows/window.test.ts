@@ -119,6 +119,14 @@ it('begins with the tab that was made the main one, and its columns are as wide 
   expect(await width()).toBe(before + 16);
 });
 
+it('tells at once of a letter that has not gone out, though the mail is closed', async () => {
+  const title = 'Письмо "Договор" не отправлено';
+  const push = { route: '/mail', errors: [{ title }] };
+  await station.speakAsWorker({ type: 'commonPush', functionName: 'routeErrors', data: push });
+  await page.getByRole('alert').getByText(title).waitFor();
+  await bell(1).waitFor();
+});
+
 it('asks before a form that is not saved goes with its tab, a row of tabs or the program', async () => {
   const question = page.getByRole('dialog').filter({ hasText: 'Изменения не сохранены' });
   const surname = page.getByRole('textbox', { name: 'Фамилия' });

@@ -7,8 +7,11 @@ export type NoticePlace = string | 'global';
 const numbered = (state: UserState, records: readonly Notice[]): ListedNotice[] =>
   records.map((record) => ({ ...record, number: state.noticeCount++ }));
 
-/** Once closed, such a tab does not come back: nobody would ever see what is told there. */
-const hasOwnKey = (route: string): boolean => route.split('/').length > 2;
+/**
+ * What is told there does not wait for the tab: one with a key does not come back, and whoever believes that a letter has gone out
+ * has no reason to open the mail.
+ */
+const cannotWait = (route: string): boolean => route.split('/').length > 2 || route === '/mail';
 
 export function saveErrorMsg(
   state: UserState,
@@ -17,7 +20,7 @@ export function saveErrorMsg(
   if (errorMsgs.length === 0) return;
   // What fails late in a tab that gave its place away is told where the user now looks.
   const tab = state.userTabs[findTab(state, routeName)];
-  if (!tab && routeName !== state.homeTab.route && hasOwnKey(routeName)) {
+  if (!tab && routeName !== state.homeTab.route && cannotWait(routeName)) {
     saveGlobalErrors(state, errorMsgs);
     return;
   }

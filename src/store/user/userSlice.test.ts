@@ -131,13 +131,16 @@ describe('an error', () => {
     expect(user().homeTab.hasNewError).toBe(false);
   });
 
-  it('of a tab that is closed for good is told among those of the program', () => {
-    openTabs('/editContact/:1');
-    fail('/editContact/:1', 'на виду');
-    store.dispatch(userActions.closeTab('/editContact/:1'));
-    fail('/editContact/:1', 'не сохранён');
-    expect(user().globalErrors.map(({ title }) => title)).toEqual(['не сохранён']);
-  });
+  it.each(['/editContact/:1', '/mail'])(
+    'of the closed tab %s is told among those of the program',
+    (route) => {
+      openTabs(route);
+      fail(route, 'на виду');
+      store.dispatch(userActions.closeTab(route));
+      fail(route, 'не отправлено');
+      expect(user().globalErrors.map(({ title }) => title)).toEqual(['не отправлено']);
+    },
+  );
 });
 
 describe('a closed tab', () => {
