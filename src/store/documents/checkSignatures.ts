@@ -3,6 +3,7 @@ import { causeInWords } from '../../shared/causeInWords';
 import { isBinExtension, isSignatureExtension } from '../../shared/extensions';
 import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
 import type { ErrorMsg } from '../../types/errors';
+import type { FileFacts } from '../../types/fileInfo';
 import { Gathering } from '../Gathering';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
@@ -61,6 +62,9 @@ const failed = (errorMsgs: readonly ErrorMsg[]): Check => ({
   data: [{ verifyError: true, reason: errorMsgs[0] && causeInWords(errorMsgs[0]) }],
   errorMsgs,
 });
+
+const failsAgain = ({ signProps: [before] = [] }: DocumentFileEntry, { data: [now] }: Check): boolean =>
+  Boolean(before?.verifyError && now?.verifyError) && before?.reason === now?.reason;
 
 /** Nothing when the user has cancelled the choice of a document. */
 async function askAbout(
@@ -125,7 +129,7 @@ export const checkSignatures =
         if (check && (isActedOn || isShown())) {
           const now = { ...file, ...findingsOf(check) };
           found.push(now);
-          const isTold = options.isRepeated && isDocumentMissing(check.data);
+          const isTold = options.isRepeated && (isDocumentMissing(check.data) || failsAgain(file, check));
           const finding = { ...check, fileId: file.id, ...(isExchanged(file, now) && { exchanged: file }) };
           if (isShown()) checked.add({ ...finding, ...(isTold && { errorMsgs: [] }) });
           else overtaken.add(now);
@@ -162,10 +166,16 @@ const askAgainLater =
     }, ASK_AGAIN_AFTER);
   };
 
+/** A check that has failed, or found no signature, notes nothing: the file may not have been there as a whole. */
+function factsAtCheck({ signProps, path, size, mtime, ctime }: DocumentFileEntry): readonly FileFacts[] {
+  const row = signProps && ctime ? [{ path, size, mtime, ctime }] : [];
+  return signProps?.[0]?.checkedFiles ?? row;
+}
+
 /** Those that other programs have changed since their check: the signature's file, or the document that it signs. */
 async function changedOutside(files: DocumentList, isRoutine = false): Promise<DocumentList> {
   const checked = files.flatMap((file) =>
-    canBeChecked(file) ? (file.signProps?.[0]?.checkedFiles ?? []).map((facts) => ({ file, facts })) : [],
+    canBeChecked(file) ? factsAtCheck(file).map((facts) => ({ file, facts })) : [],
   );
   if (checked.length === 0) return [];
   const question = { files: checked.map(({ facts }) => facts), ...(isRoutine && { isRoutine }) };

@@ -123,7 +123,10 @@ export function removeBranchInTree(
   removeFiles(state, fullRoute, gone);
 }
 
-/** What came out of files that were changed since is not in them any more: the next click takes it out anew. */
+/**
+ * What came out of files that were changed since is not in them any more, and what could not be opened may be whole by now: the next
+ * click takes it out anew.
+ */
 export function removeContents(
   state: DocumentsState,
   { fullRoute, fileId }: { fullRoute: string; fileId: readonly string[] },
@@ -131,8 +134,9 @@ export function removeContents(
   const gone: string[] = [];
   changeIn(state, fullRoute, fileId, (node) => {
     gone.push(...idsIn(node.children));
-    const steps = { encryptStatus: undefined, unzipStatus: undefined, removeSign: undefined };
-    return node.children.length > 0 ? { ...node, ...steps, children: [], state: { expanded: false } } : node;
+    const steps = { encryptStatus: undefined, unzipStatus: undefined, removeSign: undefined, error: false };
+    const isOpened = node.children.length > 0 || node.error;
+    return isOpened ? { ...node, ...steps, children: [], state: { expanded: false } } : node;
   });
   removeFiles(state, fullRoute, gone);
 }

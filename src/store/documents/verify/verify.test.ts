@@ -9,6 +9,7 @@ import { checkChangedOutside, checkSignatures, checkWhenNeeded } from '../checkS
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { openVerifyTab } from '../openTabs';
 import { addAttorneySigns, readAttorney, removeAttorney, selectAttorneySignsDraft } from '../powerOfAttorney';
+import { readFactsAnew } from '../readFactsAnew';
 import { takeAsShown } from '../takeAsShown';
 import { findDetail, openedEntries, stepBack } from '../tab/reportDetail';
 import { canExpandReverseNode, reverseNodeStatus } from './nodeStatus';
@@ -300,6 +301,21 @@ it('checks again what has changed outside the program, against the same document
     ['findChangedFiles', { files: ['/e.sig', '/e', '/f.sig', '/f'].map((path) => ({ path, size: 5 })) }],
     ['getSignProps', { filepath: '/e.sig', document: '/e' }],
   ]);
+});
+
+it('looks at a file anew that could not be read while it was still being copied', async () => {
+  const signProps = [{ verifyError: true }];
+  const file = { ...aFile('/part.sig'), size: 5, ctime: new Date(0), signProps };
+  ask.mockResolvedValueOnce(['/part.sig']).mockResolvedValueOnce({ data: [{ isValid: true }] });
+  const checked = await store.dispatch(checkChangedOutside(R, [file]));
+  expect(checked).toMatchObject([{ signProps: [{ isValid: true }] }]);
+
+  const packed = { ...aFile('/part.zip'), size: 5, ctime: new Date(0) };
+  const node = aNode(packed.id, { state: { expanded: true }, unzipStatus: true, error: true });
+  store.dispatch(documentsActions.changeReverseDocs({ fullRoute: R, reverseNodes: [node] }));
+  ask.mockResolvedValueOnce(['/part.zip']).mockResolvedValueOnce([{ ...packed, size: 9 }]);
+  await store.dispatch(readFactsAnew(R, [packed]));
+  expect(documents().reverseNodes[R]!.map(reverseNodeStatus)).toEqual([undefined]);
 });
 
 it('hands on no document that was exchanged after its check, although a later check has begun', async () => {
