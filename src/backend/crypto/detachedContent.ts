@@ -1,4 +1,4 @@
-import { access, constants, readdir, stat } from 'node:fs/promises';
+import { access, constants, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { cms, membersOf } from '../../../platform/crypto';
 import { hasSignatureExtension, withoutCounter } from '../files';
@@ -61,21 +61,21 @@ async function findDetachedContent(
   return undefined;
 }
 
-/** Files whose names are written with other bytes, as on a Mac, and the document that has several numbered signatures. */
+/**
+ * The document that has several numbered signatures, and files whose names are written with other bytes, as on a Mac: there "й" and
+ * "ё" are two characters each.
+ */
 async function likelyDocuments(signaturePath: string): Promise<string[]> {
   const once = withoutCounter(signaturePath);
   // Among others of its name, a numbered signature gets a second number.
-  const unnumbered = [...new Set([...once, ...once.flatMap(withoutCounter)])];
-  const others = await Promise.all(unnumbered.map(getOriginalDetachedFile));
-  const wanted = [signaturePath, ...unnumbered].map((path) => basename(path, extname(path)).normalize());
-  const folder = dirname(signaturePath);
-  const names = isDecomposable(wanted[0]!) ? await readdir(folder).catch(() => []) : [];
-  const alike = wanted.flatMap((name) => names.filter((one) => one.normalize() === name));
-  return [...others.flatMap((path) => path ?? []), ...alike.map((name) => join(folder, name))];
+  const unnumbered = [...once, ...once.flatMap(withoutCounter)];
+  const respelt = [signaturePath, ...unnumbered].flatMap((path) =>
+    ['NFC', 'NFD'].map((form) => join(dirname(path), basename(path).normalize(form))),
+  );
+  const wanted = new Set([...unnumbered, ...respelt]);
+  const found = await Promise.all([...wanted].map(getOriginalDetachedFile));
+  return found.flatMap((path) => path ?? []);
 }
-
-/** "й" and "ё" are one character or two. */
-const isDecomposable = (name: string): boolean => name.normalize('NFD') !== name;
 
 async function isSignedBySomebody(signedData: cms.SignedData, contentPath: string): Promise<boolean> {
   if (!(await setDetachedContent(signedData, contentPath))) return false;

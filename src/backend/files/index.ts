@@ -15,7 +15,6 @@ export * from './plainNames';
 export * from './readOnlyCopy';
 export * from './readStreamPromise';
 export * from './removeFile';
-export * from './removeFile';
 export * from './replaceFile';
 export * from './replaceUnchanged';
 export * from './sameFile';
