@@ -1,4 +1,12 @@
-import { appendFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -196,6 +204,14 @@ describe('a failure', () => {
     });
     const tmpDirPath = mkdtempSync(join(folder, 'x'));
     await expect(sign(aFile('d.txt'), detached, { tmpDirPath })).rejects.toMatchObject(told);
+
+    // A colleague may have encrypted and deleted it: whoever heard of a failure would sign once more.
+    vi.mocked(signProps.getSignProps).mockImplementationOnce((signature, source, document) => {
+      rmSync(document!);
+      return getSignProps(signature, source, document);
+    });
+    const { files, remark } = await sign(aFile('e.txt'), detached);
+    expect([names(files), remark?.title]).toEqual([['e.txt.sig'], 'Новая подпись не прошла проверку: e.txt']);
   });
 
   it('loses nothing that other programs write meanwhile, and adds no signer of another text', async () => {

@@ -13,6 +13,7 @@ import {
   getFileInfo,
   giveName,
   isTaken,
+  lookAt,
   nameBeside,
   notAsConfirmed,
   replaceUnchanged,
@@ -87,10 +88,11 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
     ];
     // The copy beside a signature goes with it: listed as well, the source would be sent twice.
     const document = copy ?? prepared.document;
-    if (document) files.push({ ...(await getFileInfo(document)), isOriginalFile: true });
-    else if (!prepared.isCosigned && !isSourceUnwanted) {
-      files.push({ ...(await getFileInfo(filePath)), isOriginalFile: false });
-    }
+    const source = prepared.isCosigned || isSourceUnwanted ? undefined : filePath;
+    const other = document ?? source;
+    // Somebody may have deleted it since: the signature is made all the same.
+    const found = other && (order.tmpDirPath ? await getFileInfo(other) : await lookAt(other));
+    if (found) files.push({ ...found, isOriginalFile: document !== undefined });
     return { files, remark };
   } catch (error) {
     throw asErrorMsg(error, 'signFile', { title: `Не удалось подписать файл ${basename(filePath)}` });
