@@ -114,6 +114,15 @@ it('opens what bears the Message-ID of a sent letter, and marks as read what one
   expect(await row('Note').getByText('2', { exact: true }).count()).toBe(0);
   await row('Note').click();
   await unread('2 письма');
+
+  // Marked as unread in its own tab, a letter stays so, though it stands open beside the list as well.
+  await row('Pay').dblclick();
+  await page.getByRole('tab', { name: 'Pay', selected: true }).waitFor();
+  await press('Не прочитано');
+  await row('Pay').getByText('Не прочитано').waitFor({ state: 'attached' });
+  await letter().getByText('Account 666').waitFor();
+  await fetch();
+  await unread('1/2 писем');
 });
 
 it('acts on what is shown of a conversation: on the letter that was found, and on none that has come since', async () => {

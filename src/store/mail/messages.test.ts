@@ -8,7 +8,7 @@ import { type AppStore, createAppStore } from '../createAppStore';
 import { invokeBackend } from '../requests/invokeBackend';
 import { mailAccountsActions, mailAccountsSlice } from './accounts/mailAccountsSlice';
 import { hearSync } from './folders/synchronise';
-import { replyToMessage } from './letters/answerLetter';
+import { replyToMessage, sendReadConfirmation } from './letters/answerLetter';
 import { messagesActions, messagesSlice } from './messagesSlice';
 
 vi.mock('../requests/invokeBackend', () => ({ invokeBackend: vi.fn() }));
@@ -149,6 +149,18 @@ it.each([
   await store.dispatch(replyToMessage('/mail', letter, replyToOne));
   const [draft] = Object.values(messages().messageDrafts);
   expect([draft!.message.To, draft!.message.Cc, draft!.message.Bcc]).toEqual(recipients);
+});
+
+it('tells a sender once that his letter was read, also for a tab that has not heard of that yet', async () => {
+  const account = { id: 1, mailAccountConnectionParams: { mail: 'own@a' }, mailAccountSafetyParams: {} };
+  store.dispatch(mailAccountsActions.saveMailAccount([account as MailAccountRecord]));
+  const letter = { ...initNewMessage({ Message_ID: 'q@a', profileId: 1, To: ['own@a'] }), id: 31 };
+  const send = vi.mocked(invokeBackend).mockReset().mockRejectedValueOnce(new Error('Нет связи'));
+  for (let time = 1; time <= 3; time++) {
+    await store.dispatch(sendReadConfirmation('/mail', letter));
+    send.mockResolvedValue({ data: { status: true } } as never);
+  }
+  expect(send).toHaveBeenCalledTimes(2);
 });
 
 it('groups the folders of an account by their purpose', () => {

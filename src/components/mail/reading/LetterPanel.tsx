@@ -20,7 +20,7 @@ export function LetterPanel() {
   const marksRead = useAppSelector(
     (state) => selectChosenAccount(state)?.mailAccountCommonParams?.markAsRead,
   );
-  const mark = useEffectEvent(() => dispatch(markShownRead(readWith(letters ?? [], openedId))));
+  const mark = useEffectEvent(() => letters && dispatch(markShownRead(letters, openedId)));
   // A conversation that is opened again may have become longer.
   const newest = readWith(letters ?? [], openedId).at(-1)?.id;
   useEffect(() => {

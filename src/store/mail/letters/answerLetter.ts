@@ -65,14 +65,16 @@ export const forwardMessages =
     dispatch(openNewLetter(forwarded));
   };
 
-const confirming = new Set<number>();
+/** Letters whose senders were told, or are being told: a tab that comes back asks for it again before it hears of that. */
+const confirmed = new Set<number>();
 
 /** Tells the sender that the letter was read, from each of the user's accounts that it was addressed to. */
 export const sendReadConfirmation =
   (route: string, letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    if (confirming.has(letter.id)) return;
-    confirming.add(letter.id);
+    if (confirmed.has(letter.id)) return;
+    confirmed.add(letter.id);
+    let isTold = false;
     try {
       const entries = [...(letter.To ?? []), ...letter.Cc];
       const recipients = new Map(entries.map((entry) => [getEmail(entry).toLowerCase(), entry]));
@@ -97,13 +99,14 @@ export const sendReadConfirmation =
           isDraft: false,
         });
         if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
-        if (data?.status || errorMsgs?.some(({ sent }) => sent))
-          dispatch(messagesActions.changeMessage({ id: letter.id, changes: { sendReadReceipt: false } }));
+        if (!data?.status && !errorMsgs?.some(({ sent }) => sent)) continue;
+        isTold = true;
+        dispatch(messagesActions.changeMessage({ id: letter.id, changes: { sendReadReceipt: false } }));
       }
     } catch (error) {
       dispatch(tellFailure(route, error));
     } finally {
-      confirming.delete(letter.id);
+      if (!isTold) confirmed.delete(letter.id);
     }
   };
 

@@ -5,9 +5,9 @@ import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { openStoredDraft } from '../drafts/openStoredDraft';
+import { markOpenedRead } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
-import { markRead } from './markRead';
 import { readLetters, readWith } from './readLetters';
 
 /** Opens a letter in a tab of its own, with its whole conversation where letters are grouped; a draft to be written on. */
@@ -26,7 +26,7 @@ export const openMessage =
     try {
       const preview = await dispatch(readLetters(letter));
       dispatch(messagesActions.changeMessagesToView({ key: id, preview }));
-      await dispatch(markRead(MAIL_ROUTE, readWith(previewToMail(preview), id), true));
+      await dispatch(markOpenedRead(letter, readWith(previewToMail(preview), id)));
     } catch (error) {
       dispatch(userActions.closeTab(route));
       dispatch(tellFailure(MAIL_ROUTE, error));

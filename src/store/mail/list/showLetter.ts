@@ -3,7 +3,7 @@ import type { AppThunk } from '../../state';
 import { telling } from '../../user/telling';
 import { selectIsSelected } from '../letters/chosenLetters';
 import { markRead } from '../letters/markRead';
-import { readLetters } from '../letters/readLetters';
+import { readLetters, readWith } from '../letters/readLetters';
 import { closeSignDetails } from '../letters/signDetails';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
@@ -52,12 +52,26 @@ export const replaceShown =
 /** The newest of the letters that were last marked as read beside the list. */
 let lastRead = 0;
 
-/** What is shown beside the list counts as read, once: marked as unread, it stays so while other tabs are shown. */
+/**
+ * What is `shown` beside the list counts as read up to the opened letter, once: marked as unread, it stays so while other tabs are
+ * shown.
+ */
 export const markShownRead =
-  (letters: readonly MailMessage[]): AppThunk =>
-  (dispatch) => {
+  (shown: readonly MailMessage[], openedId?: number): AppThunk =>
+  (dispatch, getState) => {
+    // For a moment a screen that comes back shows what stood there before it was left.
+    if (shown !== getState().messages.messagesToView[0]) return;
+    const letters = readWith(shown, openedId);
     const newest = letters.at(-1)?.id ?? 0;
     if (newest === lastRead) return;
     lastRead = newest;
     void dispatch(markRead(MAIL_ROUTE, letters, true));
+  };
+
+/** In a tab of its own. One that is selected stands open beside the list as well, and is not marked there again. */
+export const markOpenedRead =
+  (opened: MailMessage, letters: readonly MailMessage[]): AppThunk<Promise<boolean>> =>
+  (dispatch, getState) => {
+    if (selectIsSelected(getState(), opened)) lastRead = letters.at(-1)?.id ?? 0;
+    return dispatch(markRead(MAIL_ROUTE, letters, true));
   };
