@@ -183,8 +183,8 @@ export const noteWriting =
   async (dispatch, getState) => {
     const now = dispatch(readLetter(index));
     if (!now || letterState(index).sending) return;
-    // How it is to go out is no part of a stored draft, and may have changed alone.
-    if (isKept(getState(), index, now)) await dispatch(saveChanged(index, now));
+    // How it is to go out is no part of a stored draft, and may have changed alone. Whoever leaves the letter hears of a failure.
+    if (isKept(getState(), index, now)) await dispatch(saveChanged(index, now)).catch(() => {});
     else await noteUnfinished(index, now);
   };
 
