@@ -19,7 +19,8 @@ export function timestampErrors(
     TSP: isStampNeeded && !TSP ? 'Введите адрес TSP сервера' : undefined,
     proxyAdress: isProxyNeeded && !proxyAdress ? 'Введите адрес прокси сервера' : undefined,
     proxyPort: !proxyPort ? portError : isPort(proxyPort) ? undefined : 'Недопустимый порт',
-    proxyLogin: isProxyNeeded && !proxyLogin ? 'Введите логин' : undefined,
-    proxyPassword: isProxyNeeded && !proxyPassword ? 'Введите пароль' : undefined,
+    // Many proxies ask for no login; but half of one is a slip.
+    proxyLogin: isProxyNeeded && !proxyLogin && proxyPassword ? 'Введите логин' : undefined,
+    proxyPassword: isProxyNeeded && proxyLogin && !proxyPassword ? 'Введите пароль' : undefined,
   };
 }

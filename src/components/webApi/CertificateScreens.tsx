@@ -48,7 +48,7 @@ interface CertificateListProps {
   readonly actionsFor?: (chosen: readonly PkiItem[]) => readonly MenuAction[];
   /** Serves the command; without it there is nothing to decide. */
   readonly accept?: () => void;
-  /** The command cannot be served: the note says why. */
+  /** The command cannot be served: the note or the empty list says why. */
   readonly isRefused?: boolean;
   /** What that does, where the list does not tell. */
   readonly note?: string;
@@ -164,6 +164,8 @@ export function ApiCertificateExportScreen() {
           action: () => dispatch(removeFromExport(chosen, key)),
         },
       ]}
+      // A service would take the empty list for the whole answer.
+      isRefused={certificates.length === 0}
       accept={() => dispatch(acceptExport(command))}
     />
   );

@@ -33,6 +33,7 @@ const without = (missing: object): Partial<RunPlace> => ({ providerInfo: { ...al
 const signed = (settings: ProcessSettings) => anOrder({ sign: true }, settings);
 const stamped = (signatureStandard: string, settingsCAdES = {}, signCertificate: object = ZODE) =>
   signed({ signatureStandard, settingsCAdES: { TSP, ...settingsCAdES }, signCertificate });
+const PROXY = { useProxy: true, proxyAdress: 'p', proxyPort: '3128' };
 const onTwoDisks = { files: [aFile('/a/1.pdf'), aFile('/b/2.pdf')] };
 const ofLetter = { files: [aFile('/tmp/x/1.pdf', true)] };
 
@@ -51,6 +52,8 @@ it.each<[string, RunOrder, Partial<RunPlace>, RegExp | undefined]>([
   ['CAdES-T with a foreign key', stamped('CAdES-T', {}, RSA), {}, /"Иван" не подходит/],
   ['CAdES-T without a service', stamped('CAdES-T', { TSP: '' }), {}, /адрес службы штампов/],
   ['CAdES-T behind half a proxy', stamped('CAdES-T', { useProxy: true }), {}, /адрес прокси/],
+  ['CAdES-T behind a proxy without a login', stamped('CAdES-T', PROXY), {}, undefined],
+  ['half a login', stamped('CAdES-T', { ...PROXY, proxyLogin: 'я' }), {}, /пароль/],
   ['no stamps on this system', stamped('CAdES-T'), without({ tspStatus: false }), /\(TSP\)/],
   ['no status answers for CAdES-T', stamped('CAdES-T'), without({ ocspStatus: false }), undefined],
   ['none for CAdES-XLT1', stamped('CAdES-XLT1'), without({ ocspStatus: false }), /\(OCSP\)/],

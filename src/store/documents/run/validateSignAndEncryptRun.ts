@@ -17,11 +17,18 @@ export interface RunPlace {
 /** A condition that keeps a run from beginning, and what the user reads then. */
 type Check = readonly [isWrong: unknown, title: string];
 
+/** Many proxies ask for no login; but half of one is a slip. */
 const withProxy = (settings: TimestampSettings = {}): readonly Check[] => [
   [settings.useProxy && !settings.proxyAdress, 'Укажите адрес прокси сервера'],
   [settings.useProxy && !settings.proxyPort, 'Укажите порт прокси сервера'],
-  [settings.useProxy && !settings.proxyLogin, 'Укажите логин для подлючения к прокси серверу'],
-  [settings.useProxy && !settings.proxyPassword, 'Укажите пароль для подлючения к прокси серверу'],
+  [
+    settings.useProxy && !settings.proxyLogin && settings.proxyPassword,
+    'Укажите логин для подлючения к прокси серверу',
+  ],
+  [
+    settings.useProxy && settings.proxyLogin && !settings.proxyPassword,
+    'Укажите пароль для подлючения к прокси серверу',
+  ],
 ];
 
 const NO_SIGNER = 'Выберите сертификат подписи';
