@@ -8,7 +8,8 @@ export async function lookAt(path: string): Promise<FileInfo | undefined> {
   const found = await stat(path).catch(() => undefined);
   // Reading from a pipe or a device may never end.
   if (found && !found.isFile()) throw new Error('Это не файл');
-  return found && getFileInfo(path);
+  // Somebody may delete it between the two looks.
+  return found && getFileInfo(path).catch(() => undefined);
 }
 
 /**
