@@ -98,6 +98,16 @@ it.each([
   expect(routes()).toEqual(['/documents', '/a', '/b']);
 });
 
+it('asks no more about a tab that has closed by itself', () => {
+  const ask = (isQuitting: boolean) =>
+    userActions.askBeforeClosing({ routes: isQuitting ? [] : ['/a'], questions: ['changes'], isQuitting });
+  for (const isQuitting of [true, false]) {
+    store.dispatch(ask(isQuitting));
+    store.dispatch(deleteTabData({ route: 'a', index: '0' }));
+    expect(user().closing !== undefined).toBe(isQuitting);
+  }
+});
+
 describe('an error', () => {
   const fail = (routeName: string, ...titles: string[]) =>
     store.dispatch(userActions.saveErrorMsg({ routeName, errorMsgs: titles.map((title) => ({ title })) }));

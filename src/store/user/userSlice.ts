@@ -20,8 +20,11 @@ const next = (key: Counter) => (state: UserState) => {
 /** Search and sorting are kept under the full route, which ends in the index or is the one word alone. */
 function forgetTab(state: UserState, { route, index }: ClosedTab): void {
   const forms = Object.entries(state.changedForms);
-  const others = forms.filter(([, place]) => routeFamily(place) !== route || tabKey(place) !== index);
+  const isOfTab = (place: string): boolean => routeFamily(place) === route && tabKey(place) === index;
+  const others = forms.filter(([, place]) => !isOfTab(place));
   if (others.length < forms.length) state.changedForms = Object.fromEntries(others);
+  // It was being saved when the user wanted to close it, and has closed by itself.
+  if (!state.closing?.isQuitting && state.closing?.routes.every(isOfTab)) delete state.closing;
   for (const fullRoute of [`/${route}`, `/${route}/:${index}`]) {
     delete state.searchString[fullRoute];
     // The order of the letters is a habit, not part of one visit.
