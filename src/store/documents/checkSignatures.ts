@@ -166,10 +166,19 @@ const askAgainLater =
     }, ASK_AGAIN_AFTER);
   };
 
-/** A check that has failed, or found no signature, notes nothing: the file may not have been there as a whole. */
-function factsAtCheck({ signProps, path, size, mtime, ctime }: DocumentFileEntry): readonly FileFacts[] {
-  const row = signProps && ctime ? [{ path, size, mtime, ctime }] : [];
-  return signProps?.[0]?.checkedFiles ?? row;
+/**
+ * What a check has read. When it has failed, or found no signature, it notes nothing: the file may not have been there as a whole. In the
+ * place of a document that was missing, any file is a new one.
+ */
+function factsAtCheck(file: DocumentFileEntry): readonly FileFacts[] {
+  const { signProps, path, size, mtime, ctime, chosenDocument } = file;
+  if (isDocumentMissing(signProps)) {
+    return [
+      { path, size, mtime, ctime },
+      { path: chosenDocument ?? path.replace(/\.[^./\\]*$/, ''), size: -1 },
+    ];
+  }
+  return signProps?.[0]?.checkedFiles ?? (signProps && ctime ? [{ path, size, mtime, ctime }] : []);
 }
 
 /** Those that other programs have changed since their check: the signature's file, or the document that it signs. */

@@ -303,12 +303,16 @@ it('checks again what has changed outside the program, against the same document
   ]);
 });
 
-it('looks at a file anew that could not be read while it was still being copied', async () => {
-  const signProps = [{ verifyError: true }];
-  const file = { ...aFile('/part.sig'), size: 5, ctime: new Date(0), signProps };
-  ask.mockResolvedValueOnce(['/part.sig']).mockResolvedValueOnce({ data: [{ isValid: true }] });
-  const checked = await store.dispatch(checkChangedOutside(R, [file]));
-  expect(checked).toMatchObject([{ signProps: [{ isValid: true }] }]);
+it('looks anew at files that were still being copied, or whose documents were not there yet', async () => {
+  for (const [before, changed] of [
+    [{ verifyError: true }, '/part.sig'],
+    [{ isDetached: true }, '/part'],
+  ] as const) {
+    const file = { ...aFile('/part.sig'), size: 5, ctime: new Date(0), signProps: [before] };
+    ask.mockResolvedValueOnce([changed]).mockResolvedValueOnce({ data: [{ isValid: true }] });
+    const checked = await store.dispatch(checkChangedOutside(R, [file]));
+    expect(checked).toMatchObject([{ signProps: [{ isValid: true }] }]);
+  }
 
   const packed = { ...aFile('/part.zip'), size: 5, ctime: new Date(0) };
   const node = aNode(packed.id, { state: { expanded: true }, unzipStatus: true, error: true });
