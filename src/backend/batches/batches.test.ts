@@ -415,6 +415,19 @@ it('gives an encrypted file back to its signature when it was encrypted once mor
   expect(readFileSync(opened!, 'utf8')).toBe('Текст файла a.txt');
 });
 
+it('shows what is in a small archive before a large one is unpacked', async () => {
+  const paths = [aFile('большой', randomBytes(50_000_000)), aFile('малый')];
+  for (const path of paths) await run([path], { processOperations: { archiving: true } });
+  const files = paths.map((path) => ({
+    filePath: `${path}.zip`,
+    callbackChannel: basename(path),
+    tmpDirName: basename(folder),
+  }));
+  const heard: string[] = [];
+  await functions.reverseProcessFile({ files, unzipNeeded: true }, (channel) => heard.push(channel));
+  expect(heard).toEqual(['малый', 'большой', 'resultбольшой'].map((name) => `reverseProcessFile::${name}`));
+});
+
 it('numbers archives of one name in the order of their files', async () => {
   const paths = [20_000_000, 10, 3_000_000, 10, 10].map((size, i) => aFile(`${i}`, randomBytes(size)));
   const { files } = await run(paths, { processOperations: SIGN_AND_ENCRYPT, signParams: DETACHED });

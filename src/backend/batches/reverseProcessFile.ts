@@ -12,7 +12,7 @@ import { inTurn, sideBySide } from '../sideBySide';
 
 /**
  * Takes each file one step apart: out of its signature, its encryption or its archive. The page gets one message for
- * each file, in the order of the requests, and one for all. After `stop` no further file is begun.
+ * each file, as soon as that is done, and one for all. After `stop` no further file is begun.
  */
 export async function reverseProcessFile(
   { files, unzipNeeded }: ReverseBatch,
@@ -25,13 +25,16 @@ export async function reverseProcessFile(
   // Files of one name get their counters in the order of the requests.
   const work = inTurn(
     ({ filePath }: ReverseProcessRequest) => basename(filePath),
-    async ({ filePath, tmpDirName }) =>
-      stop?.aborted
+    async ({ filePath, tmpDirName, callbackChannel }) => {
+      const result = stop?.aborted
         ? { data: [], errorMsgs: [cancelled(filePath)] }
-        : stoppable(stop, () => reverseProcess([filePath], tmpDirName, unzipNeeded, true)),
+        : await stoppable(stop, () => reverseProcess([filePath], tmpDirName, unzipNeeded, true));
+      // Nobody waits for a large archive that stands before his own.
+      tell(`reverseProcessFile::${callbackChannel}`, result);
+      return result;
+    },
   );
-  await sideBySide(files, work, (result, { callbackChannel }) => {
-    tell(`reverseProcessFile::${callbackChannel}`, result);
+  await sideBySide(files, work, (result) => {
     if (result.errorMsgs.length === 0) return;
     failures++;
     const about = { service: SECTION.documents, operation: 'Обратные операции' };
