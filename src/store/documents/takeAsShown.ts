@@ -16,6 +16,10 @@ import { signatureVerdict } from './signatureVerdict';
 const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
   ['valid', 'awaited'].includes(signatureVerdict(signProps) ?? '');
 
+/** Nothing speaks against it, though an authority may be out of reach that could be asked before. */
+const isUndoubted = (file: DocumentFileEntry): boolean =>
+  isTrusted(file) || signatureVerdict(file.signProps) === 'unknown';
+
 /** A sound signature names its document also while nobody can tell what its certificate is worth. */
 const withSoundSigners = (file: DocumentFileEntry): DocumentFileEntry => ({
   ...file,
@@ -38,12 +42,12 @@ export const takeAsShown =
     const now = new Map(checked.map((file) => [file.id, file]));
     const changeOf = (file: DocumentFileEntry): string | undefined => {
       const found = now.get(file.id) ?? file;
-      if (isTrusted(file) && !isTrusted(found)) {
+      if (isTrusted(file) && !isUndoubted(found)) {
         return 'Он изменился после проверки, и подпись больше не подтверждается';
       }
       // The row may have renewed itself since the user has read the document, and look as it did then.
       const seen = { ...file, ...file.seen };
-      const read = isTrusted(seen) === isTrusted(found) ? seen : file;
+      const read = isUndoubted(seen) === isUndoubted(found) ? seen : file;
       return isSameDocument(isTrusted(read) ? read : withSoundSigners(read), found)
         ? undefined
         : 'После проверки его заменили другим. Посмотрите, что в нём и кем он подписан, и повторите';

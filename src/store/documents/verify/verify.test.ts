@@ -360,6 +360,11 @@ it('hands on a signed file with further signers, and none that was exchanged for
     signers.map((one) => ({ ...one, isValid: false }));
   const doubted = { ...file, signProps: unproven(signer('1', 'aa', 5), signer('2', undefined, 5)) };
   const renewed = { ...file, signProps: unproven(signer('1', 'bb', 6)) };
+  const offline = (one: ReturnType<typeof signer>) => ({
+    ...one,
+    isValid: false,
+    certs: [{ isUnproven: true }],
+  });
   for (const [before, now, isTaken] of [
     [file, [signer('2', 'aa', 6), signer('1', 'aa', 6)], true],
     [file, [signer('1', 'bb', 6)], false],
@@ -368,6 +373,10 @@ it('hands on a signed file with further signers, and none that was exchanged for
     [unnamed, [signer('1', undefined, 6)], false],
     [doubted, unproven(signer('1', 'aa', 6), signer('2', 'aa', 6)), true],
     [doubted, unproven(signer('1', 'bb', 6)), false],
+    // Only a backup has touched the file, and there is no connection any more.
+    [file, [offline(signer('1', 'aa', 5))], true],
+    [file, [offline(signer('1', 'bb', 6))], false],
+    [{ ...file, signProps: [signer('1', 'bb', 6)], seen: file }, [offline(signer('1', 'bb', 6))], false],
     // The row has renewed itself since the user has read the document.
     [{ ...renewed, seen: doubted }, renewed.signProps, false],
   ] as const) {
