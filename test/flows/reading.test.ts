@@ -91,6 +91,8 @@ it('says the same of a signature everywhere, and what holds today', async () => 
   await open('Contract');
   await expect.poll(() => verdicts('Подпись действительна. Подписано: Иванов Иван').count()).toBe(2);
   await panel().getByText('Подписано: Иванов Иван', { exact: true }).waitFor();
+  // Its check changes the letter as soon as it stands open.
+  await row('Contract').getByText('Не прочитано').waitFor({ state: 'detached' });
 
   const { issuer, ivan } = testWorld();
   issuer.revoke(ivan);

@@ -60,7 +60,8 @@ export const markShownRead =
   (shown: readonly MailMessage[], openedId?: number): AppThunk =>
   (dispatch, getState) => {
     // For a moment a screen that comes back shows what stood there before it was left.
-    if (shown !== getState().messages.messagesToView[0]) return;
+    const now = getState().messages.messagesToView[0];
+    if (now?.at(-1)?.id !== shown.at(-1)?.id) return;
     const letters = readWith(shown, openedId);
     const newest = letters.at(-1)?.id ?? 0;
     if (newest === lastRead) return;
