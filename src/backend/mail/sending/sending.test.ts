@@ -81,6 +81,8 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
       bcc: 'secret@x',
       isSigned: 1,
       verifyStatus: 1,
+      isEncrypted: 1,
+      decryptStatus: 1,
       containAttachments: 1,
       UID: 1,
     },

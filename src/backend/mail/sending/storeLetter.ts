@@ -32,8 +32,8 @@ const flagsOf = (isDraft: boolean): number =>
 function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
   const { params, account, message, source, isSignatureRight } = letter;
   const { header, textBody = '', htmlBody = '' } = message;
-  const isEncrypted = staysEncrypted(letter);
-  const html = isEncrypted ? ENCRYPTED : htmlBody;
+  const isSealed = staysEncrypted(letter);
+  const html = isSealed ? ENCRYPTED : htmlBody;
   return {
     date: header.date.toISOString(),
     sender: header.sender,
@@ -50,7 +50,7 @@ function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
     folderId,
     UID: 0,
     popUID: '',
-    plainText: isEncrypted ? ENCRYPTED : textBody,
+    plainText: isSealed ? ENCRYPTED : textBody,
     htmlBody: html,
     accountId: account.id,
     tag: 0,
@@ -59,8 +59,9 @@ function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
     verifyStatus: Number(isSignatureRight),
     signingTime: new Date().toISOString(),
     verifyTime: '',
-    isEncrypted: Number(isEncrypted),
-    decryptStatus: 0,
+    // Whoever quotes, forwards or repeats it must know, also where its text is kept openly.
+    isEncrypted: Number(params.encrypted),
+    decryptStatus: Number(params.encrypted && !isSealed),
     enableDeliveryReport: Number(params.message.enableDeliveryReport),
     enableReadReport: Number(params.message.enableReadReport),
     recipientsOfDeliveryReport: '',
