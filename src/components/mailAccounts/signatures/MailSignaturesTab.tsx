@@ -32,6 +32,11 @@ const Side = styled('div')(({ theme: { look } }) => ({
   '& li:not(:hover, :focus-within) > .entry + *': { opacity: 0 },
 }));
 
+interface UnsavedText {
+  readonly html: string;
+  readonly isRefused: boolean;
+}
+
 /** The texts that can end an account's letters. Every change is stored at once. */
 export function MailSignaturesTab({ accountId }: { readonly accountId: number }) {
   const dispatch = useAppDispatch();
@@ -44,9 +49,9 @@ export function MailSignaturesTab({ accountId }: { readonly accountId: number })
   /** The one that is to be removed. */
   const [asked, setAsked] = useState<string>();
 
-  /** Texts that could not be stored yet: the account is shown as it was, its editor keeps them. */
-  const [unsaved, setUnsaved] = useState<Readonly<Record<string, string>>>({});
-  useChanges(signatures.some(({ id }) => id in unsaved));
+  /** Texts that are on their way to the store, or were refused: the account is then shown as it was, its editor keeps them. */
+  const [unsaved, setUnsaved] = useState<Readonly<Record<string, UnsavedText>>>({});
+  useChanges(signatures.some(({ id }) => unsaved[id]?.isRefused));
 
   /** Changes the list as it is by then: the last keys of a text come when another one is shown already. */
   const change = (next: (list: readonly MailSignature[]) => readonly MailSignature[]): Promise<boolean> =>
@@ -56,12 +61,16 @@ export function MailSignaturesTab({ accountId }: { readonly accountId: number })
     });
 
   async function edit(id: string, changes: Partial<MailSignature>): Promise<void> {
-    const { signTextHtml = unsaved[id] } = changes;
+    const { signTextHtml = unsaved[id]?.html } = changes;
     if (signTextHtml === undefined) return void change((list) => changeSignature(list, id, changes));
-    setUnsaved((before) => ({ ...before, [id]: signTextHtml }));
+    const text = { html: signTextHtml, isRefused: unsaved[id]?.isRefused ?? false };
+    setUnsaved((before) => ({ ...before, [id]: text }));
     const isStored = await change((list) => changeSignature(list, id, { ...changes, signTextHtml }));
-    const isStillUnsaved = ([one, html]: [string, string]): boolean => one !== id || html !== signTextHtml;
-    if (isStored) setUnsaved((before) => Object.fromEntries(Object.entries(before).filter(isStillUnsaved)));
+    setUnsaved((before) => {
+      const { [id]: now, ...others } = before;
+      if (now !== text) return before;
+      return isStored ? others : { ...others, [id]: { ...text, isRefused: true } };
+    });
   }
 
   function add(): void {
@@ -108,7 +117,7 @@ export function MailSignaturesTab({ accountId }: { readonly accountId: number })
         <SignatureEditor
           key={shown.id}
           accountId={accountId}
-          signature={{ ...shown, signTextHtml: unsaved[shown.id] ?? shown.signTextHtml }}
+          signature={{ ...shown, signTextHtml: unsaved[shown.id]?.html ?? shown.signTextHtml }}
           isNew={shown.id === added}
           onChange={(changes) => void edit(shown.id, changes)}
         />

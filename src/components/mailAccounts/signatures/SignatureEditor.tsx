@@ -74,17 +74,19 @@ interface NameFieldProps {
 /** Hands the name over after a pause and when it is left: each change is stored, and the server asked for mail. */
 function NameField({ name, isNew, onChange }: NameFieldProps) {
   const [typed, setTyped] = useState(name);
-  const handOver = useEffectEvent(() => {
+  const handOver = (): void => {
     if (typed !== name) onChange(typed);
-  });
+  };
+  const leave = (): void => {
+    if (typed.trim()) handOver();
+  };
+  const afterPause = useEffectEvent(handOver);
   useEffect(() => {
-    const timer = setTimeout(() => handOver(), PAUSE_MS);
+    const timer = setTimeout(() => afterPause(), PAUSE_MS);
     return () => clearTimeout(timer);
   }, [typed]);
-  const leave = useEffectEvent(() => {
-    if (typed.trim()) handOver();
-  });
-  useEffect(() => () => leave(), []);
+  const atEnd = useEffectEvent(leave);
+  useEffect(() => () => atEnd(), []);
   return (
     <InputField
       label="Название подписи"
@@ -92,6 +94,7 @@ function NameField({ name, isNew, onChange }: NameFieldProps) {
       autoFocus={isNew}
       value={typed}
       error={typed.trim() ? undefined : 'Укажите название подписи'}
+      inputProps={{ onBlur: leave }}
       onChange={setTyped}
     />
   );
