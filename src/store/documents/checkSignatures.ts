@@ -172,13 +172,9 @@ const askAgainLater =
  */
 function factsAtCheck(file: DocumentFileEntry): readonly FileFacts[] {
   const { signProps, path, size, mtime, ctime, chosenDocument } = file;
-  if (isDocumentMissing(signProps)) {
-    return [
-      { path, size, mtime, ctime },
-      { path: chosenDocument ?? path.replace(/\.[^./\\]*$/, ''), size: -1 },
-    ];
-  }
-  return signProps?.[0]?.checkedFiles ?? (signProps && ctime ? [{ path, size, mtime, ctime }] : []);
+  const row = signProps && ctime ? [{ path, size, mtime, ctime }] : [];
+  if (!isDocumentMissing(signProps)) return signProps?.[0]?.checkedFiles ?? row;
+  return [...row, { path: chosenDocument ?? path.replace(/\.[^./\\]*$/, ''), size: -1 }];
 }
 
 /** Those that other programs have changed since their check: the signature's file, or the document that it signs. */
