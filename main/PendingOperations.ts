@@ -52,8 +52,8 @@ export class PendingOperations {
     this.drop(({ operation }) => operation.parsedURL.key === key);
   }
 
-  /** Answers for a worker that has ended. True when it has left anything undone. */
-  forget(worker: object): boolean {
+  /** Answers for a worker that has ended. */
+  forget(worker: object): void {
     const left = this.drop((entry) => entry.worker === worker);
     const owed = left.filter(({ operation, isAnswered }) => operation.parsedURL.responseUrl && !isAnswered);
     const answers = owed.map(({ operation: { method, parsedURL } }) =>
@@ -61,7 +61,6 @@ export class PendingOperations {
     );
     this.answers = [...this.answers, ...answers];
     for (const answer of answers) answer.catch((error: unknown) => console.error(error));
-    return left.length > 0;
   }
 
   /** Resolves when no answer is under way any more. */

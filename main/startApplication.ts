@@ -60,10 +60,12 @@ export async function startApplication({ shell, instance, start, later, windows 
     },
     isMainRequest,
     runMainRequest: (name, data, worker) => runMainRequest(app, name, data, worker),
-    onWorkerLost: (worker) => {
+    onWorkerLost: (worker, calls) => {
       isBusy.forget(worker);
       removeTempSubfoldersOf(worker.pid!).catch((error: unknown) => console.error(error));
-      if (pendingAPIOperations.forget(worker) && !app.isQuitting) {
+      pendingAPIOperations.forget(worker);
+      // Also one that it had not begun to read: its service is unknown, and only the user can repeat it.
+      if (calls.includes('handleAPICalls') && !app.isQuitting) {
         const title = 'Фоновый процесс завершился: заказы веб-сервисов и программ прерваны';
         reportEverywhere(router.pushToPage, 'worker process exited', { title, ...SYSTEM });
       }

@@ -13,13 +13,14 @@ function aWorker() {
 
 function aRouter() {
   const told: [string, unknown][] = [];
+  const lost: (readonly string[])[] = [];
   const router = new WorkerRouter({
     sendToPage: (name, data) => told.push([name, data]),
     isMainRequest: (_name): _name is never => false,
     runMainRequest: () => {},
-    onWorkerLost: () => {},
+    onWorkerLost: (_, calls) => lost.push(calls),
   });
-  return { router, told };
+  return { router, told, lost };
 }
 
 const call = (callId: string): BackendCall => ({ functionName: 'getGlobalOption', callId, params: 'x' });
@@ -77,8 +78,8 @@ it('after restarts of one worker hears the other once, and reaches each once', (
   ]);
 });
 
-it('lets no call wait for a worker while the program quits', () => {
-  const { router, told } = aRouter();
+it('lets no call wait for a worker while the program quits, or for one that has ended', () => {
+  const { router, told, lost } = aRouter();
   const brokenOff = { errorMsgs: [{ title: 'Операция прервана: фоновый процесс не запускается' }] };
   router.callFromPage(call('1'));
   router.beginQuitting();
@@ -92,4 +93,6 @@ it('lets no call wait for a worker while the program quits', () => {
   const worker = aWorker();
   router.setupBackendApiRetranslator(worker.child, 'backend');
   expect(worker.heard).toEqual(['3']);
+  worker.child.emit('close');
+  expect([lost, told.at(-1)![0]]).toEqual([[['getGlobalOption']], 'workerReply::getGlobalOption3']);
 });

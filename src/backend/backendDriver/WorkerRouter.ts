@@ -25,8 +25,8 @@ export interface RouterHost {
     worker: ChildProcess,
   ): void;
   isMainRequest(name: string): name is keyof MainRequests;
-  /** The worker has ended: its busy marks and waiting web-API operations are to go. */
-  onWorkerLost(worker: ChildProcess): void;
+  /** The worker has ended: its busy marks and waiting web-API operations are to go. `calls` names what it has left undone. */
+  onWorkerLost(worker: ChildProcess, calls: readonly string[]): void;
 }
 
 interface OpenCall {
@@ -155,10 +155,12 @@ export class WorkerRouter {
   private forget(worker: ChildProcess): void {
     this.others.delete(worker);
     if (this.backend === worker) this.backend = undefined;
-    this.host.onWorkerLost(worker);
-    for (const { call, worker: owner } of [...this.open.values()]) {
-      if (owner === worker) this.breakOff(call, 'завершился', 'worker process exited');
-    }
+    const lost = [...this.open.values()].filter(({ worker: owner }) => owner === worker);
+    this.host.onWorkerLost(
+      worker,
+      lost.map(({ call }) => call.functionName),
+    );
+    for (const { call } of lost) this.breakOff(call, 'завершился', 'worker process exited');
   }
 
   private breakOff(
