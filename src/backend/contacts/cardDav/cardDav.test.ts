@@ -183,6 +183,17 @@ it('lets nobody overwrite or delete what was changed elsewhere meanwhile', async
   await phone.remove(kate);
   await save({ id: stored()[0]!.id, name: 'Катерина' });
   expect((await cardsOnServer()).map((one) => /FN:(.*)\r/.exec(one.vCard)![1])).toEqual(['Катерина']);
+
+  // Also while a download finds it gone.
+  await phone.remove((await cardsOnServer())[0]!);
+  const book = await CardDavBook.open(anAccount());
+  const listed = await book.list();
+  vi.spyOn(CardDavBook.prototype, 'list').mockImplementationOnce(async () => {
+    await save({ id: stored()[0]!.id, name: 'Екатерина' });
+    return listed;
+  });
+  await download();
+  expect(names()).toEqual(['Екатерина']);
 });
 
 it('keeps a certificate whose server is silent, and asks for it again next time', async () => {

@@ -14,6 +14,6 @@ export function compareCards(listed: readonly CardMark[], stored: readonly Store
     /** New on the server or changed there. Without a mark only the text tells. */
     toRead: listed.filter(({ url, eTag }) => !eTag || tags.get(url) !== eTag),
     /** A card without an address has never been on the server: this computer alone has it. */
-    gone: stored.filter(({ url }) => url && !onServer.has(url)).map(({ id }) => id),
+    gone: new Set(stored.flatMap(({ url }) => (url && !onServer.has(url) ? url : []))),
   };
 }

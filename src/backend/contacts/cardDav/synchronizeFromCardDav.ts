@@ -55,12 +55,16 @@ async function download(account: CardDavAccount, open: typeof openAccount): Prom
   const book = await open(account);
   const { toRead, gone } = compareCards(await book.list(), stored);
   const urls = toRead.filter(({ url, eTag }) => !eTag || passedOver.get(url) !== eTag).map(({ url }) => url);
-  let isChanged = gone.length > 0;
+  let isChanged = gone.size > 0;
   for (let start = 0; start < urls.length; start += CARDS_AT_ONCE) {
     const cards = await book.read(urls.slice(start, start + CARDS_AT_ONCE));
     if (await storeCards(cards, account)) isChanged = true;
   }
-  dataBase.transaction(() => gone.forEach((id) => dataBase.deletCardDavContactsById(id)));
+  dataBase.transaction(() => {
+    // A contact that the user has saved meanwhile has another card.
+    for (const { id, url } of dataBase.getCardDavMarks(account.id))
+      if (gone.has(url)) dataBase.deletCardDavContactsById(id);
+  });
   return { status: true, changedAddressBooks: isChanged ? [account.id] : [] };
 }
 
