@@ -9,12 +9,16 @@ export interface UnsentFlags {
   readonly removed: number;
 }
 
-/** To be called with each change of a letter's flags, within its transaction. Letters without a number are only here. */
+/**
+ * To be called with each change of a letter's flags, within its transaction. Letters without a number are only here, unless they are
+ * just on their way to a server, which gets them with the flags that they had.
+ */
 export function noteUnsentFlags(store: Store, previewId: number, old: number, flags: number): void {
   const bits = { previewId, added: flags & ~old, removed: old & ~flags };
   store.run(
     `INSERT INTO UnsentFlags (previewId, added, removed)
-     SELECT id, @added, @removed FROM Preview WHERE id = @previewId AND UID > 0
+     SELECT id, @added, @removed FROM Preview WHERE id = @previewId AND (UID > 0 OR EXISTS (
+       SELECT 1 FROM UnsettledPreview AS mark WHERE mark.previewId = Preview.id AND movingTo IS NOT NULL))
      ON CONFLICT (previewId) DO UPDATE SET
        added = (added | excluded.added) & ~excluded.removed, removed = (removed | excluded.removed) & ~excluded.added`,
     bits,

@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { dataBase } from '../../singletons';
 import { refuse } from '../interceptions.fixture';
@@ -9,6 +10,7 @@ import { receive, useMailServer, whereIs, type StoredAccount } from '../mailServ
 import { deleteMessageFromBasket } from './deleteMessage';
 import { appendMessagesToServer, removeMessagesFromServer } from './deviceOrServer';
 import { moveMessagesToAnotherAccount, movingMessagesToFolders } from './moveMessages';
+import { saveFlags } from './saveFlags';
 import { saveMessageToFile } from './saveMessageToFile';
 
 afterEach(() => vi.restoreAllMocks());
@@ -102,9 +104,22 @@ describe.each([
     expect(await whereIs(refused, anna)).toEqual(onServer('INBOX, as stored'));
     expect(await removeMessagesFromServer([kept])).toMatchObject([{ status: true, messagesChanged: 0 }]);
     dataBase.run('UPDATE Preview SET allFlags = 5 WHERE id = ?', kept);
+    // Marked as unread while it is on its way.
+    const append = IMAPSession.prototype.appendMessageAsync;
+    let marked: unknown;
+    vi.spyOn(IMAPSession.prototype, 'appendMessageAsync').mockImplementationOnce(async function (
+      this: IMAPSession,
+      ...letter
+    ) {
+      const { accountId, folders } = anna;
+      marked = saveFlags([{ previewId: kept, accountId, folderId: folders.INBOX, isViewed: false }]);
+      await vi.waitFor(() => expect(dataBase.getPreviewFlags(kept)).toBe(4));
+      return append.apply(this, letter);
+    });
     expect(await appendMessagesToServer(ids)).toMatchObject([{ messagesChanged: 1 }, { messagesChanged: 0 }]);
+    await marked;
     expect(await whereIs(kept, anna)).toEqual(onServer('INBOX, as stored'));
-    expect(await anna.session.fetchMessagesByUIDAsync('INBOX', 3, 3)).toEqual([{ uid: 3, flags: 5 }]);
+    expect(await anna.session.fetchMessagesByUIDAsync('INBOX', 3, 3)).toEqual([{ uid: 3, flags: 4 }]);
   });
 
   it('saves a letter as it came, also one that has to be fetched again', async () => {
