@@ -176,6 +176,9 @@ it('leaves a letter that its user writes in as it is when the service orders ano
   letter = { to: ['vera@b.ru'], subject: 'Отчёт', content: 'Смотрите' };
   order();
   await seen('Смотрите').waitFor();
+  // He was still typing in the first one.
+  await page.keyboard.type('лично');
+  expect(await text.innerText()).toBe('Смотрите');
   await page.keyboard.press('Control+W');
   await page.getByRole('tab', { name: 'Новое сообщение' }).click();
   const before = town.smtp.letters.length;

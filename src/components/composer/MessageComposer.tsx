@@ -27,6 +27,7 @@ import { findEditor, focusEditor, handOverText, onEditorsChange } from '../../st
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
 import { visitOf } from '../../store/user/visits';
+import { selectCommand } from '../../store/webApi/commandTabs';
 import { focusShown } from '../common/focusShown';
 import { DialogButtonRow } from '../common/DialogButtonRow';
 import { Stacked } from '../common/layout';
@@ -97,7 +98,11 @@ export function MessageComposer() {
   const [isChecking, setIsChecking] = useState(false);
   const [isSending, setIsSending] = useState(false);
   const isTextShown = useSyncExternalStore(onEditorsChange, () => findEditor(index) !== undefined);
-  const [isAnswer] = useState(() => Boolean(draft?.message.To?.some(Boolean)));
+  const isOrdered = useAppSelector(
+    (state) => selectCommand(state, 'newLetter', index)?.parsedURL.isLocal === false,
+  );
+  // The letter of a web service comes when it will: whoever is typing in another one must not go on in this.
+  const [beginsInText] = useState(() => !isOrdered && Boolean(draft?.message.To?.some(Boolean)));
 
   const begin = useEffectEvent(() => {
     dispatch(rememberDraft(index));
@@ -178,7 +183,7 @@ export function MessageComposer() {
             <RichText
               editorKey={index}
               label="Текст письма"
-              autoFocus={isAnswer}
+              autoFocus={beginsInText}
               html={message.content ?? ''}
               isOwn={isTextSeen}
               previewId={message.id || undefined}
