@@ -4,7 +4,7 @@ import { asKnownNow } from '../../certificates/asKnownNow';
 import { DATA_PATHS } from '../../dataPaths';
 import type { RootState } from '../../state';
 import { imageAreaOf } from '../stamp/imageAreaOf';
-import { canReceive, nameOfRecipient, selectRecipient, usableCertificates } from './recipients';
+import { canReceive, nameOfRecipient, selectCertificatesOf, selectRecipient } from './recipients';
 import { type RunOrder, signRoute } from './run';
 
 /** Copies all that a run needs from its tab, as it is at this moment. */
@@ -15,7 +15,7 @@ export function makeOrder(state: RootState, key: string): RunOrder {
   const { signCertificate, encryptCertificates = [], contacts = [] } = settings;
   const people = contacts.map((contact) => ({ contact, found: selectRecipient(state, contact) }));
   const recipients = people.reduce(
-    (all, { found }) => addCertificates(all, found && usableCertificates(found)),
+    (all, { found }) => addCertificates(all, found && selectCertificatesOf(state, found)),
     encryptCertificates,
   );
   return {

@@ -15,6 +15,16 @@ export const usableCertificates = ({ certificates }: LocalContact): readonly Pki
 
 export const canReceive = (contact: LocalContact): boolean => usableCertificates(contact).length > 0;
 
+/**
+ * The certificates that a contact's documents are encrypted for. Whoever has the key of a revoked one is not known, and that of
+ * an expired one may be gone: beside a good one they are left out. What his card says of their validity may be old.
+ */
+export function selectCertificatesOf(state: RootState, contact: LocalContact): readonly PkiItem[] {
+  const usable = usableCertificates(contact).map(({ status: _, ...one }) => asKnownNow(state, one));
+  const good = usable.filter(({ status, isUnproven }) => status !== false || isUnproven);
+  return good.length > 0 ? good : usable;
+}
+
 /** A chosen contact as the address book has him now; nothing when he was removed. */
 export function selectRecipient(state: RootState, { id }: LocalContact): ContactEntry | undefined {
   const contact = selectContact(state, String(id));

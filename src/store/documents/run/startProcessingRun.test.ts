@@ -364,6 +364,13 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   expect(await recipients()).toBeUndefined();
   expect(JSON.stringify(store.getState().user)).toContain('Нет сертификата для шифрования: «Глеб», «Вера»');
 
+  // Only the check that the run begins with finds out that the key was stolen.
+  store.dispatch(userActions.createNewTab({ route, label: '' }));
+  change({ contact: gleb, removeContact: vera });
+  know(vera, aContact(2, 'Глеб', aCertificate('stolen'), { ...renewed, status: false }));
+  worker.getCertStatus = ({ hash }: { hash: string }) => ({ data: hash !== 'stolen' });
+  expect(await recipients()).toEqual(['renewed']);
+
   const expired = { ...old, notAfter: '2020-01-31T12:00:00.000Z' };
   know(aContact(1, 'Вера', expired), aContact(2, 'Глеб', expired, renewed!));
   const problems = () => [vera, gleb].map((contact) => selectRecipientProblem(store.getState(), contact));
