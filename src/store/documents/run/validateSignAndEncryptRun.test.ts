@@ -34,6 +34,7 @@ const signed = (settings: ProcessSettings) => anOrder({ sign: true }, settings);
 const stamped = (signatureStandard: string, settingsCAdES = {}, signCertificate: object = ZODE) =>
   signed({ signatureStandard, settingsCAdES: { TSP, ...settingsCAdES }, signCertificate });
 const PROXY = { useProxy: true, proxyAdress: 'p', proxyPort: '3128' };
+const HALF_PROXY = { TSP, useProxy: true, proxyAdress: 'p' };
 const onTwoDisks = { files: [aFile('/a/1.pdf'), aFile('/b/2.pdf')] };
 const ofLetter = { files: [aFile('/tmp/x/1.pdf', true)] };
 
@@ -45,8 +46,19 @@ it.each<[string, RunOrder, Partial<RunPlace>, RegExp | undefined]>([
   ['a typed folder', signed({ pathToSaveFile: 'D:\\Готово' }), {}, undefined],
   ['no signer', signed({ signCertificate: undefined }), {}, /сертификат подписи/],
   ['a plain signature with any key', signed({ signCertificate: RSA }), {}, undefined],
-  ['its proxy without a port', signed({ settingsCMS: { useProxy: true, proxyAdress: 'p' } }), {}, /порт/],
+  [
+    'the same and half a proxy that it does not use',
+    signed({ settingsCMS: { useProxy: true } }),
+    {},
+    undefined,
+  ],
   ['its stamp without a service', signed({ settingsCMS: { timestampOnData: true } }), {}, /адрес службы/],
+  [
+    'its stamp behind half a proxy',
+    signed({ settingsCMS: { ...HALF_PROXY, timestampOnSign: true } }),
+    {},
+    /порт/,
+  ],
   ['CAdES-T of a self-signed owner', stamped('CAdES-T', {}, { ...ZODE, isSelfSigned: true }), {}, undefined],
   ['CAdES-A of the same', stamped('CAdES-A', {}, { ...ZODE, isSelfSigned: true }), {}, /не подходит/],
   ['CAdES-T with a foreign key', stamped('CAdES-T', {}, RSA), {}, /"Иван" не подходит/],

@@ -70,7 +70,7 @@ function ofStampedSignature({ settings }: RunOrder, { providerInfo, platform }: 
       `Выбранный сертификат подписи "${signCertificate?.subjectFriendlyName}" не подходит для создания усовершенствованной подписи`,
     ],
     [!services?.TSP, 'Укажите адрес службы штампов времени (TSP)'],
-    ...(isPlain ? [] : withProxy(settingsCAdES)),
+    ...withProxy(services),
   ];
 }
 
@@ -82,7 +82,6 @@ function ofSignature(order: RunOrder, place: RunPlace): readonly Check[] {
     : ['CAdES-T', 'CAdES-XLT1', 'CAdES-A'].includes(signatureStandard);
   return [
     [!signCertificate, NO_SIGNER],
-    ...(isPlain ? withProxy(settingsCMS) : []),
     ...(hasStamp ? ofStampedSignature(order, place) : []),
   ];
 }
