@@ -1,4 +1,6 @@
+import type { Start } from '../platform/shell';
 import type { PendingAPIOperation } from '../src/types/messages';
+import { serviceOrder } from './serviceOrder';
 
 /** Tells a service that nothing will come of its order. */
 export type AnswerCancel = (
@@ -50,6 +52,16 @@ export class PendingOperations {
 
   remove(key: string): void {
     this.drop(({ operation }) => operation.parsedURL.key === key);
+  }
+
+  /** Answers what these starts have ordered: the program ends before any worker has seen it. */
+  giveUp(starts: readonly Start[]): void {
+    const nobody = {};
+    for (const start of starts) {
+      const order = serviceOrder(start);
+      if (order) this.add(order, nobody);
+    }
+    this.forget(nobody);
   }
 
   /** Answers for a worker that has ended. */

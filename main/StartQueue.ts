@@ -30,6 +30,11 @@ export class StartQueue {
     this.isListening = false;
   }
 
+  /** Nobody hands over any more what still waits. */
+  end(): readonly Start[] {
+    return this.waiting.splice(0);
+  }
+
   private flush(): void {
     while (this.isListening && this.waiting.length > 0) {
       this.handOver(this.waiting.shift()!).catch((error: unknown) => console.error(error));

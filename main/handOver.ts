@@ -3,6 +3,7 @@ import type { ApiCalls } from '../src/types/messages/frame';
 import type { Application } from './Application';
 import { filesOf, isCommandUrl } from './commandLine';
 import { openFileInQuorvex } from './openFileInQuorvex';
+import { newCommandKey, serviceOrder } from './serviceOrder';
 
 /**
  * Runs a command URL of the local web API, then opens files. A start beside the running program also brings its window
@@ -17,7 +18,7 @@ export async function handOver(app: Application, start: Start, isSecondStart: bo
   };
   if (url) {
     await commandWindow.run(!isSecondStart, async (before) => {
-      await callLocalApi(app, url, app.areAllLocalAPICallsAllowed, before);
+      await callLocalApi(app, start, url, before);
       await bringUp();
     });
   } else await bringUp();
@@ -26,12 +27,18 @@ export async function handOver(app: Application, start: Start, isSecondStart: bo
 
 /** Resolves when the whole command has ended; its failures go to the service and the page, not to the caller. */
 async function callLocalApi(
-  app: Application,
+  { router, pendingAPIOperations, areAllLocalAPICallsAllowed }: Application,
+  start: Start,
   url: string,
-  areAllLocalAPICallsAllowed: boolean,
   windowState: Pick<ApiCalls, 'isWindowMinimized' | 'isWindowVisible'> = {},
 ): Promise<void> {
-  const call = { argv: [url], areAllLocalAPICallsAllowed, ...windowState };
-  const answer = await app.router.callBackendApiFromMain('handleAPICalls', call);
+  const key = newCommandKey();
+  const order = serviceOrder(start, key);
+  const nobody = {};
+  if (order) pendingAPIOperations.add(order, nobody);
+  const call = { argv: [url], key, areAllLocalAPICallsAllowed, ...windowState };
+  const answer = await router.callBackendApiFromMain('handleAPICalls', call);
+  // It is still nobody's when the worker has died before it began.
+  pendingAPIOperations.forget(nobody);
   for (const error of answer?.errorMsgs ?? []) console.error(error.title, error.text);
 }

@@ -38,6 +38,7 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
     await app.commandWindow.show();
     return;
   }
+  app.pendingAPIOperations.giveUp(app.starts.end());
   await callOffOrders(app);
   await endRest(app);
   endForSure();

@@ -2,6 +2,7 @@ import { startShell, type DesktopShell, type Instance, type Start } from '../pla
 import { PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
 import { offerWaysToOpen } from './offerWaysToOpen';
 import { onEndSignal } from './onEndSignal';
+import { PendingOperations } from './PendingOperations';
 import { shellOptions } from './shellOptions';
 import { WAY_TO_SEE } from './wayToSee';
 import { openPages } from './windows/openPages';
@@ -15,6 +16,7 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
   preloader.catch(() => {});
   // Until the application stands, a later start brings the preloader to the front and waits.
   const later: Start[] = [];
+  const end = (own: DesktopShell, exitCode = 1) => endWithout(own, instance, [start, ...later], exitCode);
   instance.onSecondStart((next) => {
     later.push(next);
     void preloader.then((window) => window.show()).catch(() => {});
@@ -24,7 +26,7 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
   let ending: Promise<void> | undefined;
   const offSignal = onEndSignal(() => {
     ending ??= shell.then(
-      (own) => endWithout(own, instance, 0),
+      (own) => end(own, 0),
       () => {},
     );
   });
@@ -36,9 +38,8 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
     } catch (error) {
       // Without a window nobody can see the question about the database: the program gives way to the next start, which can
       // show it.
-      if ((await shell).isHeadless)
-        instance.giveWay(() => void shell.then((own) => endWithout(own, instance)));
-      if (!(await offerWaysToOpen(await shell, error))) return endWithout(await shell, instance);
+      if ((await shell).isHeadless) instance.giveWay(() => void shell.then((own) => end(own)));
+      if (!(await offerWaysToOpen(await shell, error))) return end(await shell);
     }
   }
   const { startApplication } = await import('./startApplication');
@@ -52,8 +53,19 @@ function tellIfUnseen({ isHeadless }: DesktopShell): void {
   if (isHeadless) console.log(`Экран не найден: программа работает без окна. ${WAY_TO_SEE}`);
 }
 
-async function endWithout(shell: DesktopShell, instance: Instance, exitCode = 1): Promise<void> {
+/** Web services hear that nothing comes of what these starts have ordered. */
+async function endWithout(
+  shell: DesktopShell,
+  instance: Instance,
+  starts: readonly Start[],
+  exitCode: number,
+): Promise<void> {
+  instance.beginQuitting();
   await shell.quit();
+  const { postCancel } = await import('../src/backend/webApi/serviceTransport');
+  const orders = new PendingOperations(postCancel);
+  orders.giveUp(starts);
+  await orders.allAnswered();
   await instance.release();
   process.exit(exitCode);
 }

@@ -10,6 +10,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { aService } from '../../src/backend/webApi/service.fixture';
 import { causeInWords } from '../../src/shared/causeInWords';
 import { askMain, callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
@@ -91,11 +92,14 @@ describe('a start that meets an obstacle', () => {
   });
 
   it('ends in order when it is told to before its windows are there', async () => {
-    station.process = station.launch();
+    const service = await aService(() => ({}));
+    station.process = station.launch([`quorvex://signandencrypt/${service.url}/?id=7`]);
     const ended = new Promise((resolve) => station.process.once('exit', resolve));
     await waitFor(() => station.browserId(), 'the browser');
     station.process.kill('SIGTERM');
     expect(await ended).toBe(0);
+    const params = { status: 'Canceled', Error: true, ErrorDescription: 'App closed' };
+    expect(service.heard).toMatchObject([{ method: 'signAndEncrypt.parameters', id: '7', params }]);
   });
 
   it('says why when the data folder cannot be made', async () => {

@@ -58,7 +58,7 @@ it('answers each call once in the form of its function, whether it goes well or 
     ],
     [['getGlobalOption', 'strictZodeForApi'], { result: false }],
     [['getGlobalOption', 'x'], { result: {}, ...failed('Ошибка получения значения настроек') }],
-    [['handleAPICalls', { argv: ['--hidden'], areAllLocalAPICallsAllowed: false }], { result: {} }],
+    [['handleAPICalls', { argv: ['--hidden'], key: 'x', areAllLocalAPICallsAllowed: false }], { result: {} }],
     [['saveContactsColumnsSettings', [{ id: 'name' }]], { result: {} }],
     [['saveCardDavAccount', { name: 'Телефон' } as CardDavAccountForm], { result: 1 }],
     [['modifyCardDavAccount', { id: 1, password: 'тайна' }], { result: true }],

@@ -1,4 +1,4 @@
-import { execFileSync, spawnSync } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { connect, createServer, type AddressInfo } from 'node:net';
@@ -74,7 +74,7 @@ async function aPlatform(
   };
 }
 
-const open = (address: string): void => void station.launch([address]);
+const open = (address: string): ChildProcess => station.launch([address]);
 
 async function chooseSigner(): Promise<void> {
   await page.getByPlaceholder('Выбрать сертификаты').filter({ visible: true }).fill('Ёлкина');
@@ -529,6 +529,13 @@ it('answers an order once, however it ends', async () => {
   process.kill(station.worker('Backend'), 'SIGKILL');
   await isRefused('worker', 'App closed');
 
+  const worker = await waitFor(() => station.worker('Backend'), 'the next worker');
+  process.kill(worker, 'SIGSTOP');
+  const started = open(platform.order('signandencrypt', 'unbegun', {}));
+  await new Promise((resolve) => started.once('exit', resolve));
+  process.kill(worker, 'SIGKILL');
+  await isRefused('unbegun', 'App closed');
+
   order('program');
   await seen('файл.txt').waitFor();
   // The program is ended while it answers another order.
@@ -542,7 +549,7 @@ it('answers an order once, however it ends', async () => {
   await press('Разрешить');
   await station.hasEnded();
   expect(late.methods()).toEqual(['diagnostics.parameters', 'diagnostics.information']);
-  const ids = ['tab', 'nothing', 'window', 'worker', 'program'];
+  const ids = ['tab', 'nothing', 'window', 'worker', 'unbegun', 'program'];
   expect(ids.map((id) => platform.answers(id).length)).toEqual(ids.map(() => 1));
   expect(platform.answers('program')[0]!.params).toMatchObject({ ErrorDescription: 'App closed' });
 });

@@ -4,7 +4,8 @@ import { messageOf } from '../failure';
 import { report } from '../report';
 import { admitCaller } from './admitCaller';
 import { ApiFailure, CANCELED, DENIED, NotDelivered } from './ApiFailure';
-import { families, type Family } from './families';
+import { families } from './families';
+import { parametersMethodOf } from './parametersMethodOf';
 import { parseCommandUrl } from './parseCommandUrl';
 import { readParameters } from './readParameters';
 import {
@@ -23,7 +24,7 @@ import { ORDERS, tellUser } from './tellUser';
 const WRONG_ORDER = { title: 'Неверные параметры операции', operation: 'Проверка параметров операции' };
 
 /** Runs the first command URL among the words to its end; its failures go to the service and the window. */
-export async function runCommand({ argv, ...call }: ApiCalls): Promise<void> {
+export async function runCommand({ argv, key, ...call }: ApiCalls): Promise<void> {
   const url = argv.find((word) => word.toLowerCase().includes('quorvex://'));
   if (!url) return;
   let address;
@@ -33,17 +34,17 @@ export async function runCommand({ argv, ...call }: ApiCalls): Promise<void> {
     tellUser(error, { functionName: 'parseURL error', title: 'Ошибка обработки входящего Url' });
     return;
   }
-  await withKey(address, (command) => runOne(command, call));
+  await withKey({ ...address, key }, (command) => runOne(command, call));
 }
 
-async function runOne(command: Command, call: Omit<ApiCalls, 'argv'>): Promise<void> {
+async function runOne(command: Command, call: Omit<ApiCalls, 'argv' | 'key'>): Promise<void> {
   const family = Object.hasOwn(families, command.command) ? families[command.command] : undefined;
   let admitted = command;
   // The main process answers the service when this one dies.
   const owe = (to: Command) => {
     to.over.throwIfAborted();
     admitted = to;
-    addPendingOperation(to, family?.parametersMethod ?? '');
+    addPendingOperation(to);
   };
   owe(command);
   try {
@@ -55,7 +56,7 @@ async function runOne(command: Command, call: Omit<ApiCalls, 'argv'>): Promise<v
   } catch (error) {
     callMainApi('removePendingOperationById', command.key);
     if (isTakenOver(command)) callMainApi('utilHideWindow', call);
-    else await answerFailure(admitted, family, error);
+    else await answerFailure(admitted, error);
   }
 }
 
@@ -67,16 +68,17 @@ const calledOff = (command: Command): Promise<never> =>
     }),
   );
 
-function addPendingOperation({ id, key, responseUrl, pinned }: Command, method: string): void {
+function addPendingOperation({ command, id, key, responseUrl, pinned }: Command): void {
+  const method = parametersMethodOf(command);
   callMainApi('addPendingOperation', { parsedURL: { id, key, responseUrl, pinned }, method });
 }
 
-async function answerFailure(command: Command, family: Family | undefined, error: unknown): Promise<void> {
+async function answerFailure(command: Command, error: unknown): Promise<void> {
   const { over } = command;
   const message = messageOf(over.aborted ? over.reason : error);
   const reached = over.aborted ? methodOf(command) : undefined;
   const {
-    method = reached ?? family?.parametersMethod ?? `${command.command}.parameters`,
+    method = reached ?? parametersMethodOf(command.command),
     url,
     explanation,
   } = error instanceof ApiFailure ? error : {};

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import type { ParsedApiUrl } from '../../types/webApi';
 import { callMainApi } from '../channel/workerMessages';
 import { atMostFor } from '../sideBySide';
@@ -34,14 +33,14 @@ export const isLocal = ({ paramsJson }: Pick<ParsedApiUrl, 'paramsJson'>): boole
 const running = new Map<string, Running>();
 const questions = new Map<string, Promise<unknown>>();
 
-/** Runs a command under a key that no other one ever has: services give the same id to another order. */
+/** Runs a command under its own key: services give the same id to another order. */
 export async function withKey(
-  address: Omit<ParsedApiUrl, 'key'>,
+  address: ParsedApiUrl,
   run: (command: Command) => Promise<void>,
 ): Promise<void> {
-  const key = `api-${randomUUID()}`;
+  const { key } = address;
   const end = new AbortController();
-  const command = { ...address, key, over: end.signal };
+  const command = { ...address, over: end.signal };
   const hasEnded = Promise.resolve()
     .then(() => run(command))
     .finally(() => {

@@ -1,4 +1,5 @@
 /** A user who answers what commands ask. */
+import { randomUUID } from 'node:crypto';
 import type { ApiAnswer, ApiQuestionKind, APIParams } from '../../types/webApi';
 import { takeAnswer } from '../channel/questions';
 import { runCommand } from './runCommand';
@@ -21,7 +22,7 @@ export const answerAs = (asked: APIParams, params: unknown): void =>
 export async function open(url: string, given: Answers = {}, areAllLocalAPICallsAllowed = false) {
   answers = given;
   sent.length = 0;
-  await runCommand({ argv: ['--hidden', url], areAllLocalAPICallsAllowed });
+  await runCommand({ argv: ['--hidden', url], key: `api-${randomUUID()}`, areAllLocalAPICallsAllowed });
   return questions().map(({ kind }) => kind);
 }
 

@@ -87,6 +87,8 @@ export interface WebApiWorkerFunctions {
 
 export interface ApiCalls {
   readonly argv: readonly string[];
+  /** Of the command that they hold; no other one ever has it. */
+  readonly key: string;
   readonly areAllLocalAPICallsAllowed: boolean;
   /** The main window's state when the call was made, to be restored after the command. */
   readonly isWindowMinimized?: boolean;

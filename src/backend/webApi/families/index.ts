@@ -8,8 +8,6 @@ import { runStartView } from './startView';
 
 /** What commands of one name do. */
 export interface Family {
-  /** The first step; it also answers for all that has no step of its own. */
-  readonly parametersMethod: string;
   /** False when not everything could be done: the window stays, and says why. */
   run(command: Command): Promise<boolean | void>;
   /** The window stays as it is then, with what the command has shown in it. */
@@ -18,11 +16,11 @@ export interface Family {
 
 /** By the command word in lower case. A word that is not here does nothing, and does it well. */
 export const families: Readonly<Record<string, Family>> = {
-  diagnostics: { parametersMethod: 'diagnostics.parameters', run: runDiagnostics },
-  signandencrypt: { parametersMethod: 'signAndEncrypt.parameters', run: runSignAndEncrypt },
-  certificates: { parametersMethod: 'certificates.parameters', run: runCertificates },
-  certrequests: { parametersMethod: 'certrequests.parameters', run: runCertificateRequests },
-  startview: { parametersMethod: 'startView.parameters', run: runStartView, leavesWindow: () => true },
+  diagnostics: { run: runDiagnostics },
+  signandencrypt: { run: runSignAndEncrypt },
+  certificates: { run: runCertificates },
+  certrequests: { run: runCertificateRequests },
+  startview: { run: runStartView, leavesWindow: () => true },
   // Whoever writes a letter for himself goes on in the window.
-  sendmail: { parametersMethod: 'sendMail.parameters', run: runSendMail, leavesWindow: isLocal },
+  sendmail: { run: runSendMail, leavesWindow: isLocal },
 };
