@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { AddressBookType } from '../../../constants/addressBooks';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { PkiItem } from '../../../types/pkiItem';
+import { certificatesActions, certificatesSlice } from '../../certificates/certificatesSlice';
 import { contactsSlice } from '../../contacts/contactsSlice';
 import { createAppStore } from '../../createAppStore';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
@@ -101,11 +102,12 @@ const cases: Record<string, Case> = {
 
 type Contacts = Parameters<typeof contactsSlice.actions.saveContacts>[0];
 
-function aLetter() {
-  const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
-  const account = { id: 1, mailAccountConnectionParams: { mail: 'a@b.ru' }, mailAccountSafetyParams: {} };
+function aLetter(to = '"Борис" <boris@b.ru>') {
+  const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice, certificatesSlice]);
+  const mailAccountConnectionParams = { mail: 'a@b.ru', name: 'Анна Белова' };
+  const account = { id: 1, mailAccountConnectionParams, mailAccountSafetyParams: {} };
   store.dispatch(mailAccountsActions.saveMailAccount([account as MailAccountRecord]));
-  store.dispatch(openNewLetter({ key: '1', profileId: 1, To: ['"Борис" <boris@b.ru>'], encrypt: true }));
+  store.dispatch(openNewLetter({ key: '1', profileId: 1, To: [to], encrypt: true }));
   const know = (type: AddressBookType, ...contacts: readonly object[]) =>
     store.dispatch(
       contactsSlice.actions.saveContacts({
@@ -118,7 +120,7 @@ function aLetter() {
       found: certificates.map(({ hash }) => hash),
       doubt,
     }));
-  return { know, find };
+  return { store, know, find };
 }
 
 it.each(Object.entries(cases))('encrypts for %s', async (_, { own, shared = [], found, doubt }) => {
@@ -137,4 +139,19 @@ it('asks a directory, and takes its newest entry for an address', async () => {
     ...changed.map((modifyTimeStamp, id) => ({ ...entry, id: String(id + 2), modifyTimeStamp })),
   );
   expect(await find()).toEqual([{ found: ['valid of 3'] }]);
+});
+
+it('encrypts for oneself with what lies in the personal store', async () => {
+  const { store, find } = aLetter('A@b.ru');
+  const held = [
+    aCertificate('named', 'a@b.ru'),
+    aCertificate('nameless', undefined, 'Белова Анна'),
+    aCertificate('expired', 'a@b.ru'),
+    aCertificate('of Boris'),
+    aCertificate('of another address', 'anna@home.ru', 'Белова Анна'),
+  ];
+  store.dispatch(
+    certificatesActions.saveUserCerts(held.map((one) => ({ ...one, category: 'MY', key: 'key' }))),
+  );
+  expect(await find()).toEqual([{ found: ['named', 'nameless'] }]);
 });

@@ -5,12 +5,11 @@ import { isPast } from '../../../shared/isPast';
 import { withFullStop } from '../../../shared/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
 import { type Answer, checkNow } from '../../certificates/checkCertificates';
-import { hasPresentKey } from '../../certificates/lists';
+import { hasPresentKey, selectSigners } from '../../certificates/lists';
 import type { ContactEntry } from '../../contacts/contactsState';
 import { loadDirectoryDetails } from '../../contacts/loadContacts';
-import type { AppThunk } from '../../state';
-import { selectAccount } from '../accounts/mailAccountsSlice';
-import { certificateOfAccount, recipientsOf, selectEverybodyByAddress } from './recipients';
+import type { AppThunk, RootState } from '../../state';
+import { recipientsOf, selectEverybodyByAddress } from './recipients';
 
 /** With what a letter is encrypted for one of its recipients; without certificates it must not go out. */
 export interface EncryptedFor {
@@ -50,7 +49,7 @@ function isOwner(
 }
 
 /** Whoever has the key of a revoked certificate is not known, and that of an expired one may be gone. */
-const canCount = ({ certificate, answer }: Held): boolean =>
+const canCount = ({ certificate, answer }: Omit<Held, 'contact'>): boolean =>
   !answer?.isRevoked && !(certificate.notAfter && isPast(certificate.notAfter));
 
 const isSound = ({ answer }: Held): boolean => Boolean(answer?.status || answer?.isUnproven);
@@ -62,6 +61,27 @@ function doubtOf(email: string, { certificate, answer }: Held): string {
   return [`Для ${email} есть только сертификат ${name}.`, reason && withFullStop(reason)]
     .filter(Boolean)
     .join(' ');
+}
+
+/**
+ * Whoever writes to an address of his own needs no card of himself: its account has a certificate, or his store has some that name
+ * the address, or name none and belong to him.
+ */
+function ownCertificates(state: RootState, email: string): readonly PkiItem[] {
+  const isMeant = (one: string): boolean => comparable(one) === comparable(email);
+  const accounts = state.mailAccounts.mailAccounts.filter((account) =>
+    isMeant(account.mailAccountConnectionParams.mail),
+  );
+  const chosen = accounts.flatMap(({ mailAccountSafetyParams: { certificate } }) =>
+    certificate?.hash ? [certificate] : [],
+  );
+  if (accounts.length === 0 || chosen.length > 0) return chosen.slice(0, 1);
+  const people = accounts.map(({ mailAccountConnectionParams: { name } }) => ({ name }) as ContactEntry);
+  return selectSigners(state).filter((certificate) => {
+    const emails = certificateEmails(certificate);
+    const isOwn = emails.some(isMeant) || (!emails.length && people.some((one) => isOwner(certificate, one)));
+    return isOwn && !certificate.isRevoked && canCount({ certificate });
+  });
 }
 
 /**
@@ -128,11 +148,8 @@ export const findEncryptedFor =
       ),
     );
     const answers = await dispatch(checkNow(held.flat().map(({ certificate }) => certificate)));
-    const account = selectAccount(getState(), draft.message.profileId);
-    const ownEmail = account?.mailAccountConnectionParams.mail ?? '';
     return recipients.map((recipient, place) => {
-      const isOwn = comparable(getEmail(recipient)) === comparable(ownEmail);
       const checked = held[place]!.map((one) => ({ ...one, answer: answers.get(one.certificate) }));
-      return choose(recipient, people[place]!, checked, isOwn ? certificateOfAccount(account) : []);
+      return choose(recipient, people[place]!, checked, ownCertificates(getState(), getEmail(recipient)));
     });
   };
