@@ -14,7 +14,7 @@ import { tellFailure } from '../../user/tellFailure';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { carryAttachments } from '../letters/carryAttachments';
 import { messagesActions } from '../messagesSlice';
-import { MAIL_ROUTE } from '../messagesState';
+import { type ChosenSign, MAIL_ROUTE } from '../messagesState';
 import { findBesideDraft } from './besideDrafts';
 import { withOwnPictures } from './letterPictures';
 import { habitsOf, newMessageId, protectionOf } from './openNewLetter';
@@ -39,6 +39,8 @@ const whenSaved = (state: RootState, { Message_ID }: MailMessage): Promise<unkno
       .filter(({ message }) => message.Message_ID === Message_ID)
       .map(({ tab }) => savesOf(tabKey(tab.route))),
   );
+
+const NO_SIGNATURE: ChosenSign = { id: '', html: '', beforeText: false };
 
 /** Letters as the store has them now; those that were deleted are no longer quoted, and that is told. */
 async function quoteAgain(ids: readonly number[] = []): Promise<Partial<Quote>> {
@@ -75,7 +77,9 @@ const loadDraft =
     const isOwn = isTextSeen && Boolean(row.signingTime) && !row.verifyTime;
     const quote = await quoteAgain(quotedIds);
     const habits = habitsOf(selectAccount(getState(), letter!.profileId));
-    const { sign, encrypt } = { ...habits, ...protectionOf([letter!]), ...protection };
+    // One that has gone out signed may have been put back to be sent once more.
+    const asBefore = { ...(letter!.isSigned && { sign: true }), ...protectionOf([letter!]) };
+    const { sign, encrypt } = { ...habits, ...asBefore, ...protection };
     // Where nobody was named, the stored letter has one recipient without an address.
     const To = letter!.To?.filter(Boolean);
     // Each letter goes out under a Message-ID of its own: servers take two letters with one for the same.
@@ -94,7 +98,9 @@ const loadDraft =
     const isResend = quoted.resendContent !== undefined;
     const draft = { message, sign, encrypt, isTextSeen: isOwn, ...quoted, isResend };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
-    dispatch(messagesActions.changeChoosedSign({ index, params: signature }));
+    // What has gone out ends in its signature already.
+    const params = signature ?? (isDraft ? undefined : NO_SIGNATURE);
+    dispatch(messagesActions.changeChoosedSign({ index, params }));
     const data = [...own.files, ...files];
     dispatch(messagesActions.saveAttachedFiles({ index, data }));
     return failures;

@@ -58,3 +58,12 @@ it('opens a draft for nobody without a recipient', async () => {
   await store.dispatch(openStoredDraft({ ...letter, containFiles: 0 }));
   expect(store.getState().messages.messageDrafts[7]?.message.To).toEqual([]);
 });
+
+it('signs a letter again that has gone out signed, and lets it end in its signature once', async () => {
+  const sent = { id: 7, to: 'boris@b.ru', references: [], messageId: '7@a', isSigned: 1, allFlags: 1 };
+  const found = { listAttachments: [], getMessageById: sent };
+  ask.mockImplementation((name: string) => Promise.resolve({ ...answers, ...found }[name]));
+  await store.dispatch(openStoredDraft({ ...letter, containFiles: 0 }));
+  const { messageDrafts, choosedSign } = store.getState().messages;
+  expect([messageDrafts[7]?.sign, choosedSign[7]?.html]).toEqual([true, '']);
+});
