@@ -309,6 +309,24 @@ it('sends nothing that its user has changed while certificates were being checke
   expect(town.smtp.letters).toHaveLength(before + 1);
 });
 
+it('encrypts a letter for hidden recipients alone, for each his own copy', async () => {
+  await button('Новое сообщение').click();
+  await button('Скрытая копия').click();
+  await page.getByRole('combobox', { name: 'Скрытая копия' }).fill(`${BORIS};${ANNA};`);
+  await text().pressSequentially('Извещение');
+  const before = town.smtp.letters.length;
+  await button('Отправить').click();
+  await tab('Новое сообщение').waitFor({ state: 'detached' });
+  const sent = town.smtp.letters.slice(before);
+  expect(sent.map(({ to }) => to)).toEqual([[BORIS], [ANNA]]);
+  const { ivan } = testWorld();
+  const keys = ['-recip', ivan.certificateFile, '-inkey', ivan.keyFile];
+  const opens = sent.map(
+    ({ source }) => tryOpenssl(['cms', '-decrypt', '-in', testFile('a.eml', source), ...keys]).ok,
+  );
+  expect(opens).toEqual([true, false]);
+});
+
 it('keeps with a draft the address that was being typed when its tab was closed by keys', async () => {
   await button('Новое сообщение').click();
   await page.keyboard.type('petrov@office.ru');

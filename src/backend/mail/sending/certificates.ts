@@ -6,7 +6,6 @@ import { keyUsagePolicy } from '../../crypto/OstrelCryptoAPI';
 import { verifyCertChainPromise } from '../../crypto/OstrelCryptoAPI/chains';
 import { asErrorMsg, failure } from '../../failure';
 import { certStore } from '../../singletons';
-import { filledIn } from './buildMessage';
 
 /** What a letter is signed and encrypted with; certificates are PEM texts. */
 export interface ChosenCertificates {
@@ -33,7 +32,7 @@ async function expectNotRevoked(item: PkiItem): Promise<void> {
 
 /** Adds to `errorMsgs` why the letter cannot be signed and encrypted as asked: then it must not go out. */
 export async function chooseCertificates(
-  { sign, signer: hash, encrypted, recipients = [], hiddenRecipients = [], message }: SendMessageParams,
+  { sign, signer: hash, encrypted, recipients = [], hiddenRecipients = [] }: SendMessageParams,
   account: MailAccountProfile,
   errorMsgs: ErrorMsg[],
 ): Promise<ChosenCertificates> {
@@ -63,7 +62,7 @@ export async function chooseCertificates(
     ));
   if (!encrypted) return { signer, recipients: [], hidden: [], policy: '' };
 
-  if (recipients.length === 0 || filledIn(message.To).length === 0) {
+  if (recipients.length === 0) {
     const title = 'Не у всех получателей есть сертификат для шифрования';
     errorMsgs.push(failure({ title, text: 'У всех получателей нет сертификата для шифрования' }));
   }

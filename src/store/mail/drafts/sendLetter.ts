@@ -40,7 +40,9 @@ const toOrder =
     const isSignatureAbove = Boolean(ending?.beforeText);
     const text = withSignature(content, signature, isSignatureAbove);
     const quoted = isResend ? resendContent : '';
-    const seen = new Set([...(message.To ?? []), ...message.Cc]);
+    // Somebody has to get the letter itself. Hidden recipients get copies of their own, which name nobody else's certificate.
+    const inView = [...(message.To ?? []), ...message.Cc].filter(Boolean);
+    const seen = new Set(inView.length > 0 ? inView : message.Bcc.slice(0, 1));
     // Somebody may have been taken out since.
     const wanted = new Set(encrypt ? recipientsOf(draft) : []);
     const known = encryptedFor.filter(({ recipient }) => wanted.has(recipient));
