@@ -35,6 +35,8 @@ export interface ChainLink {
   readonly revokedAt?: Date;
   /** It is only suspended: newer revocation data may say that this has ended. */
   readonly isOnHold?: boolean;
+  /** Beside "revocationUnknown": the revocation data at hand are of this later time, by the computer's clock. */
+  readonly clearedFrom?: Date;
   /** Beside "issuerNotFound": a certificate with the issuer's name is there, but it is that of another key. */
   readonly hasIssuersNamesake?: boolean;
 }
@@ -235,7 +237,8 @@ function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: Ch
     if (isMissed && !(i === 0 && isNeverRevoked(certificate, purpose))) {
       faults.add('revocationUnknown');
     }
-    return { certificate, faults: [...faults] };
+    const clearedFrom = status.state === 'unknown' ? status.clearedFrom : undefined;
+    return { certificate, faults: [...faults], ...(clearedFrom && { clearedFrom }) };
   });
 }
 

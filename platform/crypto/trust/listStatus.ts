@@ -18,7 +18,11 @@ const TAKEN_BACK = 8;
 export type RevocationStatus =
   | { readonly state: 'good'; readonly thisUpdate: Date }
   | (Revocation & { readonly state: 'revoked'; readonly thisUpdate: Date })
-  | { readonly state: 'unknown' };
+  | {
+      readonly state: 'unknown';
+      /** A list that would clear the certificate is of this later time: the computer's clock may be slow. */
+      readonly clearedFrom?: Date;
+    };
 
 export interface StatusQuestion {
   readonly certificate: CertificateData;
@@ -66,8 +70,11 @@ export function statusByList(list: RevocationListData, question: StatusQuestion)
     isSignedBy(list, issuer);
   if (!mayJudge) return { state: 'unknown' };
   const { thisUpdate, nextUpdate } = list;
-  const mayClear = isUnderstood(list) && thisUpdate.getTime() <= now.getTime() + CLOCK_SKEW_MS;
-  const good: RevocationStatus = mayClear ? { state: 'good', thisUpdate } : { state: 'unknown' };
+  const isEarly = thisUpdate.getTime() > now.getTime() + CLOCK_SKEW_MS;
+  const mayClear: RevocationStatus = isEarly
+    ? { state: 'unknown', clearedFrom: thisUpdate }
+    : { state: 'good', thisUpdate };
+  const good: RevocationStatus = isUnderstood(list) ? mayClear : { state: 'unknown' };
   const isFresh = !!nextUpdate && isConclusive(question, thisUpdate, nextUpdate);
   const entry = list.find(certificate);
   if (!entry) return isFresh && covers(list, certificate) ? good : { state: 'unknown' };

@@ -15,16 +15,21 @@ export function revocationStatus({
   /** Among them may be those of the OCSP responders. */
   readonly certificates: readonly CertificateData[];
 }): RevocationStatus {
-  const statuses = [
+  const all = [
     ...revocationLists.map((list) => attempt(() => statusByList(list, question))),
     ...ocspResponses.map((answer) =>
       attempt(() => statusByAnswer(answer, { ...question, revocationLists, certificates })),
     ),
-  ].flatMap((status) => (status.state === 'unknown' ? [] : [status]));
+  ];
+  const statuses = all.flatMap((status) => (status.state === 'unknown' ? [] : [status]));
   const latest = Math.max(...statuses.map(({ thisUpdate }) => thisUpdate.getTime()));
   const isInForce = (status: (typeof statuses)[number]): boolean =>
     status.state === 'revoked' && (status.reason !== ON_HOLD || status.thisUpdate.getTime() === latest);
-  return statuses.find(isInForce) ?? statuses.find(({ state }) => state === 'good') ?? { state: 'unknown' };
+  return (
+    statuses.find(isInForce) ??
+    statuses.find(({ state }) => state === 'good') ??
+    all.find((status) => status.state === 'unknown' && status.clearedFrom) ?? { state: 'unknown' }
+  );
 }
 
 /** Data that turn out to be malformed when they are looked into say nothing. */

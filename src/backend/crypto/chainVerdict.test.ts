@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { configureProvider, pki } from '../../../platform/crypto';
 import { homeMadeWorld, PERSON, TestAuthority, testWorld } from '../../../platform/crypto/test/openssl';
 import { aProviderFolder, trustWorld } from '../../../platform/crypto/test/providerFolder';
@@ -66,6 +66,15 @@ it('says in one sentence why a member of a chain is not valid, and nothing about
   expect(await reasons(people.ivan.certificate)).toEqual([unknown, unknown, true]);
   const ivan = pki.Certificate.import(people.ivan.certificate);
   expect(describeChain(await verifyCertChainPromise(ivan))[0]).toMatchObject({ isUnproven: true });
+
+  // No other list would help.
+  trustWorld(testWorld());
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3 * 3_600_000 });
+  const [slow] = await reasons(people.ivan.certificate);
+  vi.useRealTimers();
+  expect(slow).toMatch(
+    /^Не удалось узнать, не отозван ли сертификат: .*Проверьте дату и время на этом компьютере$/,
+  );
 });
 
 it('asks for a list that can still clear an expired certificate, and says whose that is', () => {

@@ -1,5 +1,5 @@
 import { gravestFault, type ChainLink, type ChainResult } from '../../../platform/crypto';
-import { longDate, shortDate } from '../../shared/dates';
+import { longDate, longTime, shortDate } from '../../shared/dates';
 import { isPast } from '../../shared/isPast';
 import type { PkiItem } from '../../types/pkiItem';
 
@@ -37,10 +37,13 @@ const TO_AUTHORITIES = 'в раздел «Удостоверяющие цент�
 type Fault = ChainLink['faults'][number];
 
 /** Authorities forget expired certificates, so that a list of a later day says nothing about them. */
-const whichListHelps = ({ notAfter }: ChainLink['certificate']): string =>
-  isPast(notAfter)
+function whatHelps({ certificate: { notAfter }, clearedFrom }: ChainLink): string {
+  if (clearedFrom)
+    return `список отзыва выпущен ${longTime(clearedFrom)}, это время ещё не наступило. Проверьте дату и время на этом компьютере`;
+  return isPast(notAfter)
     ? `нужен список отзыва, выпущенный до ${shortDate(notAfter)}`
     : 'импортируйте список отзыва его издателя в раздел «Списки отзыва»';
+}
 
 function reasonOf(link: ChainLink, fault: Fault, isIssuer: boolean, owner: string): string {
   const { certificate, revokedAt, hasIssuersNamesake } = link;
@@ -74,6 +77,6 @@ function reasonOf(link: ChainLink, fault: Fault, isIssuer: boolean, owner: strin
     case 'expired':
       return `Срок действия${ofIssuersCertificate} истёк ${longDate(certificate.notAfter)}`;
     case 'revocationUnknown':
-      return `Не удалось узнать, не отозван ли сертификат${ofIssuer}: ${whichListHelps(certificate)}`;
+      return `Не удалось узнать, не отозван ли сертификат${ofIssuer}: ${whatHelps(link)}`;
   }
 }
