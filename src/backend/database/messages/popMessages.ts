@@ -83,9 +83,10 @@ export function setPopUid(store: Store, previewId: number, popUID: string): void
   store.run('UPDATE Preview SET popUID = ? WHERE id = ?', popUID, previewId);
 }
 
-/** Those that are kept only here. Their server should no longer list them. */
-export const getKeptPopMessages = (store: Store, accountId: number): PopMessage[] =>
+/** Those that are kept only here, or those of one Message-ID. Their server should no longer list them. */
+export const getKeptPopMessages = (store: Store, accountId: number, messageId?: string): PopMessage[] =>
   store.rows(
-    `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage = 1 ORDER BY id`,
-    accountId,
+    `SELECT id, popUID FROM Preview WHERE accountId = @accountId AND popUID <> '' AND localMessage = 1
+       ${messageId === undefined ? '' : 'AND messageId = @messageId'} ORDER BY id`,
+    { accountId, messageId },
   );

@@ -59,6 +59,7 @@ export class PopRun {
   private readonly oldest: number;
   private refusedInARow = 0;
   private connErrorsCount: number | undefined;
+  private listed: ReadonlySet<string> = new Set();
 
   constructor(private readonly task: PopTask) {
     const { syncPeriod } = task.account;
@@ -105,6 +106,7 @@ export class PopRun {
   private async synchronize(session: POPSession): Promise<void> {
     const { account, inboxFolderId, fastSync } = this.task;
     const listed = await session.fetchMessages();
+    this.listed = new Set(listed.map(({ UID }) => UID));
     await freeReusedIds(session, account.id, listed);
     const isKnown = (message: PopMessage) => this.isStored(message) || this.isRefused(message);
     const unknown = listed.filter((message) => !isKnown(message));
@@ -125,7 +127,7 @@ export class PopRun {
       session,
       listed.filter((message, place) => !isNew(message, place)),
     );
-    await this.removeGone(session, stored, new Set(listed.map(({ UID }) => UID)));
+    await this.removeGone(session, stored);
     await deleteKeptLetters(session, kept, listed);
   }
 
@@ -164,7 +166,7 @@ export class PopRun {
   /** True for a letter that is older than the account keeps letters. */
   private async fetch(session: POPSession, message: PopMessage): Promise<boolean> {
     const { account, inboxFolderId } = this.task;
-    const fetched = await fetchAndSavePop3Message(session, account.id, inboxFolderId, message);
+    const fetched = await fetchAndSavePop3Message(session, account.id, inboxFolderId, message, this.listed);
     const { previewId, recievedInfo = [] } = fetched;
     if (previewId !== undefined) {
       this.recieved.push(message.UID);
@@ -186,9 +188,8 @@ export class PopRun {
   private async removeGone(
     session: POPSession,
     stored: readonly Pick<PreviewRow, 'id' | 'popUID'>[],
-    listed: ReadonlySet<string>,
   ): Promise<void> {
-    const gone = stored.filter(({ popUID }) => !listed.has(popUID!));
+    const gone = stored.filter(({ popUID }) => !this.listed.has(popUID!));
     const areAllKept = gone.length > 0 && (await session.removesFetched());
     for await (const some of inPieces(gone)) {
       // By now some may be kept only here.

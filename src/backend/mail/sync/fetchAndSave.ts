@@ -9,6 +9,7 @@ import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
 import { inLots, type Lot } from './inLots';
+import { isKeptHere } from './isKeptHere';
 import { NOT_STORED, notStored, type FetchAndSaveResult, type Target } from './saveLetters';
 import { isAside } from './saveAside';
 import { storeLetters, type Erase } from './storeLetters';
@@ -135,12 +136,16 @@ interface PopEntry {
   readonly size?: number;
 }
 
-/** The same for one letter of a POP3 account. What it erases goes from the server when the session ends. */
+/**
+ * The same for one letter of a POP3 account, of whose server `listed` has the ids. What it erases goes from the server when the
+ * session ends.
+ */
 export async function fetchAndSavePop3Message(
   session: POPSession,
   accountId: number,
   folderId: number,
   { index, UID: popUID, size = Infinity }: PopEntry,
+  listed: ReadonlySet<string> = new Set(),
 ): Promise<FetchAndSaveResult> {
   const account = dataBase.getMailAccount(accountId);
   // Sent letters lie in the same mailbox.
@@ -156,6 +161,7 @@ export async function fetchAndSavePop3Message(
   try {
     return await inTempSubfolder(async (folder) => {
       const source = await session.fetchMessage({ index, size }, folder);
+      if (await isKeptHere(accountId, source, popUID, listed)) return NOT_STORED;
       const letter = { popUID, allFlags: 0, source };
       const [result] = await storeLetters({ account, folderId, folderFlags, lastUid: 0 }, [letter], erase);
       return result!;

@@ -4,6 +4,7 @@ import { closeScripted, serveScript, type Script } from '../../../../platform/ma
 import { fillAccountFromProfile } from '../../../shared/mailAccounts';
 import { dataBase } from '../../singletons';
 import { deleteMessageFromBasket } from '../letters/deleteMessage';
+import { movingMessagesToFolders } from '../letters/moveMessages';
 import { useMailServer } from '../mailServer.fixture';
 import { PopDeletions } from '../server/PopDeletions';
 import { fetchMailWithPop3 } from './fetchMailWithPop3';
@@ -238,16 +239,21 @@ it.each([
 
 it('holds each letter of a restored mailbox once, although all have new ids', async () => {
   const { sync, deliver, stored, onServer, idOf, accountId, inbox } = await aPopAccount('restored@x');
-  for (const subject of ['1', '2', 'deleted']) await deliver(subject);
+  for (const subject of ['1', '2', 'deleted', 'moved']) await deliver(subject);
   await sync(true);
   // Its server says that it has gone, and lists it as before.
   vi.spyOn(PopDeletions.prototype, 'remove').mockResolvedValue(true);
   const messagesToRemove = [{ id: idOf('deleted'), accountId, folderId: inbox, messageId: null }];
   await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
-  expect(await onServer()).toHaveLength(3);
+  expect(await onServer()).toHaveLength(4);
   await server.sessions.end();
   server.dovecot.renumber('restored@x');
-  expect(await counts(sync(false))).toEqual([0, 0, 0]);
+  vi.restoreAllMocks();
+  const messagesToMove = [{ id: idOf('moved'), accountId, folderId: inbox, messageId: null }];
+  const targetFolderId = dataBase.getFolderIdsByType({ Trash: true }, accountId)[0]!;
+  const moved = await movingMessagesToFolders({ accountId, messagesToMove, targetFolderId });
+  expect(moved).toMatchObject({ suberrors: [{ text: /не найдено на сервере/ }] });
+  for (const _ of [1, 2]) expect(await counts(sync(false))).toEqual([0, 0, 0]);
   expect(stored()).toEqual(['1', '2']);
 });
 

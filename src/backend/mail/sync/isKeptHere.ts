@@ -1,0 +1,29 @@
+import { beginningOf, wholeOf, type LetterSource } from '../../../../platform/mail/mime/LetterSource';
+import { messageIdOf } from '../../../../platform/mail/mime/messageId';
+import { dataBase } from '../../singletons';
+import { readStoredLetter } from '../server/storedLetter';
+
+/** Enough for the header of most letters. */
+const BEGINNING = 1 << 16;
+
+/**
+ * Whether a POP3 server has given a letter under a new id that is kept only here: it was to be deleted there, and could not be
+ * found or let go. It takes the new id, by which the next full run deletes it, and does not come a second time.
+ */
+export async function isKeptHere(
+  accountId: number,
+  source: LetterSource,
+  popUID: string,
+  listed: ReadonlySet<string>,
+): Promise<boolean> {
+  const letter = await wholeOf(source);
+  const beginning = await beginningOf(letter, BEGINNING);
+  for (const { id, popUID: old } of dataBase.getKeptPopMessages(accountId, messageIdOf(beginning))) {
+    if (listed.has(old!)) continue;
+    const stored = await readStoredLetter(id);
+    if (stored.size !== letter.end || !stored.beginning.equals(beginning)) continue;
+    dataBase.setPopUid(id, popUID);
+    return true;
+  }
+  return false;
+}
