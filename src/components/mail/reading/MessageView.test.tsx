@@ -1,12 +1,14 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { Provider } from 'react-redux';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
 import { previewToMail } from '../../../shared/mailMessages';
 import { contactsSlice } from '../../../store/contacts/contactsSlice';
-import { createAppStore } from '../../../store/createAppStore';
+import { type AppStore, createAppStore } from '../../../store/createAppStore';
 import { mailAccountsSlice } from '../../../store/mail/accounts/mailAccountsSlice';
-import { messagesSlice } from '../../../store/mail/messagesSlice';
+import { messagesActions, messagesSlice } from '../../../store/mail/messagesSlice';
+import type { MailFolderEntry } from '../../../store/mail/messagesState';
 import type { StoredPreview } from '../../../types/messagePreview';
 import { AppTheme } from '../../theme/AppTheme';
 import { MessageView } from './MessageView';
@@ -14,24 +16,41 @@ import { MessageView } from './MessageView';
 vi.mock('../../../store/requests/invokeBackend', () => ({ invokeBackend: vi.fn(async () => ({})) }));
 afterEach(cleanup);
 
-it('asks no more about a letter when another one takes its place', () => {
+const view = (store: AppStore, row: object) => (
+  <Provider store={store}>
+    <AppTheme>
+      <MessageView
+        letters={previewToMail([
+          { folderId: 3, accountId: 1, references: [], ...row },
+        ] as unknown as StoredPreview[])}
+      />
+    </AppTheme>
+  </Provider>
+);
+
+beforeEach(() => {
   vi.stubGlobal('ResizeObserver', class { observe() {} disconnect() {} }); // prettier-ignore
+});
+
+it('asks no more about a letter when another one takes its place', () => {
   const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
-  const view = (id: number) => (
-    <Provider store={store}>
-      <AppTheme>
-        <MessageView
-          letters={previewToMail([
-            { id, folderId: 3, accountId: 1, references: [] },
-          ] as unknown as StoredPreview[])}
-        />
-      </AppTheme>
-    </Provider>
-  );
-  const { rerender } = render(view(1));
+  const { rerender } = render(view(store, { id: 1 }));
   fireEvent.click(screen.getByRole('button', { name: 'Ещё' }));
   fireEvent.click(screen.getByRole('menuitem', { name: 'Удалить навсегда' }));
   expect(screen.getByRole('dialog')).toBeTruthy();
-  rerender(view(2));
+  rerender(view(store, { id: 2 }));
   expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+it.each([
+  ['Удалить письмо', 'a folder', { id: 3 }],
+  ['Удалить навсегда', 'the saved letters', { id: 0, subtype: FolderSubtype.localMail }],
+])('offers as the list does: "%s" for a letter of this device alone in %s', (name, _, folder) => {
+  const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
+  const trash = { id: 4, flags: FolderFlag.FolderFlagTrash, parsedFlags: { Trash: true } } as MailFolderEntry;
+  store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: [trash] }));
+  store.dispatch(messagesActions.chooseFolder(folder));
+  render(view(store, { id: 1, localMessage: 1 }));
+  fireEvent.click(screen.getByRole('button', { name: 'Ещё' }));
+  expect(screen.getByRole('menuitem', { name })).toBeTruthy();
 });

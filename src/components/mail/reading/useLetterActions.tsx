@@ -19,7 +19,12 @@ import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
 import { forwardMessages, replyToMessage } from '../../../store/mail/letters/answerLetter';
 import { changeKeeping } from '../../../store/mail/letters/changeKeeping';
 import { deleteLetters, moveLetters } from '../../../store/mail/letters/changeLetterPlace';
-import { actOn, selectAreFoldersRead, selectIsGrouped } from '../../../store/mail/letters/chosenLetters';
+import {
+  actOn,
+  selectAreFoldersRead,
+  selectIsGrouped,
+  selectShowsSaved,
+} from '../../../store/mail/letters/chosenLetters';
 import { markRead } from '../../../store/mail/letters/markRead';
 import { saveMessageAsEml } from '../../../store/mail/letters/saveMessageAsEml';
 import { verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
@@ -45,6 +50,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
   const folders = useAppSelector(({ messages }) => messages.folders[letter.profileId]);
   const areFoldersRead = useAppSelector((state) => selectAreFoldersRead(state, letter));
   const isGrouped = useAppSelector(selectIsGrouped);
+  const areSaved = useAppSelector(selectShowsSaved);
   const [asked, setAsked] = useState<'deletion' | 'folder'>();
   const [isBusy, setIsBusy] = useState(false);
 
@@ -52,7 +58,8 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
   const { isViewed, localMessage, isSigned, isDecrypted, decryptStatus, profileId } = letter;
   const folder = folders?.find(({ id }) => id === letter.Folder_ID);
   const trash = groupFoldersForDisplay(folders).trash[0];
-  const isForEver = (localMessage && !letter.isUnfiled) || !trash || Boolean(folder?.parsedFlags.Trash);
+  // As the toolbar above the list does with the same letter.
+  const isForEver = !trash || Boolean(folder?.parsedFlags.Trash) || (areSaved && !isInOwnTab);
 
   /** The tab of a letter that was dealt with has nothing more to show. */
   async function finish(work: AppThunk<Promise<boolean>>): Promise<void> {
