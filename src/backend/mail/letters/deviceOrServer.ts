@@ -10,6 +10,7 @@ import { withSessions } from '../server/ServerSessions';
 import { meaningOf } from '../sessions/statuses';
 import { appendLetter } from './appendLetter';
 import { expectSource, fetchSources, keepHere } from './keepHere';
+import { withoutMovedOn } from './withoutMovedOn';
 
 /** What came of each letter, in their order. A failure that has kept many from their turn stands in the first alone. */
 export type PlaceChange = (previewIds: readonly number[]) => Promise<LetterPlaceResult[]>;
@@ -18,18 +19,19 @@ export type PlaceChange = (previewIds: readonly number[]) => Promise<LetterPlace
 export const removeMessagesFromServer: PlaceChange = async (previewIds) => {
   const changing = previewIds.filter((id) => !dataBase.getMessageIsLocal(id) && dataBase.getUidById(id));
   await fetchSources(changing);
+  const movedOn = new Map<number, unknown>();
   const failures = await withSessions((sessions) =>
     onLetters(sessions, changing, async (places, elsewhere) => {
       await keepHere(sessions, places);
       // The server has lost these letters, but the next synchronisation must not take them from here.
-      for (const id of elsewhere) {
+      for (const id of await withoutMovedOn(sessions, elsewhere, movedOn)) {
         await expectSource(id);
         dataBase.setMessageIsLocal(id, true);
         dataBase.markAsSettled(id);
       }
     }),
   );
-  return resultsOf(previewIds, changing, failures, (error) =>
+  return resultsOf(previewIds, changing, new Map([...failures, ...movedOn]), (error) =>
     asErrorMsg(error, '', { title: 'Не удалось удалить сообщение с сервера' }),
   );
 };

@@ -122,6 +122,23 @@ describe.each([
     expect(await anna.session.fetchMessagesByUIDAsync('INBOX', 3, 3)).toEqual([{ uid: 3, flags: 4 }]);
   });
 
+  it('keeps here what another program has deleted, and leaves alone what it has moved', async () => {
+    const anna = await anAccount('stale@x');
+    const [deleted, moved, other] = [await receive(anna), await receive(anna), await receive(anna)];
+    await anna.session.moveManyAsync('INBOX', [2, 3], 'Archive');
+    await anna.session.deleteMessageAsync('INBOX', 1);
+    expect(await removeMessagesFromServer([deleted, moved])).toMatchObject([
+      { status: true, messagesChanged: 1 },
+      { status: false, suberrors: [{ text: /переместила другая программа/ }] },
+    ]);
+    expect(await whereIs(deleted, anna)).toEqual(HERE);
+    const { accountId, folders } = anna;
+    dataBase.run('UPDATE Folder SET local = 1 WHERE id = ?', folders.Drafts);
+    const messagesToMove = [{ id: other, accountId, folderId: folders.INBOX, messageId: null }];
+    await movingMessagesToFolders({ accountId, messagesToMove, targetFolderId: folders.Drafts });
+    for (const id of [moved, other]) expect(dataBase.getPreviewById(id)).toMatchObject({ localMessage: 0 });
+  });
+
   it('saves a letter as it came, also one that has to be fetched again', async () => {
     const anna = await anAccount('saved@x');
     const id = await receive(anna);

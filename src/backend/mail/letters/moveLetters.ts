@@ -9,6 +9,7 @@ import type { ServerPlace } from '../server/placeOf';
 import { serverFolder, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { expectSource, fetchSources, keepHere } from './keepHere';
+import { withoutMovedOn } from './withoutMovedOn';
 
 /** Moves letters within their account. Gives the failures by letter. */
 export function moveLetters(
@@ -35,14 +36,17 @@ export async function moveFromServers(
   folderId: number,
 ): Promise<Map<number, unknown>> {
   await fetchSources(previewIds);
-  return onLetters(sessions, previewIds, async (places, elsewhere) => {
+  const movedOn = new Map<number, unknown>();
+  const failures = await onLetters(sessions, previewIds, async (places, others) => {
     await keepHere(sessions, places);
+    const elsewhere = await withoutMovedOn(sessions, others, movedOn);
     for (const id of elsewhere) if (!dataBase.getMessageIsLocal(id)) await expectSource(id);
     await storeMove(
       [...places.map(({ id }) => id), ...elsewhere].map((previewId) => ({ previewId })),
       { folderId, makeLocal: true },
     );
   });
+  return new Map([...failures, ...movedOn]);
 }
 
 /** A letter that its server should have, and has no more, goes with the next synchronisation. */
