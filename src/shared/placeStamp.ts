@@ -1,5 +1,8 @@
 import type { PdfMarkedArea, Size } from '../types/pdfStamp';
 
+/** The page on which stamps are laid out: A4 in points. */
+export const PAGE: Size = { width: 595, height: 841 };
+
 /** Points of a stamp made to its own size to those of its area, as the interface has always counted them. */
 const POINTS_OF_MOCKUP = 1.33333;
 
@@ -23,3 +26,21 @@ export function placeStamp(
   const { horizontalPadding: x = 0, verticalPadding = 0 } = dimensionsDocument ?? {};
   return { size, position: { x, y: verticalPadding + (area?.height || size.height) - size.height } };
 }
+
+interface Position {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** How much of what a page is larger than A4 lies before the stamp. */
+const SHARES = { left: 0, bottom: 0, center: 0.5, right: 1, top: 1 };
+
+/** On every page the stamp keeps its distances from the edges that its area is anchored to. */
+export const keepDistances = (
+  { x, y }: Position,
+  { placementOnPage: { horizontal, vertical } = { horizontal: 'left', vertical: 'bottom' } }: PdfMarkedArea,
+  page: Size,
+): Position => ({
+  x: x + SHARES[horizontal] * (page.width - PAGE.width),
+  y: y + SHARES[vertical] * (page.height - PAGE.height),
+});

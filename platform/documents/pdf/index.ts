@@ -1,3 +1,4 @@
 export { addWidgetWithPicture } from './addWidgetWithPicture';
 export { addPicture, openPdf } from './openPdf';
 export { savePdf } from './savePdf';
+export { visiblePage } from './visiblePage';

@@ -1,7 +1,13 @@
 import { readFile } from 'node:fs/promises';
 import type { PDFPage } from '@cantoo/pdf-lib';
-import { addPicture, addWidgetWithPicture, openPdf, savePdf } from '../../../platform/documents/pdf';
-import { placeStamp } from '../../shared/placeStamp';
+import {
+  addPicture,
+  addWidgetWithPicture,
+  openPdf,
+  savePdf,
+  visiblePage,
+} from '../../../platform/documents/pdf';
+import { keepDistances, placeStamp } from '../../shared/placeStamp';
 import type { ErrorMsg } from '../../types/errors';
 import type { StampAreaSettings } from '../../types/pdfStamp';
 import { failure, messageOf } from '../failure';
@@ -37,7 +43,8 @@ export async function stampDocument({
     try {
       const page = pages[number - 1];
       if (!page) throw new Error('В документе нет такой страницы');
-      addWidgetWithPicture(pdf, page, image, size, position, name);
+      const place = keepDistances(position, area, visiblePage(page));
+      addWidgetWithPicture(pdf, page, image, size, place, name);
     } catch (error) {
       throw failure({
         title: `Не удалось добавить изображение штампа на страницу ${number} в файл ${filePath}`,

@@ -321,6 +321,32 @@ it('moves a stamp onto a page that ends before its place', async () => {
   expect([drawn(copy, 1)(224, 36), drawn(copy, 1)(296, 4)]).toEqual(['red', 'blue']);
 });
 
+it('keeps the distances from the edges of a page that is no A4', async () => {
+  writeFileSync(source, await aDocument([0, 90]));
+  const area = (
+    horizontalPadding: number,
+    verticalPadding: number,
+    place: PdfMarkedArea['placementOnPage'],
+  ) => anArea({ dimensionsDocument: { horizontalPadding, verticalPadding }, placementOnPage: place });
+  // 20 points from the right edge of an A4 page and 30 from the upper one, then in its middle.
+  const corner = area(595 - 80 - 20, 841 - 40 - 30, { horizontal: 'right', vertical: 'top' });
+  const middle = area((595 - 80) / 2, (841 - 40) / 2, { horizontal: 'center', vertical: 'center' });
+  const [inCorner, inMiddle] = [
+    await stampToFile({ filePath: source, pdfArbitraryArea: corner }),
+    await stampToFile({ filePath: source, pdfArbitraryArea: middle }),
+  ];
+  for (const [page, width, height] of [
+    [1, 300, 200],
+    [2, 200, 300],
+  ] as const) {
+    const seen = (file: string, x: number, y: number) =>
+      [x - 4, x + 4, x + 76, x + 84].map((across) => drawn(file, page)(across, y + 36));
+    const whole = ['white', 'red', 'blue', 'white'];
+    expect(seen(inCorner, width - 100, height - 70)).toEqual(whole);
+    expect(seen(inMiddle, (width - 80) / 2, (height - 40) / 2)).toEqual(whole);
+  }
+});
+
 it('shortens a name that leaves no room for what the copy is called', async () => {
   const long = join(folder, `${'д'.repeat(122)}.pdf`);
   writeFileSync(long, await aDocument([0]));

@@ -1,5 +1,6 @@
 import { styled } from '@mui/material/styles';
-import { dimensionsOf, distancesOf, PAGE } from '../../../store/documents/stamp/areaGeometry';
+import { PAGE } from '../../../shared/placeStamp';
+import { dimensionsOf, distancesOf } from '../../../store/documents/stamp/areaGeometry';
 import { placeOnPage, printedStamp } from '../../../store/documents/stamp/printedStamp';
 import type { AreaDimensions, PlacementOnPage, StampAreaSettings } from '../../../types/pdfStamp';
 

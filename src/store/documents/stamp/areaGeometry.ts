@@ -1,8 +1,6 @@
 import { docValueToMm, mmToDocValue, roundToFixed } from '../../../shared/format';
+import { PAGE } from '../../../shared/placeStamp';
 import type { AreaDimensions, PdfMarkedArea, PlacementOnPage, Size } from '../../../types/pdfStamp';
-
-/** The page on which stamps are laid out while no document is open: A4 in points. */
-export const PAGE: Size = { width: 595, height: 841 };
 
 const PIXELS_A_POINT = 96 / 72;
 const BOTTOM_LEFT: PlacementOnPage = { horizontal: 'left', vertical: 'bottom' };

@@ -1,7 +1,7 @@
 import { docValueToMm } from '../../../shared/format';
-import { placeStamp } from '../../../shared/placeStamp';
+import { PAGE, placeStamp } from '../../../shared/placeStamp';
 import type { AreaDimensions, StampAreaSettings } from '../../../types/pdfStamp';
-import { dimensionsOf, distancesOf, PAGE, placeArea, resizeArea } from './areaGeometry';
+import { dimensionsOf, distancesOf, placeArea, resizeArea } from './areaGeometry';
 
 /** The drawn stamp as documents get it: an area that follows its stamp has the stamp's size by then, and its distances. */
 export function printedStamp(stamp: StampAreaSettings): StampAreaSettings {
