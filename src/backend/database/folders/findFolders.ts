@@ -55,5 +55,16 @@ export function getAccountIdForFolderId(store: Store, folderId: number): number 
   return folder?.local ? undefined : folder?.accountId;
 }
 
+/** The folder as an IMAP server has it; nothing for one that exists only here, as do all those of POP3 accounts. */
+export const getServerFolder = (
+  store: Store,
+  folderId: number,
+): (Pick<MailFolder, 'id' | 'accountId'> & { readonly name: string }) | undefined =>
+  store.row(
+    `SELECT Folder.id, Folder.accountId, Folder.name FROM Folder JOIN MailAccount ON MailAccount.id = accountId
+     WHERE Folder.id = ? AND Folder.name <> '' AND coalesce(local, 0) = 0 AND incomeProtocol IS NOT 'pop'`,
+    folderId,
+  );
+
 export const getAccountIdForAnyFolderId = (store: Store, folderId: number): number | undefined =>
   findById(store, folderId)?.accountId;

@@ -17,6 +17,7 @@ export {
   getFoldersForAccount,
   getMessageFolderFlags,
   getMessagesFolders,
+  getServerFolder,
 } from './findFolders';
 export {
   messageGetLastUpdatedMessageId,

@@ -10,12 +10,8 @@ export interface ServerFolder extends Pick<MailFolder, 'id' | 'accountId'> {
 }
 
 /** Nothing for a folder that exists only here, as do all those of POP3 accounts. */
-export function serverFolder(folderId: number): ServerFolder | undefined {
-  const accountId = dataBase.getAccountIdForFolderId(folderId);
-  const folder = accountId === undefined ? undefined : dataBase.getFolder(folderId, accountId);
-  if (!folder?.name || dataBase.getMailAccount(folder.accountId).incomeProtocol === 'pop') return undefined;
-  return { id: folder.id, accountId: folder.accountId, name: folder.name };
-}
+export const serverFolder = (folderId: number): ServerFolder | undefined =>
+  dataBase.getServerFolder(folderId);
 
 /**
  * Asks for the state of a folder. When the server has numbered its letters anew, the store forgets them first: they come
