@@ -20,6 +20,7 @@ export {
 export { beginMailing, endMailing, getMailingsUnderWay, isMailingUnderWay } from './mailingsUnderWay';
 export {
   getActiveMailingSettings,
+  getOtherParams,
   getWaitingMailings,
   saveMailingSettings,
   setMailDefaultFoldersOtherParams,

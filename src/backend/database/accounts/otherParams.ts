@@ -80,6 +80,12 @@ export const getWaitingMailings = (
     mailingsOf(account).map(({ id, name }) => ({ id, name, email: account.email ?? '' })),
   );
 
+/** The text that an account keeps there, without all else that its row holds; nothing once the account has been removed. */
+export const getOtherParams = (store: Store, accountId: number): string | undefined => {
+  const query = 'SELECT otherParams FROM MailAccount WHERE id = ? AND inactive <> 1';
+  return store.row<{ otherParams: string | null }>(query, accountId)?.otherParams ?? undefined;
+};
+
 /** A broken text counts as none: it must neither stop the mailings of other accounts nor keep this one from being saved. */
 function readOtherParams(accountId: number, text: string | null): MailAccountParams {
   try {

@@ -40,11 +40,13 @@ export const addLettersForRules = (
       );
   });
 
-export const getLettersForRules = (store: Store, accountId: number): LetterForRules[] =>
+/** The first ones that are waiting, at most so many. */
+export const getLettersForRules = (store: Store, accountId: number, atMost: number): LetterForRules[] =>
   store
     .rows<{ previewId: number; mayWrite: number; isBegun: number }>(
-      'SELECT previewId, mayWrite, isBegun FROM PreviewForRules WHERE accountId = ? ORDER BY previewId',
+      'SELECT previewId, mayWrite, isBegun FROM PreviewForRules WHERE accountId = ? ORDER BY previewId LIMIT ?',
       accountId,
+      atMost,
     )
     .map(({ previewId, mayWrite, isBegun }) => ({
       previewId,

@@ -93,7 +93,7 @@ it('goes on with the others when a letter stands in another account by now', asy
   });
   for (const subject of ['First', 'Second']) await write(toAnna, subject);
   await synchronizeAllMailAccounts(true);
-  const [first] = dataBase.getLettersForRules(anna.accountId);
+  const [first] = dataBase.getLettersForRules(anna.accountId, 1);
   await dataBase.moveMessages([first!], { folderId: boris.folders.Archive, makeLocal: true });
   await synchronize();
   expect(sent()).toHaveLength(2);

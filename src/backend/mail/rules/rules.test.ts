@@ -51,7 +51,7 @@ describe('letters that rules write', () => {
     expect(subjects).toEqual(expect.arrayContaining(['Первое', 'Второе']));
     // Whoever waited for the server would do so for a minute.
     expect(elapsed).toBeLessThan(40_000);
-    await expect.poll(() => dataBase.getLettersForRules(anna.accountId)).toEqual([]);
+    await expect.poll(() => dataBase.getLettersForRules(anna.accountId, 1)).toEqual([]);
     // Only now, or an answer that still waits for its turn would go out to the next test.
     changeAccount(anna.accountId, { smtpPort });
   });
@@ -331,7 +331,7 @@ it('finishes what a killed process has left, answers nobody twice, and saves eac
   expect(end.mock.calls.length).toBeGreaterThan(1);
   expect(sent()).toHaveLength(1);
   expect(readdirSync(folder)).toEqual(['a.txt']);
-  expect(dataBase.getLettersForRules(anna.accountId)).toEqual([]);
+  expect(dataBase.getLettersForRules(anna.accountId, 1)).toEqual([]);
 });
 
 it('says nothing of a letter that is deleted while its attachments are being saved', async () => {

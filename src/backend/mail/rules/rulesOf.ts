@@ -3,15 +3,23 @@ import type { MailAccountParams, MailAccountProfile } from '../../../types/mailA
 import type { MailProcessingRule } from '../../../types/mailRules';
 import { dataBase } from '../../singletons';
 
-export const rulesOf = ({ otherParams }: MailAccountProfile): readonly MailProcessingRule[] =>
+export const rulesOf = ({
+  otherParams,
+}: Pick<MailAccountProfile, 'otherParams'>): readonly MailProcessingRule[] =>
   (JSON.parse(otherParams || '{}') as MailAccountParams).mailProcessingRules ?? [];
 
+/** Of each account what was read last: each of its rules asks for them again for every few letters. */
+const lastRead = new Map<number, { readonly text?: string; readonly rules: readonly MailProcessingRule[] }>();
+
 /** As they are now; none once the account has been removed. */
-export const presentRules = (accountId: number): readonly MailProcessingRule[] =>
-  dataBase
-    .getMailAccounts()
-    .filter(({ id }) => id === accountId)
-    .flatMap(rulesOf);
+export function presentRules(accountId: number): readonly MailProcessingRule[] {
+  const text = dataBase.getOtherParams(accountId);
+  const known = lastRead.get(accountId);
+  if (known && known.text === text) return known.rules;
+  const rules = rulesOf({ otherParams: text ?? null });
+  lastRead.set(accountId, { text, rules });
+  return rules;
+}
 
 /** The user may switch a rule off, change or delete it while it goes through thousands of letters. Nothing when it is off. */
 export const presentRule = (
@@ -25,4 +33,4 @@ const workOf = ({ conditions, isAtLeastOne = false, action }: MailProcessingRule
 
 /** Whether two versions of a rule do the same with the same letters. */
 export const doTheSame = (one: MailProcessingRule, other: MailProcessingRule): boolean =>
-  isDeepStrictEqual(workOf(one), workOf(other));
+  one === other || isDeepStrictEqual(workOf(one), workOf(other));

@@ -71,7 +71,7 @@ it('gives letters all that belongs to them and answers them once, wherever the p
       writes,
       [{ containAttachments: 1, hasSigner: 1, isRead: 1, attached: 1 }],
     ]);
-    await expect.poll(() => dataBase.getLettersForRules(accountId)).toEqual([]);
+    await expect.poll(() => dataBase.getLettersForRules(accountId, 1)).toEqual([]);
     const answers = service.smtp.letters.filter(({ to }) => to.includes(`karl${writes}@x`));
     expect([writes, answers.length]).toEqual([writes, 1]);
   }

@@ -51,7 +51,7 @@ async function runAll(id: number): Promise<void> {
     tell(await writeAgain(id, presentRules(id)));
     tell(await moveAgain(id, presentRules(id)));
     // Also for letters that come meanwhile.
-    for (let letters; (letters = dataBase.getLettersForRules(id).slice(0, AT_ONCE)).length > 0;) {
+    for (let letters; (letters = dataBase.getLettersForRules(id, AT_ONCE)).length > 0;) {
       const ids = letters.map(({ previewId }) => previewId);
       dataBase.beginRules(ids);
       tell(await processMessagesWithRules(id, letters));
