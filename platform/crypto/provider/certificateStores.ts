@@ -30,6 +30,17 @@ function readStored(name: string, content: Uint8Array): Stored | undefined {
     : { type: 'CERTIFICATE', object: parseCertificate(content) };
 }
 
+const known = new WeakMap<ReadonlyMap<string, Stored>, readonly RevocationListData[]>();
+
+/** Each check of a certificate asks for them: of thousands of objects they are picked out once, until the folder changes. */
+function listsIn(entries: ReadonlyMap<string, Stored>): readonly RevocationListData[] {
+  const lists =
+    known.get(entries) ??
+    [...entries.values()].flatMap((stored) => (stored.type === 'CRL' ? [stored.object] : []));
+  known.set(entries, lists);
+  return lists;
+}
+
 /** The certificates and revocation lists of the provider: one folder for each category, one file for each object. */
 export class CertificateStores {
   private readonly folders: ReadonlyMap<Category, WatchedFolder<Stored>>;
@@ -72,19 +83,16 @@ export class CertificateStores {
   }
 
   revocationLists(): RevocationListData[] {
-    return this.items().flatMap(({ stored }) => (stored.type === 'CRL' ? [stored.object] : []));
+    return [...this.folders.values()].flatMap((folder) => listsIn(folder.entries()));
   }
 
   /** The object in the category, or wherever else it lies: equal thumbprints are the same object. */
   find(type: Stored['type'], thumbprint: string, category?: string): Stored | undefined {
     const name = `${thumbprint.toLowerCase()}${ENDINGS[type]}`;
-    const first = this.folders
-      .get(category as Category)
-      ?.entries()
-      .get(name);
+    const first = this.folders.get(category as Category)?.get(name);
     if (first) return first;
     for (const folder of this.folders.values()) {
-      const found = folder.entries().get(name);
+      const found = folder.get(name);
       if (found) return found;
     }
     return undefined;

@@ -58,6 +58,13 @@ export class WatchedFolder<T> {
     return this.values;
   }
 
+  /** One of the entries. While many files come or go, the others are not looked at again for each. */
+  get(name: string): T | undefined {
+    const { mtimeNs } = statSync(this.path, { bigint: true });
+    if (mtimeNs === this.stamp && this.unread.size === 0) return this.values.get(name);
+    return this.entry(name, new Set())?.value;
+  }
+
   /** For how long the folder has been as it is. After the clock was set back its stamp lies ahead, maybe for hours. */
   private ageOf(stamp: bigint): bigint {
     const now = performance.now();

@@ -9,7 +9,7 @@ import { requestMain } from '../../store/requests/requestMain';
 import { userActions } from '../../store/user/userSlice';
 import {
   editTrustedService,
-  forgetServiceCertificate,
+  forgetServiceCertificates,
   saveEditedService,
 } from '../../store/webApi/allowedServices';
 import { addForExport } from '../../store/webApi/certificateCommands';
@@ -204,7 +204,7 @@ it('lets go of the certificate of a service only when it has left the personal o
   const signer = () => store.getState().webApi.trustedServiceDrafts['a.example']?.signCertificate;
   const remove = (certificate: PkiItem) => {
     store.dispatch(certificateRemoved(certificate));
-    return store.dispatch(forgetServiceCertificate(certificate));
+    return store.dispatch(forgetServiceCertificates([certificate]));
   };
   await remove({ ...own, category: 'AddressBook' });
   expect(signer()).toEqual(own);

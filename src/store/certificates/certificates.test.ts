@@ -163,7 +163,9 @@ it('removes many certificates in one go: in a pause the whole list would be read
   invoke.mockImplementation((_, params) =>
     Promise.resolve((params as PkiItem | undefined)?.hash === 'b' ? { errorMsgs: [{ title: 'Нет' }] } : {}),
   );
-  await store.dispatch(removeChosenCertificates('/settings', state().userCertsList));
+  const removal = store.dispatch(removeChosenCertificates('/settings', state().userCertsList));
+  expect(invoke).toHaveBeenCalledTimes(3);
+  await removal;
   const [last, ...others] = invoke.mock.calls.map(([name]) => name).toReversed();
   expect([last, new Set(others)]).toEqual(['clearDecryptedAttachesCache', new Set(['removeCertificate'])]);
   expect(state().userCertsList).toMatchObject([{ hash: 'b' }]);

@@ -1,6 +1,7 @@
 import { createSlice } from '@reduxjs/toolkit';
 import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
+import { asStored } from '../asStored';
 import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';
@@ -34,7 +35,7 @@ function untick(ticks: Ticks, key: string, id: string): void {
 }
 
 function removeItem(state: CertificatesState, id: string): void {
-  state.userCertsList = state.userCertsList.filter((item) => item.id !== id);
+  state.userCertsList = asStored(state.userCertsList).filter((item) => item.id !== id);
 }
 
 export const certificatesSlice = createSlice({
@@ -45,17 +46,18 @@ export const certificatesSlice = createSlice({
     /** What was known of a certificate's validity holds until it has been checked anew. */
     saveUserCerts: reducerOf((state: CertificatesState, items: readonly PkiItem[]) => {
       const known = new Map(
-        state.userCertsList.map(({ hash, status, reason, isUnproven }) => [
+        asStored(state.userCertsList).map(({ hash, status, reason, isUnproven }) => [
           hash,
           { status, reason, isUnproven },
         ]),
       );
-      state.userCertsList = items.map((item) => ({
+      const listed = items.map((item) => ({
         ...known.get(item.hash),
         ...item,
         id: `${item.category}_${item.hash}`,
       }));
-      const ids = new Set(state.userCertsList.map(({ id }) => id));
+      state.userCertsList = listed;
+      const ids = new Set<string>(listed.map(({ id }) => id));
       for (const [section, ticked] of Object.entries(state.checkedCertsIds)) {
         state.checkedCertsIds[section] = ticked.filter((id) => ids.has(id));
       }
@@ -64,13 +66,14 @@ export const certificatesSlice = createSlice({
       const found = new Map(
         checked.map(({ hash, status, reason, isUnproven }) => [hash, { status, reason, isUnproven }]),
       );
-      state.userCertsList.forEach((item, index) => {
+      const items = asStored(state.userCertsList);
+      items.forEach((item, index) => {
         const verdict = found.get(item.hash ?? '');
         // A record that stays the same is not drawn anew.
         if (!verdict || (verdict.status === item.status && verdict.reason === item.reason)) return;
         state.userCertsList[index] = { ...item, ...verdict };
       });
-      const listed = new Set(state.userCertsList.map(({ hash }) => hash));
+      const listed = new Set(items.map(({ hash }) => hash));
       for (const { hash, status, reason, isUnproven } of checked) {
         if (status || isUnproven || listed.has(hash)) delete state.faultsElsewhere[hash];
         else state.faultsElsewhere[hash] = { status, reason };

@@ -1,13 +1,13 @@
 import type { PkiItem } from '../../types/pkiItem';
 import { certificateRemoved } from '../certificateRemoved';
-import { forgetAccountCertificate } from '../mail/forgetAccountCertificate';
+import { forgetAccountCertificates } from '../mail/forgetAccountCertificates';
 import { dataOf } from '../requests/dataOf';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
-import { forgetSignCertificate } from '../signProfiles/forgetSignCertificate';
+import { forgetSignCertificates } from '../signProfiles/forgetSignCertificates';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
-import { forgetServiceCertificate } from '../webApi/allowedServices';
+import { forgetServiceCertificates } from '../webApi/allowedServices';
 
 /** Sign profiles, web services and mail accounts use certificates of these stores. */
 const USED = ['MY', 'AddressBook'];
@@ -20,27 +20,30 @@ export const removeChosenCertificates =
   (route: string, certificates: readonly PkiItem[], isKeyToo = false): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const removed: PkiItem[] = [];
-    // All that follows from it waits until the last has gone: after each pause the window reads thousands of others anew.
-    for (const certificate of certificates) {
-      try {
-        await removeFromStore(certificate, isKeyToo);
-        dispatch(certificateRemoved(certificate));
-        removed.push(certificate);
-      } catch (error) {
-        dispatch(tellFailure(route, error));
-      }
-    }
+    // All at once, and what follows from it after the last: in each pause the window reads thousands of others anew.
+    await Promise.all(
+      certificates.map(async (certificate) => {
+        try {
+          await removeFromStore(certificate, isKeyToo);
+          dispatch(certificateRemoved(certificate));
+          removed.push(certificate);
+        } catch (error) {
+          dispatch(tellFailure(route, error));
+        }
+      }),
+    );
+    const used = removed.filter(({ category = '' }) => USED.includes(category));
     const attempts = [
       ...(removed.some(({ type }) => type !== 'CRL')
         ? [async () => void (await invokeBackend('clearDecryptedAttachesCache'))]
         : []),
-      ...removed
-        .filter(({ category = '' }) => USED.includes(category))
-        .flatMap((certificate) => [
-          () => dispatch(forgetSignCertificate(certificate)),
-          () => dispatch(forgetServiceCertificate(certificate)),
-          () => forgetAccountCertificate(certificate),
-        ]),
+      ...(used.length > 0
+        ? [
+            () => dispatch(forgetSignCertificates(used)),
+            () => dispatch(forgetServiceCertificates(used)),
+            () => forgetAccountCertificates(used),
+          ]
+        : []),
     ];
     for (const attempt of attempts) {
       try {

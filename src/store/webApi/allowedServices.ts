@@ -65,13 +65,14 @@ export const saveEditedService =
     return true;
   };
 
-/** Stored services that sign with a certificate are left without one. */
-export const forgetServiceCertificate =
-  (certificate: PkiItem): AppThunk<Promise<void>> =>
+/** Stored services that sign with one of the certificates are left without one. */
+export const forgetServiceCertificates =
+  (certificates: readonly PkiItem[]): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const services = (await requestMain('getTrustedServices')) || [];
     const changed = services.filter(
-      ({ signCertificate }) => signCertificate && isSameInStore(signCertificate, certificate),
+      ({ signCertificate }) =>
+        signCertificate && certificates.some((certificate) => isSameInStore(signCertificate, certificate)),
     );
     if (changed.length === 0) return;
     for (const { id, name } of changed) {

@@ -2,6 +2,7 @@ import { isDraft, original } from '@reduxjs/toolkit';
 import type { ProcessOperations } from '../../../types/batches';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { FileInfo } from '../../../types/fileInfo';
+import { asStored } from '../../asStored';
 import type { DocumentList, DocumentsState, ProcessingLine } from '../documentsState';
 import { type FileOutcome, hasFailed, type Run, type RunOrder } from './run';
 
@@ -190,7 +191,7 @@ export function reloadLocalDocumentsAfterProcess(
   state: DocumentsState,
   { fullRoute, pathToFileStorage }: OfRoute & { readonly pathToFileStorage: string },
 ): void {
-  const known = new Set(state.localDocuments.map(({ path }) => path));
+  const known = new Set(asStored(state.localDocuments).map(({ path }) => path));
   const added = (state.processedFiles[fullRoute] ?? []).filter(
     ({ dirname, path }) => dirname === pathToFileStorage && !known.has(path),
   );

@@ -1,5 +1,6 @@
 import { factsDiffer } from '../../../shared/factsDiffer';
 import type { DocumentFileEntry } from '../../../types/documents';
+import { asStored } from '../../asStored';
 import type { DocumentList, DocumentsState } from '../documentsState';
 
 /** Changes to the archive, to the choice in it, and to the panel that adds documents to a tab. */
@@ -36,15 +37,16 @@ function withFindings(files: DocumentList, earlier: DocumentList): DocumentList 
 
 /** Files that have gone lose their ticks. */
 export function saveLocalDocuments(state: DocumentsState, files: DocumentList): void {
-  const [now, before] = [byPath(files), byPath(state.localDocuments)];
-  state.localDocuments = withFindings(files, state.localDocuments);
+  const earlier = asStored(state.localDocuments);
+  const [now, before] = [byPath(files), byPath(earlier)];
+  state.localDocuments = withFindings(files, earlier);
   state.idsOfSelectedLocalDocuments = state.idsOfSelectedLocalDocuments.filter(
     (id) => now.has(id) || !before.has(id),
   );
 }
 
 export function saveAttachedDocuments(state: DocumentsState, files: DocumentList): void {
-  state.attachedDocuments = withFindings(files, state.attachedDocuments);
+  state.attachedDocuments = withFindings(files, asStored(state.attachedDocuments));
 }
 
 /** A list takes the place of the ticks, one id joins them. */
@@ -64,7 +66,7 @@ export function removeFromListOfSelectedLocalDocuments(state: DocumentsState, id
 
 export function removeLocalDocuments(state: DocumentsState, ids: readonly string[]): void {
   const gone = new Set(ids);
-  state.localDocuments = state.localDocuments.filter(({ id }) => !gone.has(id));
+  state.localDocuments = asStored(state.localDocuments).filter(({ id }) => !gone.has(id));
   state.idsOfSelectedLocalDocuments = state.idsOfSelectedLocalDocuments.filter((id) => !gone.has(id));
 }
 

@@ -4,12 +4,14 @@ import { loadSignProfiles, saveSignProfileToDb } from './signProfileRequests';
 import { signProfilesActions } from './signProfilesSlice';
 import { signsWith } from './signsWith';
 
-/** Stored profiles that sign with a certificate are left without one. */
-export const forgetSignCertificate =
-  (certificate: PkiItem): AppThunk<Promise<void>> =>
+/** Stored profiles that sign with one of the certificates are left without one. */
+export const forgetSignCertificates =
+  (certificates: readonly PkiItem[]): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const { profiles } = await loadSignProfiles();
-    const changed = Object.entries(profiles).filter(([, profile]) => signsWith(profile, certificate));
+    const changed = Object.entries(profiles).filter(([, profile]) =>
+      certificates.some((certificate) => signsWith(profile, certificate)),
+    );
     if (changed.length === 0) return;
     for (const [id, profile] of changed) {
       await saveSignProfileToDb(Number(id), { ...profile, selectedCertificateOfSign: {} });
