@@ -140,11 +140,13 @@ it('gives a sign tab all of a chosen profile, and nobody else', async () => {
 });
 
 it.each([
-  ['2026-12-30', true],
-  ['2026-12-30+03:00', true],
-  ['2026-12-31', false],
-])('counts a power of attorney that ends on %s as expired on the 31st: %s', (end, hasExpired) => {
-  const xmlObject = { Доверенность: { Срок: [{ $: { ДатаКонДовер: end } }] } };
+  ['ДатаКонДовер', '2026-12-30', true],
+  ['ДатаКонДовер', '2026-12-30+03:00', true],
+  ['ДатаКонДовер', '2026-12-31', false],
+  ['СрокДейст', '2026-12-30', true],
+  ['СрокДейст', '2026-12-31', false],
+])('counts a power of attorney with %s="%s" as expired on the 31st: %s', (name, end, hasExpired) => {
+  const xmlObject = { Доверенность: { Срок: [{ $: { [name]: end } }] } };
   expect(hasAttorneyExpired({ fileInfo: file('/a'), xmlObject }, new Date(2026, 11, 31, 23))).toBe(
     hasExpired,
   );

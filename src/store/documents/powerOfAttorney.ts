@@ -123,8 +123,11 @@ export const parseAttorney = ({ fileInfo, xmlObject, xsdObject }: MCHDFileProps)
 
 /** A power of attorney holds to the end of its last day. */
 export function hasAttorneyExpired({ xmlObject = {} }: PowerOfAttorney, now = new Date()): boolean {
+  // The formats name it differently.
+  const end =
+    findXMLObjectKeyValue('ДатаКонДовер', xmlObject) ?? findXMLObjectKeyValue('СрокДейст', xmlObject);
   // A time zone may follow.
-  const lastDay = findXMLObjectKeyValue('ДатаКонДовер', xmlObject)?.trim().slice(0, 'YYYY-MM-DD'.length);
+  const lastDay = end?.trim().slice(0, 'YYYY-MM-DD'.length);
   return lastDay !== undefined && dayjs(lastDay).endOf('day').isBefore(now);
 }
 
