@@ -17,6 +17,7 @@ const [ANNA, BORIS] = ['anna@office.ru', 'boris@office.ru'];
 const station = new Workstation();
 let town: Awaited<ReturnType<typeof startMailTown>>;
 let page: Page;
+let accountId: number;
 
 const button = (name: string) => page.getByRole('button', { name, exact: true }).filter({ visible: true });
 const tab = (name: string) => page.getByRole('tab', { name });
@@ -73,7 +74,7 @@ beforeAll(async () => {
   const { data: certificates = [] } = await callWorker(page, 'getCerts', true);
   const certificate = certificates.find(({ category }) => category === 'MY')!;
   await town.put(ANNA, Buffer.from(QUESTION));
-  await town.addAccount(page, ANNA, 'Анна Белова', {
+  accountId = await town.addAccount(page, ANNA, 'Анна Белова', {
     mailAccountSafetyParams: { certificate, addElectronicSign: true, encryptOutgoingLetters: true },
     mailAccountSignParams: [{ id: '1', name: 'Деловая', signTextHtml: '<p>С уважением, Анна</p>' }],
   });
@@ -313,7 +314,8 @@ it('encrypts a letter for hidden recipients alone, for each his own copy', async
   await button('Новое сообщение').click();
   await button('Скрытая копия').click();
   await page.getByRole('combobox', { name: 'Скрытая копия' }).fill(`${BORIS};${ANNA};`);
-  await text().pressSequentially('Извещение');
+  await page.getByRole('textbox', { name: 'Тема' }).fill('Извещение');
+  await text().pressSequentially('Собрание в пятницу');
   const before = town.smtp.letters.length;
   await button('Отправить').click();
   await tab('Новое сообщение').waitFor({ state: 'detached' });
@@ -325,6 +327,34 @@ it('encrypts a letter for hidden recipients alone, for each his own copy', async
     ({ source }) => tryOpenssl(['cms', '-decrypt', '-in', testFile('a.eml', source), ...keys]).ok,
   );
   expect(opens).toEqual([true, false]);
+});
+
+it('opens what its account keeps encrypted for whoever goes on writing with it', async () => {
+  await callWorker(page, 'syncMail');
+  await page.getByRole('button', { name: /^Входящие/ }).click();
+  await listed('Извещение').dblclick();
+  await button('Ответить').click();
+  await text().pressSequentially('Приду');
+  await button('Отменить').last().click();
+  await tab('Почта').click();
+  await page.getByRole('button', { name: /^Черновики/ }).click();
+  await listed('Re: Извещение').dblclick();
+  await page.frameLocator('iframe[title="Исходное письмо"]').getByText('Собрание в пятницу').waitFor();
+  await button('Отменить').last().click();
+
+  const folders = await callWorker(page, 'getAllMailFolders', accountId);
+  const idOf = (kind: 'Inbox' | 'Drafts') => folders.find(({ parsedFlags }) => parsedFlags[kind])!.id;
+  const letters = await callWorker(page, 'getMessages', { accountId, folderId: idOf('Inbox') });
+  const { id, folderId, messageId } = letters.find(({ subject }) => subject === 'Извещение')!;
+  const messagesToMove = [{ id, folderId, accountId, messageId }];
+  await callWorker(page, 'movingMessagesToFolders', {
+    ...{ accountId, messagesToMove, targetFolderId: idOf('Drafts') },
+  });
+  page = await station.restart();
+  await page.getByRole('button', { name: /^Черновики/ }).click();
+  await listed('Извещение').dblclick();
+  await text().getByText('Собрание в пятницу').waitFor();
+  await button('Отменить').last().click();
 });
 
 it('keeps with a draft the address that was being typed when its tab was closed by keys', async () => {

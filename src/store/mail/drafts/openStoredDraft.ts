@@ -13,6 +13,7 @@ import { tellDone } from '../../user/tellDone';
 import { tellFailure } from '../../user/tellFailure';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { carryAttachments } from '../letters/carryAttachments';
+import { isSealed, openSealed } from '../letters/openSealed';
 import { messagesActions } from '../messagesSlice';
 import { type ChosenSign, MAIL_ROUTE } from '../messagesState';
 import { findBesideDraft } from './besideDrafts';
@@ -42,6 +43,12 @@ const whenSaved = (state: RootState, { Message_ID }: MailMessage): Promise<unkno
 
 const NO_SIGNATURE: ChosenSign = { id: '', html: '', beforeText: false };
 
+const NOT_DECRYPTED = {
+  title: 'Черновик не открыт: его не удалось расшифровать',
+  text: 'Для этого нужен закрытый ключ сертификата, для которого он зашифрован.',
+  service: SECTION.mail,
+};
+
 /** Letters as the store has them now; those that were deleted are no longer quoted, and that is told. */
 async function quoteAgain(ids: readonly number[] = []): Promise<Partial<Quote>> {
   const found = await Promise.allSettled(ids.map((id) => invokeBackend('getMessageById', id)));
@@ -56,8 +63,8 @@ async function quoteAgain(ids: readonly number[] = []): Promise<Partial<Quote>> 
 }
 
 /**
- * Reads a draft with what belongs to it. One whose attachments cannot be read stays closed: its next version would take the
- * place of the sound one. Gives what the letter has to tell of those that it quotes.
+ * Reads a draft with what belongs to it. One whose text or attachments cannot be read stays closed: its next version would take
+ * the place of the sound one. Gives what the letter has to tell of those that it quotes.
  */
 const loadDraft =
   (index: string, id: number): AppThunk<Promise<Quote['failures']>> =>
@@ -66,33 +73,33 @@ const loadDraft =
       invokeBackend('getMessageById', id),
       invokeBackend('getMessageContentById', id),
     ]);
-    const [letter] = previewToMail([row]);
-    const own = await carryAttachments(letter!);
+    const letter = await openSealed({ ...previewToMail([row])[0]!, preview: row.plainText ?? '', content });
+    if (isSealed(letter)) throw [{ ...NOT_DECRYPTED, timestamp: timestampOf() }];
+    const own = await carryAttachments(letter);
     if (own.failures.length > 0) {
       const title = 'Черновик не открыт: не удалось прочитать его вложения';
       throw own.failures.map((failure) => ({ ...failure, title }));
     }
-    const { quotedIds, isTextSeen, sign: signature, protection } = await findBesideDraft(letter!);
+    const { quotedIds, isTextSeen, sign: signature, protection } = await findBesideDraft(letter);
     // A row that has come from the server since may hold another text. Letters from there were checked when they came.
     const isOwn = isTextSeen && Boolean(row.signingTime) && !row.verifyTime;
     const quote = await quoteAgain(quotedIds);
-    const habits = habitsOf(selectAccount(getState(), letter!.profileId));
+    const habits = habitsOf(selectAccount(getState(), letter.profileId));
     // One that has gone out signed may have been put back to be sent once more.
-    const asBefore = { ...(letter!.isSigned && { sign: true }), ...protectionOf([letter!]) };
+    const asBefore = { ...(letter.isSigned && { sign: true }), ...protectionOf([letter]) };
     const { sign, encrypt } = { ...habits, ...asBefore, ...protection };
     // Where nobody was named, the stored letter has one recipient without an address.
-    const To = letter!.To?.filter(Boolean);
+    const To = letter.To?.filter(Boolean);
     // Each letter goes out under a Message-ID of its own: servers take two letters with one for the same.
     // One without the mark of a draft may have gone out already, and was put back to be sent once more.
     const isDraft = ((row.allFlags ?? 0) & MessageFlag.MessageFlagDraft) !== 0;
-    const isTaken = !isDraft || (await isMessageIdShared(letter!));
-    const Message_ID = isTaken ? newMessageId(getState()) : letter!.Message_ID;
+    const isTaken = !isDraft || (await isMessageIdShared(letter));
+    const Message_ID = isTaken ? newMessageId(getState()) : letter.Message_ID;
     const message = {
-      ...letter!,
+      ...letter,
       Message_ID,
       To,
-      preview: row.plainText ?? '',
-      content: withOwnPictures(content),
+      content: withOwnPictures(letter.content ?? ''),
     };
     const { files = [], failures = [], ...quoted } = quote;
     const isResend = quoted.resendContent !== undefined;
@@ -128,7 +135,9 @@ export const openStoredDraft =
       const open = findOpenTab(getState(), id) ?? findOpenTab(getState(), letter.id);
       // A page that was lost has asked for that.
       if (!open && (await invokeBackend('isBeingSent', id))) return tellOnItsWay();
-      const index = String(id);
+      // The letter of another tab may have stood in this row before: the store gives the numbers of deleted letters again.
+      const isTaken = String(id) in getState().messages.messageDrafts;
+      const index = isTaken ? newMessageId(getState()) : String(id);
       const failures = open ? [] : await dispatch(loadDraft(index, id));
       const route = `/messageDraft/:${index}`;
       dispatch(openWhenReady(open ?? { route, label: 'Черновик', parentRoute: MAIL_ROUTE }, askedIn));

@@ -4,6 +4,7 @@ import { findBodyTag, quoteLetter } from '../../../shared/quoteLetter';
 import type { MailMessage } from '../../../types/mailMessage';
 import { recordsOf } from '../../user/tellFailure';
 import { type Carried, carryAttachments } from '../letters/carryAttachments';
+import { openSealed } from '../letters/openSealed';
 import type { AttachedFile, MessageDraft } from '../messagesState';
 import { cidsIn, picturesWithLetter } from './letterPictures';
 
@@ -41,7 +42,8 @@ function withSheets(content: string): string {
  * Letters as a new one quotes them, the newest first, with the pictures of their texts and, if wanted, all their files. A letter
  * without its attachments is still worth writing: what is missing is for its own tab to tell.
  */
-export async function quoteLetters(letters: readonly MailMessage[], hasFiles: boolean): Promise<Quote> {
+export async function quoteLetters(found: readonly MailMessage[], hasFiles: boolean): Promise<Quote> {
+  const letters = await Promise.all(found.map((letter) => openSealed(letter).catch(() => letter)));
   const texts = letters.map((letter) =>
     quoteLetter(
       { ...letter, content: withSheets(picturesWithLetter(letter.content ?? '', letter.id)) },

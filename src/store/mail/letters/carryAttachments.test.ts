@@ -3,7 +3,7 @@ import { initNewMessage } from '../../../shared/mailMessages';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { openStoredDraft } from '../drafts/openStoredDraft';
-import { messagesSlice } from '../messagesSlice';
+import { messagesActions, messagesSlice } from '../messagesSlice';
 import { forwardMessages } from './answerLetter';
 
 const files = ['счёт.pdf', 'акт.pdf'].map((filename, id) => ({ id, previewId: 7, filename, size: 3 }));
@@ -52,6 +52,22 @@ it('leaves a draft closed whose files cannot be read: saved again, it would lose
   expect(user.errors['/mail']).toMatchObject([{ text: 'акт.pdf' }]);
 });
 
+it('leaves a draft closed that cannot be decrypted: saved again, it would say only that', async () => {
+  const sealed = {
+    id: 7,
+    references: [],
+    messageId: '7@a',
+    isEncrypted: 1,
+    htmlBody: 'Сообщение зашифровано',
+  };
+  const found = { listAttachments: [], getMessageById: sealed, verifyDecryptSmimeMessage: { data: {} } };
+  ask.mockImplementation((name: string) => Promise.resolve({ ...answers, ...found }[name]));
+  await store.dispatch(openStoredDraft({ ...letter, containFiles: 0 }));
+  const { messages, user } = store.getState();
+  expect(messages.messageDrafts).toEqual({});
+  expect(user.errors['/mail']).toMatchObject([{ title: 'Черновик не открыт: его не удалось расшифровать' }]);
+});
+
 it('opens a draft for nobody without a recipient', async () => {
   const found = { listAttachments: [], getMessageById: { id: 7, to: '', references: [], messageId: '7@a' } };
   ask.mockImplementation((name: string) => Promise.resolve({ ...answers, ...found }[name]));
@@ -66,4 +82,20 @@ it('signs a letter again that has gone out signed, and lets it end in its signat
   await store.dispatch(openStoredDraft({ ...letter, containFiles: 0 }));
   const { messageDrafts, choosedSign } = store.getState().messages;
   expect([messageDrafts[7]?.sign, choosedSign[7]?.html]).toEqual([true, '']);
+});
+
+it('opens a draft in a tab of its own whose row was that of another open one before', async () => {
+  const found = {
+    listAttachments: [],
+    getMessageById: { id: 7, references: [], messageId: '7@a', allFlags: 16 },
+  };
+  ask.mockImplementation((name: string) => Promise.resolve({ ...answers, ...found }[name]));
+  const open = () => store.dispatch(openStoredDraft({ ...letter, containFiles: 0 }));
+  await open();
+  store.dispatch(messagesActions.saveMessageText({ index: '7', text: 'Первое', textHtml: 'Первое' }));
+  store.dispatch(messagesActions.saveMessageId({ index: '7', id: 8, messageId: '8@a' }));
+  await open();
+  const { messages, user } = store.getState();
+  expect(Object.values(messages.messageDrafts).map(({ message }) => message.content)).toEqual(['Первое', '']);
+  expect(user.userTabs.filter(({ route }) => route.startsWith('/messageDraft/'))).toHaveLength(2);
 });
