@@ -33,6 +33,11 @@ vi.mock('../../../store/requests/invokeBackend', () => ({
   invokeBackend: () => Promise.resolve({ data: CHAIN }),
 }));
 
+const colleague = {
+  id: 'c',
+  certificates: [aCertificate('Анна'), aCertificate('RSA', { publicKeyAlgorithm: '1' })],
+};
+
 /** What the form that asks for certificates has been told. */
 let heard: [string, string | undefined, ChoicePlace][];
 const tell =
@@ -40,10 +45,20 @@ const tell =
   ({ hash }: PkiItem, place: ChoicePlace) =>
     void heard.push([what, hash, place]);
 const form: Area = {
+  ContactChoice: ({ isChosen, toggle }) => (
+    <button onClick={() => toggle(colleague)}>{isChosen(colleague) ? 'Выбран' : 'Коллега'}</button>
+  ),
   screens: [{ path: '/editContact/:index', title: 'Анкета', Component: () => <p>Анкета</p> }],
   certificateOwners: {
     signer: { isSingle: true, add: tell('add'), remove: tell('remove') },
-    recipients: { add: tell('add'), remove: tell('remove') },
+    recipients: {
+      add: tell('add'),
+      remove: tell('remove'),
+      contacts: {
+        add: ({ certificates }, place) => void certificates?.forEach((one) => tell('add')(one, place)),
+        remove: () => {},
+      },
+    },
   },
 };
 
@@ -99,6 +114,15 @@ it('tells whoever has opened it of each tick at once, and keeps one certificate 
     ['add', 'Анна', { ...place, key: '3' }],
     ['add', 'Борис', { ...place, key: '3' }],
   ]);
+});
+
+it('takes of a contact the certificates that files can be encrypted for', () => {
+  open('recipients', [anna]);
+  fireEvent.click(screen.getByRole('tab', { name: 'Контакты' }));
+  screen.getByText('Выбран');
+  open('recipients');
+  fireEvent.click(screen.getByText('Коллега'));
+  expect(heard.map(([, hash]) => hash)).toEqual(['Анна']);
 });
 
 it('says why a certificate is not valid, and takes it only after a question', () => {

@@ -1,6 +1,7 @@
 import { useStore } from 'react-redux';
 import { isSameCertificate } from '../../../shared/certificateLists';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
+import { hasPresentKey } from '../../../store/certificates/lists';
 import { type Reaction, type RootState, useAppDispatch, useAppSelector } from '../../../store/state';
 import { tabKey } from '../../../store/user/routes';
 import type { LocalContact } from '../../../types/contacts';
@@ -45,10 +46,16 @@ export function useChoice() {
 
   const isTicked = (certificate: PkiItem): boolean =>
     chosen.some((one) => isSameCertificate(one, certificate));
-  const isContactTicked = ({ id, certificates }: LocalContact): boolean =>
-    contacts?.chosen
-      ? Boolean(people?.some((contact) => contact.id === id))
-      : Boolean(certificates?.length && certificates.every(isTicked));
+  // He may have others beside them, for other programs.
+  const withUsable = (contact: LocalContact): LocalContact => ({
+    ...contact,
+    certificates: contact.certificates?.filter(hasPresentKey),
+  });
+  const isContactTicked = (contact: LocalContact): boolean => {
+    if (contacts?.chosen) return Boolean(people?.some(({ id }) => id === contact.id));
+    const { certificates } = withUsable(contact);
+    return Boolean(certificates?.length && certificates.every(isTicked));
+  };
 
   return {
     choice,
@@ -69,7 +76,11 @@ export function useChoice() {
       tell(owner.add(taken, place));
     },
     toggleContact(contact: LocalContact): void {
-      tell(isContactTicked(contact) ? contacts?.remove(contact, place) : contacts?.add(contact, place));
+      tell(
+        isContactTicked(contact)
+          ? contacts?.remove(contact, place)
+          : contacts?.add(withUsable(contact), place),
+      );
     },
   };
 }
