@@ -113,6 +113,12 @@ it.each([
   expect(header.date?.toISOString()).toBe(`2026-12-31T${time}:00.000Z`);
 });
 
+it('names everybody whom a letter names as its author, in whichever field', async () => {
+  const from = 'From: Анна <anna@office.ru>\n';
+  const message = await read(`${from}Subject: x\n${from}From: oleg@evil.ru\n\nx`);
+  expect(message.header.from).toBe('Анна <anna@office.ru>, oleg@evil.ru');
+});
+
 it('takes no day for another one', async () => {
   expect((await read('Date: 05.01.2026 09:07\n\n')).header.date).toBeUndefined();
   expect((await read('Date: 2026-01-05T09:07:00Z\n\n')).header.date?.getUTCMonth()).toBe(0);
@@ -181,6 +187,11 @@ it.each<[string, string, string[]]>([
     ['акт.png'],
   ],
   ['a name with control signs', mixed(part('text/x; name="=?utf-8?B?YQ0KAGIudHh0?="')), ['ab.txt']],
+  [
+    'parts that begin nowhere',
+    'Subject: Важно\nContent-Type: multipart/mixed\n\n--b\n\nСчёт',
+    ['letter.eml'],
+  ],
   ['multiparts within one another without end', `Subject: Важно\n${nested(20_000)}`, ['letter.eml']],
   ['thousands of parts', mixed(part('text/x').repeat(5000)), ['letter.eml']],
   ['an endless header field', `Subject: Важно\nX-Long: ${'a '.repeat(1_000_000)}\n\nx`, ['letter.eml']],

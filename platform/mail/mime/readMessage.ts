@@ -15,6 +15,7 @@ import { dateOf } from './dateOf';
 import { fieldValue, headerOf, type Field } from './fields';
 import { isNestedTooDeep } from './isNestedTooDeep';
 import {
+  beginningOf,
   gather,
   joined,
   MAX_IN_MEMORY,
@@ -124,6 +125,10 @@ class Parser extends MailParser {
     super({ keepDeliveryStatus: true, skipTextLinks: true, skipHtmlToText: true, checksumAlgo: false });
   }
 
+  get hasNoText(): boolean {
+    return !this.hasText && !this.hasHtml;
+  }
+
   /** Its own takes longer than all the rest of it: every Cyrillic letter would become a reference. */
   override textToHtml = textToHtml;
 
@@ -159,13 +164,17 @@ async function parse(fields: readonly Field[], body: Stretch, folder: string): P
   parser.once('headers', (all) => (headers = all));
   const attachments = new Attachments(folder);
   let text: MessageText = { type: 'text' };
-  const letter = joined(headerOf(await readableFields({ fields, body })), '\r\n', piecesOf(body));
+  const header = withAllAuthors(await readableFields({ fields, body }));
+  const letter = joined(headerOf(header), '\r\n', piecesOf(body));
   const takeParts = async () => {
     for await (const part of parser as AsyncIterable<AttachmentStream | MessageText>)
       if (part.type === 'text') text = part;
       else await attachments.take(part);
   };
   await Promise.all([pipeline(withoutEndlessText(letter, attachments), parser), takeParts()]);
+  // A letter of several parts that does not say where they begin, or was cut off before the first, would look empty.
+  if (parser.hasNoText && attachments.list.length === 0 && !(await isBlank(body)))
+    throw new Error('There are no parts');
   const { html = '', text: plain = '' } = text;
   const seen = readableText(html);
   const isPage = Boolean(seen || !plain || PICTURE.test(html)) && !isNestedTooDeep(html);
@@ -185,6 +194,18 @@ async function parse(fields: readonly Field[], body: Stretch, folder: string): P
     PlainTextRendering: seen || plain,
   };
 }
+
+/** Of two fields that name the author the parser takes one, and the server that has looked for forgeries may have taken the other. */
+function withAllAuthors(fields: readonly Field[]): readonly Field[] {
+  const all = fields.filter(({ name }) => name === 'from');
+  if (all.length < 2) return fields;
+  const values = all.map(({ text }) => text.slice(text.indexOf(':') + 1).trim()).filter(Boolean);
+  const text = `From: ${[...new Set(values)].join(', ')}`;
+  return [...fields.filter(({ name }) => name !== 'from'), { name: 'from', text }];
+}
+
+const isBlank = async (body: Stretch): Promise<boolean> =>
+  !/\S/.test((await beginningOf(body, MAX_FIELD)).toString('latin1'));
 
 /** Lists and searches see what the reader sees, whatever else the sender has put beside it. */
 const readableText = (html: string): string =>
