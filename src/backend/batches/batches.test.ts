@@ -612,6 +612,14 @@ it('archives no signature beside the document of another folder that has its num
   const found = await takeApart(at('archived.zip'));
   const signProps = await getSignProps(found.find((one) => one.endsWith('.sig'))!);
   expect(signProps).toMatchObject([{ isValid: true }]);
+
+  // Each document gets a new signature, and one of them has an older one beside it.
+  const signed = [aFile('2/акт.txt'), aFile('3/акт.txt'), path, at('1/акт.txt.sig')];
+  const processOperations = { sign: true, archiving: true };
+  await run(signed, { processOperations, signParams: DETACHED, selectedPath: aFolder('готово') });
+  const all = (await takeApart(at('готово/archived.zip'))).filter((one) => one.endsWith('.sig'));
+  const signers = (await Promise.all(all.map((one) => getSignProps(one)))).flat();
+  expect(signers.map(({ isValid }) => isValid)).toEqual(Array(5).fill(true));
 });
 
 it('makes no second copy of results that lie in the folder for copies already', async () => {

@@ -122,6 +122,9 @@ describe('free names', () => {
     expect(await namesTogether(paths.slice(0, 3), folder)).toEqual(['а.txt', 'а(1).txt.sig', 'а(1).txt']);
     writeFileSync(join(folder, 'а(1).txt'), '');
     expect(await namesTogether(paths.slice(1, 3), folder)).toEqual(['а(2).txt.sig', 'а(2).txt']);
+    // The second signature of a document must not come to lie beside a stranger's.
+    const twice = ['1/а.txt', '2/а.txt', '3/а(1).txt.sig', '3/а.txt', '3/а.txt.sig'];
+    expect((await namesTogether(twice)).slice(2)).toEqual(['а(2)(1).txt.sig', 'а(2).txt', 'а(2).txt.sig']);
   });
 
   it('keeps every one of many files written under one name at once', async () => {

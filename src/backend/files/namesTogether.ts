@@ -1,6 +1,7 @@
 import { basename, extname, join } from 'node:path';
 import { isTaken } from './exists';
-import { beforeAllExtensions, firstToTry, noteNumber, withoutExtensions } from './freeNames';
+import { hasSignatureExtension } from './extensions';
+import { beforeAllExtensions, firstToTry, noteNumber, withoutCounter, withoutExtensions } from './freeNames';
 import { shortenBy } from './plainNames';
 
 /** What file systems allow. */
@@ -50,22 +51,29 @@ export async function namesTogether(
     firstNumbers.set(name, number);
     return number;
   };
-  for (const related of relatives(paths)) {
-    const key = [...related.keys()].join('/');
+  const further = furtherSignatures(paths);
+  /** Its document is looked for by the name of a signature. */
+  const wantedName = (place: number): string => {
+    const own = basename(paths[place]!);
+    const document = further.get(place);
+    if (document === undefined) return own;
+    const isFound = names[document] === basename(paths[document]!) && !given.has(folded(documentOf(own)));
+    return isFound ? own : names[document]! + extname(own);
+  };
+  for (const related of relatives(paths, further)) {
     const places = [...related.values()];
     const sources = places.map((place) => paths[place]!);
-    const free = sources.map((path) => firstNumberOf(basename(path)));
-    const there = folder && join(folder, basename(sources[0]!));
+    const wanted = places.map(wantedName);
+    const key = wanted.map(folded).join('/');
+    const free = wanted.map(firstNumberOf);
+    const there = folder && join(folder, wanted[0]!);
     if (there) free.push(await firstToTry(there));
     for (let number = Math.max(tried.get(key) ?? 0, ...free); ; number++) {
-      const numbered = numberedAlike(
-        sources.map((path) => basename(path)),
-        number,
-      );
+      const numbered = numberedAlike(wanted, number);
       const areFree = numbered.map((name, index) => isFree(name, sources[index]!));
       if ((await Promise.all(areFree)).includes(false)) continue;
       const missing = numbered.flatMap((name, index) => {
-        const document = name.slice(0, -extname(name).length);
+        const document = documentOf(name);
         return document && !numbered.includes(document) ? [[sources[index]!, document] as const] : [];
       });
       const areMisplaced = missing.map(([path, document]) => isBesideStranger(path, document));
@@ -94,14 +102,42 @@ const folded = (name: string): string =>
     .toLowerCase()
     .replace(/[. ]+$/, '');
 
-/** The files that are to share a number: their places in the list by their names. */
-function relatives(paths: readonly string[]): Iterable<ReadonlyMap<string, number>> {
+const documentOf = (signature: string): string => signature.slice(0, -extname(signature).length);
+
+/**
+ * The second and later signatures of a document, such as "договор(1).pdf.sig" for "договор.pdf", with the place of that in the list.
+ * Given a number like any other file, they could come to lie beside a stranger's document.
+ */
+function furtherSignatures(paths: readonly string[]): ReadonlyMap<number, number> {
+  const places = new Map(paths.map((path, place) => [path.normalize(), place]));
+  const documentAt = (signature: string) => places.get(documentOf(signature).normalize());
+  const found = new Map<number, number>();
+  for (const [place, path] of paths.entries()) {
+    if (!hasSignatureExtension(path)) continue;
+    const own = documentAt(path);
+    if (own !== undefined && places.get(path.normalize()) === place) continue;
+    const document =
+      own ??
+      withoutCounter(path)
+        .map(documentAt)
+        .find((one) => one !== undefined);
+    if (document !== undefined) found.set(place, document);
+  }
+  return found;
+}
+
+/** The files that are to share a number: their places in the list by their names. Further signatures come last. */
+function relatives(
+  paths: readonly string[],
+  further: ReadonlyMap<number, number>,
+): Iterable<ReadonlyMap<string, number>> {
   const all = new Map<string, Map<string, number>>();
   for (const [place, path] of paths.entries()) {
+    if (further.has(place)) continue;
     const [stem, name] = [withoutExtensions(path).normalize(), folded(basename(path))];
     const related = all.get(stem) ?? new Map<string, number>();
     if (related.has(name)) all.set(`${place}/`, new Map([[name, place]]));
     else all.set(stem, related.set(name, place));
   }
-  return all.values();
+  return [...all.values(), ...[...further.keys()].map((place) => new Map([['', place]]))];
 }
