@@ -242,6 +242,15 @@ it('takes certificates in, hands some over, makes a request and tells about the 
   await page.keyboard.press('Control+w');
   expect(await platform.answerTo('show')).toEqual({ id: 'show', status: 'Completed' });
 
+  // Whoever is typing as the form comes, and ends his line, makes no key and sends no request.
+  const RDN = [{ Oid: '2.5.4.3', Name: 'CN', LocalizedName: 'Имя' }];
+  command('typed', '', { templateType: 'JSONTemplate', template: { RDN, Extensions: {} } }, 'certrequests');
+  await heading(`Запрос на сертификат - ${platform.url}`);
+  await page.keyboard.type('Ivan');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Control+w');
+  expect(await platform.answerTo('typed')).toMatchObject({ status: 'Canceled' });
+
   command('request', '', { template: { certificateBase64 } }, 'certrequests');
   await heading(`Запрос на сертификат - ${platform.url}`);
   await press('Сохранить');

@@ -1,10 +1,11 @@
 import { styled } from '@mui/material/styles';
-import { Activity, memo, useEffect, useRef } from 'react';
+import { Activity, memo, useEffect, useLayoutEffect, useRef } from 'react';
 import { useAppSelector } from '../../store/state';
 import { selectCurrentRoute } from '../../store/user/selectors';
+import type { UserTab } from '../../store/user/userState';
 import { ErrorBoundary } from './ErrorBoundary';
 import { useAreas } from './joinAreas';
-import { enterPage } from './keepFocus';
+import { comeUnasked, enterPage } from './keepFocus';
 import { TabPlace } from './tabPlace';
 
 const Page = styled('main')({
@@ -16,9 +17,15 @@ const Page = styled('main')({
   '&:focus': { outline: 'none' },
 });
 
-const TabPage = memo(({ route, label }: { readonly route: string; readonly label?: string }) => {
+interface TabPageProps extends Pick<UserTab, 'route' | 'isUnasked'> {
+  readonly label?: string;
+}
+
+const TabPage = memo(({ route, label, isUnasked }: TabPageProps) => {
   const Component = useAreas().findScreen(route)?.Component;
   const page = useRef<HTMLElement>(null);
+  // Before the next key: its first field has just taken the focus.
+  useLayoutEffect(() => void (isUnasked && comeUnasked(page.current!)), [isUnasked]);
   // Not before the menu or dialog that has led here has given the focus back to where it was opened.
   useEffect(() => enterPage(page.current!), []);
   return (
@@ -39,11 +46,11 @@ export const TabPages = () => {
   const current = useAppSelector(selectCurrentRoute);
   const startTabRoute = useAppSelector(({ user }) => user.startTabRoute);
   const tabs = useAppSelector(({ user }) => user.userTabs);
-  return [{ route: startTabRoute, label: undefined }, ...tabs]
+  return [{ route: startTabRoute, label: undefined, isUnasked: false }, ...tabs]
     .filter(({ route }) => route !== startTabRoute || route === current)
-    .map(({ route, label }) => (
+    .map(({ route, label, isUnasked }) => (
       <Activity key={route} mode={route === current ? 'visible' : 'hidden'}>
-        <TabPage {...{ route, label }} />
+        <TabPage {...{ route, label, isUnasked }} />
       </Activity>
     ));
 };

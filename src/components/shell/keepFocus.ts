@@ -140,6 +140,17 @@ function mend(): void {
   }
 }
 
+/** Pages that the user has not asked for, once they have come. */
+const unasked = new WeakSet<Element>();
+
+/** A page comes that the user has not asked for: what he types meanwhile goes nowhere, until he leads the focus into it. */
+export function comeUnasked(page: HTMLElement): void {
+  if (unasked.has(page)) return;
+  unasked.add(page);
+  if (page.contains(document.activeElement)) holdIn(page);
+  places.delete(page);
+}
+
 /** A page has come into view: it has the focus where it was left, or where its screen has put it. */
 export function enterPage(page: HTMLElement): void {
   const { activeElement } = document;

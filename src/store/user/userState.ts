@@ -11,6 +11,8 @@ export interface UserTab {
   readonly parentRoute?: string;
   /** The section that the tab's screen opens on. */
   readonly index?: number;
+  /** A web service has opened it: whoever is typing meanwhile must not go on in its first field. */
+  readonly isUnasked?: boolean;
   /** Something failed here that the user has not seen yet. */
   readonly hasNewError?: boolean;
   /** Routes whose place this tab has taken: what they hold is cleaned up when it closes. */

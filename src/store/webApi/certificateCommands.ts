@@ -23,7 +23,7 @@ const open =
   (path: string, key: string, label: string): AppThunk =>
   (dispatch, getState) => {
     const parentRoute = selectErrorRoute(getState());
-    dispatch(userActions.createNewTab({ route: fullRoute(path, key), label, parentRoute }));
+    dispatch(userActions.createNewTab({ route: fullRoute(path, key), label, parentRoute, isUnasked: true }));
   };
 
 export const openCertificateImportTabFromRequest = ({ parsedURL }: Command<'importCertificate'>): AppThunk =>

@@ -13,7 +13,7 @@ import { selectCommand } from './commandTabs';
 export const openNewMessageTabFromRequest =
   (command: ApiQuestion<'newLetter'>): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    const { key } = command.parsedURL;
+    const { key, isLocal } = command.parsedURL;
     // The command may have started the program.
     if (!selectChosenAccount(getState())) await dispatch(loadMailAccounts());
     if (!selectCommand(getState(), 'newLetter', key)) return;
@@ -22,6 +22,7 @@ export const openNewMessageTabFromRequest =
     const habits = habitsOf(account);
     const letter = {
       ...{ key, files, To: to, Cc: cc, Bcc: bcc, Subject: subject, content: htmlContent, preview: content },
+      isUnasked: !isLocal,
       enableDeliveryReport: wish.deliveryReport || habits.enableDeliveryReport,
       enableReadReport: wish.readReport || habits.enableReadReport,
       sign: wish.sign || habits.sign,

@@ -23,6 +23,8 @@ export interface NewLetter extends Partial<
   /** The account's habit when left out. */
   readonly sign?: boolean;
   readonly encrypt?: boolean;
+  /** A web service has begun it, and not the user. */
+  readonly isUnasked?: boolean;
   /** What was shown when the user asked for it; what is shown now when left out. */
   readonly askedIn?: string;
 }
@@ -56,6 +58,7 @@ export const openNewLetter =
       key,
       sign,
       encrypt,
+      isUnasked,
       askedIn,
       ...known
     }: NewLetter = {},
@@ -78,7 +81,7 @@ export const openNewLetter =
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
     if (files.length > 0) dispatch(messagesActions.saveAttachedFiles({ index, data: files }));
     const route = `/message/:${index}`;
-    const tab = { route, label: 'Новое сообщение', parentRoute };
+    const tab = { route, label: 'Новое сообщение', parentRoute, isUnasked };
     dispatch(openWhenReady(tab, askedIn ?? selectCurrentRoute(state)));
     if (failures.length > 0) dispatch(tellFailure(route, failures));
   };
