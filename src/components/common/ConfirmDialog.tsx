@@ -19,7 +19,7 @@ interface ConfirmDialogProps {
   readonly disableAutoClose?: boolean;
   /** The decisive button has been pressed, and what follows from it takes a while. */
   readonly isBusy?: boolean;
-  /** It comes while the user does something else: no button has the focus, or what he types would answer. */
+  /** It comes while the user does something else: no button has the focus, or what he types would answer. Nor does a click at once. */
   readonly isUnexpected?: boolean;
   /** Keeps clicks on the buttons from what the dialog was opened in. */
   readonly stopPropogation?: boolean;
@@ -54,6 +54,7 @@ export function ConfirmDialog({
       isOpen={showDialog}
       close={closeDialog}
       title={title}
+      isUnexpected={isUnexpected}
       onClick={dialogOnClick}
       actions={
         <>

@@ -3,10 +3,13 @@ import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import { ArrowLeft, X } from 'lucide-react';
-import { type MouseEvent, type ReactNode, useId } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useId, useState } from 'react';
 import { actOnce } from './actOnce';
 import { AppIconButton } from './AppIconButton';
 import { unlessDoubleClick } from './unlessDoubleClick';
+
+/** So long nobody has read what has just come up. */
+const UNREAD_MS = 500;
 
 interface DialogFrameProps {
   readonly isOpen: boolean;
@@ -22,6 +25,8 @@ interface DialogFrameProps {
   readonly back?: () => void;
   /** 450 when left out. */
   readonly width?: number;
+  /** It comes while the user does something else: a click that was meant for what it covers neither answers nor closes it. */
+  readonly isUnexpected?: boolean;
   readonly onClick?: (event: MouseEvent) => void;
 }
 
@@ -35,13 +40,22 @@ export function DialogFrame({
   actions,
   back,
   width,
+  isUnexpected,
   onClick,
 }: DialogFrameProps) {
   const titleId = useId();
+  const [isUnread, setIsUnread] = useState(isUnexpected);
+  useEffect(() => {
+    const timer = setTimeout(() => setIsUnread(false), UNREAD_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  const leave = (event: object, reason: string): void => {
+    if (!isUnread || reason !== 'backdropClick') unlessDoubleClick(close)(event);
+  };
   return (
     <Dialog
       open={isOpen}
-      onClose={closesByButtons || !isOpen ? undefined : unlessDoubleClick(close)}
+      onClose={closesByButtons || !isOpen ? undefined : leave}
       onClick={onClick}
       aria-labelledby={titleId}
       slotProps={{
@@ -62,7 +76,11 @@ export function DialogFrame({
         <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
       </DialogTitle>
       <DialogContent sx={{ overflowWrap: 'anywhere' }}>{children}</DialogContent>
-      {actions && <DialogActions {...actOnce}>{actions}</DialogActions>}
+      {actions && (
+        <DialogActions sx={{ pointerEvents: isUnread ? 'none' : undefined }} {...actOnce}>
+          {actions}
+        </DialogActions>
+      )}
     </Dialog>
   );
 }

@@ -98,6 +98,7 @@ function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
   return (
     <DialogFrame
       isOpen
+      isUnexpected
       width={WIDTH}
       close={refuse}
       title={ACCESS_TITLE}

@@ -38,6 +38,7 @@ function Approval({ question }: { readonly question: ApiQuestion<'localApproval'
       // Each question begins with the focus on no button: a key that is still held down answers nothing.
       key={question.callbackChannel}
       isOpen
+      isUnexpected
       close={() => answer(false)}
       title={ACCESS_TITLE}
       actions={

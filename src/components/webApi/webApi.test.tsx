@@ -107,6 +107,10 @@ it('takes a question back when nobody waits for its answer any more', () => {
   ask('access', 'b', { chain: [] });
   act(() => void store.dispatch(endCommand('a')));
   screen.getByText('https://b.example');
+  // This click was meant for what the question has just covered.
+  const beside = screen.getByRole('dialog').parentElement!;
+  fireEvent.mouseDown(beside);
+  fireEvent.click(beside);
   expect(answers).toEqual([]);
 });
 
