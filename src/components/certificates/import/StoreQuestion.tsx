@@ -1,3 +1,4 @@
+import Box from '@mui/material/Box';
 import FormControlLabel from '@mui/material/FormControlLabel';
 import Radio from '@mui/material/Radio';
 import RadioGroup from '@mui/material/RadioGroup';
@@ -35,6 +36,9 @@ export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
       }}
     >
       Выберите хранилище для сертификата {certificateInWords(certificate)}
+      {asked === 'MyAll' && bestStore === 'AddressBook' && (
+        <Box sx={{ mt: 1 }}>На этом компьютере нет его закрытого ключа, подписать им не получится.</Box>
+      )}
       <RadioGroup
         value={store}
         onChange={(_, value) => setChoice({ question, store: value })}

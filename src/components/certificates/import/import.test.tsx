@@ -72,6 +72,8 @@ it.each([
 ])('proposes another store than %s, and takes "%s" at its word', async (section, choice, chosen) => {
   const { ended } = await begin(section, proposal('AddressBook'), file);
   expect(screen.getAllByRole('radio')).toHaveLength(section === 'CRL' ? 1 : 2);
+  // The authority's answer may have come to another computer than the request was made on.
+  expect(screen.queryAllByText(/нет его закрытого ключа/)).toHaveLength(section === 'MyAll' ? 1 : 0);
   fireEvent.click(screen.getByLabelText(choice));
   await press('Применить');
   expect(lastOrder()).toMatchObject({ store: chosen, getBestStore: false, path: '/a', digest: 'd' });
