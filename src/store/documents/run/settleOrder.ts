@@ -2,6 +2,7 @@ import { endsWithin } from '../../../shared/endsWithin';
 import { factsDiffer } from '../../../shared/factsDiffer';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { PkiItem } from '../../../types/pkiItem';
+import { checkNow } from '../../certificates/checkCertificates';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { checkChangedOutside, checkSignatures } from '../checkSignatures';
@@ -34,13 +35,15 @@ export const settleOrder =
     for (;;) {
       const order = makeOrder(getState(), key);
       const { pathToSaveFile: folder } = order.settings;
-      const isEncryptionAlone = order.operations.encrypt && !order.operations.sign;
+      const { sign, encrypt } = order.operations;
       const [isFolderThere, found, { warnings }] = await Promise.all([
         !folder || invokeBackend('getFolderStatus', folder),
         dispatch(lookAgain(order)),
-        isEncryptionAlone
+        encrypt && !sign
           ? dispatch(findWarnings(order, selectQuestioned(getState(), signRoute(key))))
           : { warnings: {} },
+        // Some may have been revoked since they were chosen: a contact's other ones are taken then.
+        encrypt && sign && dispatch(checkNow(order.recipients ?? [])),
       ]);
       for (const { id, name } of found) changed.set(id, name);
       const now = makeOrder(getState(), key);

@@ -365,11 +365,14 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   expect(JSON.stringify(store.getState().user)).toContain('Нет сертификата для шифрования: «Глеб», «Вера»');
 
   // Only the check that the run begins with finds out that the key was stolen.
-  store.dispatch(userActions.createNewTab({ route, label: '' }));
-  change({ contact: gleb, removeContact: vera });
-  know(vera, aContact(2, 'Глеб', aCertificate('stolen'), { ...renewed, status: false }));
-  worker.getCertStatus = ({ hash }: { hash: string }) => ({ data: hash !== 'stolen' });
-  expect(await recipients()).toEqual(['renewed']);
+  worker.getCertStatus = ({ hash }: { hash: string }) => ({ data: !hash.startsWith('stolen') });
+  for (const sign of [true, false]) {
+    store.dispatch(userActions.createNewTab({ route, label: '' }));
+    store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign, encrypt: true } }));
+    change({ contact: gleb, removeContact: vera });
+    know(vera, aContact(2, 'Глеб', aCertificate(`stolen ${sign}`), { ...renewed, status: false }));
+    expect(await recipients()).toEqual(['renewed']);
+  }
 
   const expired = { ...old, notAfter: '2020-01-31T12:00:00.000Z' };
   know(aContact(1, 'Вера', expired), aContact(2, 'Глеб', expired, renewed!));
