@@ -1,3 +1,4 @@
+import { openSealed } from '../../store/mail/letters/openSealed';
 import { requestMain } from '../../store/requests/requestMain';
 import type { AppThunk } from '../../store/state';
 import { telling } from '../../store/user/telling';
@@ -6,9 +7,7 @@ import type { PrintedMail } from '../../types/fileRequests';
 import { cleanLetter } from './cleanLetter';
 import { dressLetter } from './letterPage';
 
-export type PrintableLetter = Pick<MailMessage, 'id' | 'Subject' | 'content' | 'Date' | 'From' | 'To'>;
-
-const asPrinted = ({ id, Subject, content, Date, From, To }: PrintableLetter): PrintedMail => ({
+const asPrinted = ({ id, Subject, content, Date, From, To }: MailMessage): PrintedMail => ({
   subject: Subject ?? '',
   htmlContent: `<!DOCTYPE html>${dressLetter(cleanLetter(content ?? '', id)).outerHTML}`,
   date: Date ?? '',
@@ -17,5 +16,9 @@ const asPrinted = ({ id, Subject, content, Date, From, To }: PrintableLetter): P
 });
 
 /** Shows letters as they look on paper, in the order given; a failure is told in the tab. */
-export const printLetters = (route: string, letters: readonly PrintableLetter[]): AppThunk<Promise<void>> =>
-  telling(route, () => requestMain('printMail', letters.map(asPrinted)));
+export const printLetters = (route: string, letters: readonly MailMessage[]): AppThunk<Promise<void>> =>
+  telling(route, async () => {
+    // Of a conversation only the unfolded ones have been opened.
+    const opened = await Promise.all(letters.map(openSealed));
+    await requestMain('printMail', opened.map(asPrinted));
+  });
