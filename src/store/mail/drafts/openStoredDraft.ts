@@ -80,9 +80,11 @@ const loadDraft =
       const title = 'Черновик не открыт: не удалось прочитать его вложения';
       throw own.failures.map((failure) => ({ ...failure, title }));
     }
+    const isDraft = ((row.allFlags ?? 0) & MessageFlag.MessageFlagDraft) !== 0;
     const { quotedIds, isTextSeen, sign: signature, protection } = await findBesideDraft(letter);
-    // A row that has come from the server since may hold another text. Letters from there were checked when they came.
-    const isOwn = isTextSeen && Boolean(row.signingTime) && !row.verifyTime;
+    // A row that has come from the server since may hold another text, and one that has gone out holds what it quotes, too.
+    // Letters from servers were checked when they came.
+    const isOwn = isTextSeen && isDraft && Boolean(row.signingTime) && !row.verifyTime;
     const quote = await quoteAgain(quotedIds);
     const habits = habitsOf(selectAccount(getState(), letter.profileId));
     // One that has gone out signed may have been put back to be sent once more.
@@ -92,7 +94,6 @@ const loadDraft =
     const To = letter.To?.filter(Boolean);
     // Each letter goes out under a Message-ID of its own: servers take two letters with one for the same.
     // One without the mark of a draft may have gone out already, and was put back to be sent once more.
-    const isDraft = ((row.allFlags ?? 0) & MessageFlag.MessageFlagDraft) !== 0;
     const isTaken = !isDraft || (await isMessageIdShared(letter));
     const Message_ID = isTaken ? newMessageId(getState()) : letter.Message_ID;
     const message = {
