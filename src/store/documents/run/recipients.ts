@@ -15,12 +15,16 @@ export const usableCertificates = ({ certificates }: LocalContact): readonly Pki
 
 export const canReceive = (contact: LocalContact): boolean => usableCertificates(contact).length > 0;
 
+/** What his card says of their validity may be old. */
+const selectUsable = (state: RootState, contact: LocalContact): readonly PkiItem[] =>
+  usableCertificates(contact).map(({ status: _, ...one }) => asKnownNow(state, one));
+
 /**
  * The certificates that a contact's documents are encrypted for. Whoever has the key of a revoked one is not known, and that of
- * an expired one may be gone: beside a good one they are left out. What his card says of their validity may be old.
+ * an expired one may be gone: beside a good one they are left out.
  */
 export function selectCertificatesOf(state: RootState, contact: LocalContact): readonly PkiItem[] {
-  const usable = usableCertificates(contact).map(({ status: _, ...one }) => asKnownNow(state, one));
+  const usable = selectUsable(state, contact);
   const good = usable.filter(({ status, isUnproven }) => status !== false || isUnproven);
   return good.length > 0 ? good : usable;
 }
@@ -43,7 +47,7 @@ export const checkRecipients =
 export function selectRecipientProblem(state: RootState, chosen: LocalContact): string | undefined {
   const contact = selectRecipient(state, chosen);
   if (!contact) return 'Контакта больше нет в адресной книге.';
-  const certificates = usableCertificates(contact).map((one) => asKnownNow(state, one));
+  const certificates = selectUsable(state, contact);
   if (certificates.length === 0) return 'У контакта нет сертификата для шифрования.';
   if (certificates.some(({ status }) => status !== false)) return undefined;
   const reason = certificates.at(-1)?.reason;

@@ -375,7 +375,7 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   }
 
   const expired = { ...old, notAfter: '2020-01-31T12:00:00.000Z' };
-  know(aContact(1, 'Вера', expired), aContact(2, 'Глеб', expired, renewed!));
+  know(aContact(1, 'Вера', expired), aContact(2, 'Глеб', expired, { ...renewed, status: false }));
   const problems = () => [vera, gleb].map((contact) => selectRecipientProblem(store.getState(), contact));
   expect(problems()).toEqual([expect.stringContaining('истёк 31 января 2020'), undefined]);
 
