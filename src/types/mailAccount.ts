@@ -120,6 +120,8 @@ export interface MailSignature {
   readonly id: string;
   readonly name: string;
   readonly signTextHtml: string;
+  /** The text is as an editor of this program has handed it over: the user has seen all of it. */
+  readonly isTextSeen?: boolean;
   readonly default?: boolean;
   /** Stands above the quoted text of a reply. */
   readonly addBeforeText?: boolean;

@@ -108,7 +108,9 @@ it('ends letters with a signature and its picture', async () => {
   await page.getByRole('textbox', { name: 'Название подписи' }).fill('С логотипом');
   await page.getByRole('checkbox', { name: 'По умолчанию' }).click();
   const text = page.getByRole('textbox', { name: 'Текст подписи' });
-  await text.fill('С уважением, Ольга');
+  // More blanks than a text from outside may have.
+  const written = `Отдел 5${' '.repeat(12)}С уважением, Ольга`;
+  await text.fill(written);
   await button('Добавить изображение').click();
   await page.getByPlaceholder('Ссылка на изображение').fill(PICTURE);
   await button('Вставить').click();
@@ -118,7 +120,9 @@ it('ends letters with a signature and its picture', async () => {
   await button('Новое сообщение').click();
   await page.getByRole('combobox', { name: 'Кому' }).fill(BORIS);
   await page.getByRole('textbox', { name: 'Тема' }).fill('Plan');
-  await page.getByRole('textbox', { name: 'Подпись письма' }).getByText('С уважением, Ольга').waitFor();
+  const ending = page.getByRole('textbox', { name: 'Подпись письма' });
+  await ending.getByText('С уважением, Ольга').waitFor();
+  expect((await ending.innerText()).replaceAll('\u00a0', ' ').trim()).toBe(written);
   await button('Отправить').click();
   const { html } = await letterOf(BORIS, 'Plan');
   // The reader puts the letter's own pictures into their places.

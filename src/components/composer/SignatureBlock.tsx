@@ -52,7 +52,8 @@ export function SignatureBlock({ index }: { readonly index: string }) {
             editorKey={signatureEditor(index)}
             label="Подпись письма"
             html={signature.html}
-            onChange={({ html }) => choose({ ...signature, html })}
+            isOwn={signature.isTextSeen}
+            onChange={({ html }) => choose({ ...signature, html, isTextSeen: true })}
           />
         </div>
       )}

@@ -63,10 +63,10 @@ function Text({ editorKey, autoFocus, onChange, ...options }: RichTextProps) {
   // Kept: a text that was released while its tab closes must not begin anew.
   const [text] = useState(() => editorOf(editorKey, options));
   const tell = useEffectEvent(onChange);
-  const { html } = options;
+  const { html, isOwn } = options;
 
   useEffect(() => text.listen((written) => tell(written)), [text]);
-  useEffect(() => text.load(html), [text, html]);
+  useEffect(() => text.load({ html, isOwn }), [text, html, isOwn]);
   useEffect(() => {
     if (autoFocus) text.focus();
   }, [text, autoFocus]);

@@ -92,11 +92,12 @@ export class TextEditor implements OpenEditor {
   }
 
   /** Takes over a text that has changed elsewhere. What the editor itself has handed over changes nothing. */
-  load(html: string): void {
+  load({ html, isOwn }: Given): void {
     if (html === this.given) return;
     this.given = html;
     if (html === this.told) return;
-    this.editor.commands.setContent(toEditable(html), { emitUpdate: false });
+    const parseOptions = { preserveWhitespace: isOwn };
+    this.editor.commands.setContent(read({ html, isOwn }), { emitUpdate: false, parseOptions });
     this.known = this.settle();
     this.told = undefined;
   }

@@ -89,11 +89,11 @@ it('takes over a text that has changed elsewhere, but not an older state of its 
   const tell = vi.fn();
   text.listen(tell);
   text.editor.commands.insertContentAt(2, 'б');
-  text.load('<p>а</p>');
+  text.load({ html: '<p>а</p>' });
   flushEditor('text');
   expect(tell).toHaveBeenCalledWith({ html: '<p>аб</p>', text: 'аб' });
-  text.load('<p>аб</p>');
-  text.load('<p>в</p>');
+  text.load({ html: '<p>аб</p>' });
+  text.load({ html: '<p>в</p>' });
   expect(text.editor.getText()).toBe('в');
   flushEditor('text');
   expect(tell).toHaveBeenCalledTimes(1);

@@ -75,6 +75,7 @@ export interface ChosenSign {
   readonly id: string;
   readonly html: string;
   readonly beforeText: boolean;
+  readonly isTextSeen?: boolean;
 }
 
 type ByDraft<T> = Record<string, T>;

@@ -37,7 +37,7 @@ interface SignatureEditorProps {
 }
 
 export function SignatureEditor({ accountId, signature, isNew, onChange }: SignatureEditorProps) {
-  const { id, name, signTextHtml, default: isDefault = false, addBeforeText = false } = signature;
+  const { id, name, signTextHtml, default: isDefault = false, addBeforeText = false, isTextSeen } = signature;
   const key = editorKey(accountId, id);
   return (
     <Editor>
@@ -52,7 +52,8 @@ export function SignatureEditor({ accountId, signature, isNew, onChange }: Signa
           editorKey={key}
           label="Текст подписи"
           html={signTextHtml}
-          onChange={({ html }) => onChange({ signTextHtml: html })}
+          isOwn={isTextSeen}
+          onChange={({ html }) => onChange({ signTextHtml: html, isTextSeen: true })}
         />
       </div>
       <TickLine label="По умолчанию" checked={isDefault} onChange={() => onChange({ default: !isDefault })} />

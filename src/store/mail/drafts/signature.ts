@@ -22,8 +22,14 @@ export const certificateLines = ({
 const certificateHtml = (certificate: PkiItem): string =>
   `<p style="${STYLE}">${certificateLines(certificate).map(escaped).join('<br>')}</p>`;
 
-export const toChosenSign = ({ id, signTextHtml, addBeforeText = false }: MailSignature): ChosenSign => ({
+export const toChosenSign = ({
   id,
+  signTextHtml,
+  addBeforeText = false,
+  isTextSeen,
+}: MailSignature): ChosenSign => ({
+  id,
+  isTextSeen,
   html: signTextHtml,
   beforeText: addBeforeText,
 });
