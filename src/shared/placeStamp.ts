@@ -32,15 +32,16 @@ interface Position {
   readonly y: number;
 }
 
-/** How much of what a page is larger than A4 lies before the stamp. */
-const SHARES = { left: 0, bottom: 0, center: 0.5, right: 1, top: 1 };
+/** How much of what a page is larger than A4 lies before the stamp; nothing of it when the area names no edge. */
+const shareBefore = (edge?: string): number =>
+  edge === 'right' || edge === 'top' ? 1 : edge === 'center' ? 0.5 : 0;
 
 /** On every page the stamp keeps its distances from the edges that its area is anchored to. */
 export const keepDistances = (
   { x, y }: Position,
-  { placementOnPage: { horizontal, vertical } = { horizontal: 'left', vertical: 'bottom' } }: PdfMarkedArea,
+  { placementOnPage }: PdfMarkedArea,
   page: Size,
 ): Position => ({
-  x: x + SHARES[horizontal] * (page.width - PAGE.width),
-  y: y + SHARES[vertical] * (page.height - PAGE.height),
+  x: x + shareBefore(placementOnPage?.horizontal) * (page.width - PAGE.width),
+  y: y + shareBefore(placementOnPage?.vertical) * (page.height - PAGE.height),
 });

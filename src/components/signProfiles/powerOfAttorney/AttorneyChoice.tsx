@@ -168,7 +168,7 @@ export function AttorneyChoice({ close }: { readonly close: () => void }) {
                   void dispatch(addAttorneySigns(route));
                 }}
               />
-              <Remarks texts={messages.signs} />
+              <Remarks texts={signs.length > 0 ? [] : messages.signs} />
             </StepContent>
           </Step>
         </Steps>
