@@ -53,6 +53,10 @@ it.each([
     "getFileInfo: ENOENT: no such file or directory, stat '/архив/\ufffd\ufffd.pdf'",
     'Имя записано в другой кодировке, переименуйте файл или папку',
   ],
+  [
+    'Оно ждёт в своей вкладке: «Re: ООО «Ромашка»: Договор»',
+    'Оно ждёт в своей вкладке: «Re: ООО «Ромашка»: Договор»',
+  ],
   ['signFile: unexpected end', title],
   [undefined, title],
 ])('tells the user why, when the record says "%s"', (text, cause) => {

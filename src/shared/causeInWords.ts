@@ -64,6 +64,18 @@ const ASKS_FOR_MORE = /(отвечает|отказала)$/;
 /** The number that sessions with mail servers give a failure. */
 const STATUS = /\. Code( error)?(: \d+)?$/;
 
+/** The steps that a text leads through. What stands in quotes, as the subject of an answer ("Re: ..."), is one with them. */
+function stepsOf(text: string): string[] {
+  const steps: string[] = [];
+  let quotes = 0;
+  for (const part of text.split(': ')) {
+    if (quotes > 0) steps.push(`${steps.pop()}: ${part}`);
+    else steps.push(part);
+    quotes += part.split('«').length - part.split('»').length;
+  }
+  return steps;
+}
+
 /**
  * Why something has failed, in one sentence for the user. The title of a record says only what has; its text leads from the
  * failing function to the cause, and what is not in Russian is for the journal.
@@ -73,7 +85,7 @@ export function causeInWords({ title, text = '' }: ErrorMsg): string | undefined
   // Files with such names, as from old archives, are found by no name that can be read of them.
   if (code === 'ENOENT' && text.includes('\ufffd')) return MISNAMED;
   if (code) return BY_CODE[code];
-  const steps = text.replace(OF_ORDER, '').replace(OF_ACCOUNT, '').replace(OF_SERVER, '').split(': ');
+  const steps = stepsOf(text.replace(OF_ORDER, '').replace(OF_ACCOUNT, '').replace(OF_SERVER, ''));
   const sentences = steps.flatMap((step, index) => (SENTENCE.test(step) ? [index] : []));
   // Some records say once more in a line what has failed before they say why.
   const first =
