@@ -80,8 +80,9 @@ export class Mailer extends Autosynchronizer {
   }
 
   override logCatchedError(error: unknown): void {
-    const title = 'Automailer callback error';
-    report(error, { ...MAILING, title, functionName: 'Automailer.syncCallbackAsync error' });
+    const title = 'Не удалось выполнить рассылки';
+    const failed = report(error, { ...MAILING, title, functionName: 'Automailer.syncCallbackAsync error' });
+    sendMessageToRenderer('routeErrors', { route: '/mail', errors: [failed] });
   }
 
   /** There may be thousands of files still to be sent. */

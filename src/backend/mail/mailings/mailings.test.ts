@@ -193,6 +193,20 @@ it('says once that files wait while the server does not let the account in', asy
   expect(readdirSync(at('done'))).toEqual(['a']);
 });
 
+it('says in the window when a whole pass fails, and goes on with the next', async () => {
+  put('a');
+  const mailer = aMailer();
+  const reading = vi.spyOn(dataBase, 'getWaitingMailings').mockImplementationOnce(() => {
+    throw new Error('disk I/O error');
+  });
+  await mailer.performSync();
+  reading.mockRestore();
+  const errors = [{ title: 'Не удалось выполнить рассылки' }];
+  expect(pushed).toMatchObject([['routeErrors', { route: '/mail', errors }]]);
+  await mailer.performSync();
+  expect(readdirSync(at('done'))).toEqual(['a']);
+});
+
 it('does not keep the program from ending while a file may still be written', async () => {
   writeFileSync(at('new', 'scan'), 'page 1');
   const mailer = aMailer();

@@ -37,7 +37,7 @@ export async function getCountMessagesMatchRule(
   return count;
 }
 
-/** Runs rules on all stored incoming letters. Pushes tell what has failed, each cause once. */
+/** Runs rules on all stored incoming letters. Pushes tell what has failed of some, each cause once. */
 export async function applyRulesToIncoming(
   accountId: number,
   rules: readonly MailProcessingRule[],
@@ -61,7 +61,7 @@ export async function applyRulesToIncoming(
     const shown = firstOfEach(errors, ({ text }) => text?.split(';')[0]);
     if (shown.length > 0) sendMessageToRenderer('routeErrors', { route: '/mail', errors: shown });
   } catch (error) {
-    report(error, task);
+    throw report(error, task);
   }
 }
 
