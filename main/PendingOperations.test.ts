@@ -26,9 +26,15 @@ it('answers once for each order of a worker that has ended, and for no other', a
   waiting.remove('done');
   waiting.add(operation('answered', '4', 'https://a'), backend);
   waiting.setAnswered('answered');
+  // Links that were pressed twice.
+  waiting.add(operation('one again', '1', 'https://a'), backend);
+  waiting.add(operation('answered again', '4', 'https://a'), backend);
 
   for (const _ of ['the end', 'and once more']) waiting.forget(backend);
   await waiting.allAnswered();
   expect(told).toEqual(['https://a 1 PEM verify App closed']);
-  expect([over, waiting.isEmpty]).toEqual([['done', 'one', 'local', 'answered'], false]);
+  expect([over, waiting.isEmpty]).toEqual([
+    ['done', 'one', 'local', 'answered', 'one again', 'answered again'],
+    false,
+  ]);
 });

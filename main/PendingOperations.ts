@@ -14,6 +14,10 @@ interface Entry {
   readonly isAnswered?: boolean;
 }
 
+/** Without an id, others may come from the same address. */
+const orderOf = ({ operation: { parsedURL } }: Entry): string =>
+  `${parsedURL.responseUrl} ${parsedURL.id || parsedURL.key}`;
+
 /**
  * Requests of web services that still owe their service an answer, each with the worker that runs it. The worker answers
  * as long as it lives.
@@ -66,8 +70,12 @@ export class PendingOperations {
 
   /** Answers for a worker that has ended. */
   forget(worker: object): void {
-    const left = this.drop((entry) => entry.worker === worker);
-    const owed = left.filter(({ operation, isAnswered }) => operation.parsedURL.responseUrl && !isAnswered);
+    const left = this.drop((entry) => entry.worker === worker).filter(
+      ({ operation }) => operation.parsedURL.responseUrl,
+    );
+    // A link that was pressed twice is one order to its service.
+    const told = new Set(left.filter(({ isAnswered }) => isAnswered).map(orderOf));
+    const owed = left.filter((entry) => !told.has(orderOf(entry)) && told.add(orderOf(entry)));
     const answers = owed.map(({ operation: { method, parsedURL } }) =>
       this.answerCancel(parsedURL, { method, message: 'App closed' }),
     );
