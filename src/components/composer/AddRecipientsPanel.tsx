@@ -21,10 +21,12 @@ export function AddRecipientsPanel({ index, type, isOpen, close }: AddRecipients
       isOpen={isOpen}
       close={close}
       chosen={entries.map(getEmail)}
-      add={(email) => dispatch(addRecipients(index, type, email))}
-      remove={(email) =>
-        dispatch(messagesActions.changeMessageEmails({ index, type, action: 'remove', email }))
-      }
+      add={(emails) => dispatch(addRecipients(index, type, emails))}
+      remove={(emails) => {
+        const gone = new Set(emails.map((email) => email.toLowerCase()));
+        const left = entries.filter((entry) => gone.has(getEmail(entry).toLowerCase()));
+        dispatch(messagesActions.removeMessageEmails({ index, type, emails: left }));
+      }}
     />
   );
 }

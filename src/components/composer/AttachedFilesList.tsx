@@ -1,6 +1,7 @@
 import { styled } from '@mui/material/styles';
 import CircularProgress from '@mui/material/CircularProgress';
 import { X } from 'lucide-react';
+import { memo } from 'react';
 import { bytesToSize, getDeclination } from '../../shared/format';
 import { showDirectionMarks } from '../../shared/showDirectionMarks';
 import { giveUpFiles } from '../../store/mail/drafts/attachFiles';
@@ -12,6 +13,7 @@ import { AppIconButton } from '../common/AppIconButton';
 import { CutFileName } from '../common/CutFileName';
 import { FileTypeIcon } from '../common/FileTypeIcon';
 import { LinkButton } from '../common/LinkButton';
+import { WhenNear } from '../common/WhenNear';
 import { useTabRoute } from '../shell/tabPlace';
 
 const ROW = 34;
@@ -43,8 +45,8 @@ const List = styled('section')(({ theme: { look, palette, typography } }) => ({
 
 const NONE: readonly AttachedFile[] = [];
 
-/** The files that go with a letter; pictures of its text are not among them. */
-export function AttachedFilesList({ index }: { readonly index: string }) {
+/** The files that go with a letter; pictures of its text are not among them. They are not drawn anew with each letter typed. */
+export const AttachedFilesList = memo(function AttachedFilesList({ index }: { readonly index: string }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const attached = useAppSelector(({ messages }) => messages.attachedFiles[index] ?? NONE);
@@ -75,30 +77,32 @@ export function AttachedFilesList({ index }: { readonly index: string }) {
       </header>
       <div className="files">
         {files.map(({ file, place }) => (
-          <div key={place} className="file">
-            <FileTypeIcon
-              extension={file.extname ?? file.name.split('.').at(-1)}
-              isSigned={Boolean(file.signProps?.length)}
-            />
-            <button
-              className="name"
-              type="button"
-              aria-label={showDirectionMarks(file.name)}
-              onClick={() => void dispatch(openAttachedFile(route, file, attached))}
-            >
-              <CutFileName name={file.name} />
-            </button>
-            <span className="size">({bytesToSize(file.size ?? 0)})</span>
-            <AppIconButton
-              small
-              title="Удалить вложение"
-              name={`Удалить вложение: ${file.name}`}
-              icon={<X size={16} />}
-              clickAction={() => remove(place)}
-            />
-          </div>
+          <WhenNear key={place} height={ROW}>
+            <div className="file">
+              <FileTypeIcon
+                extension={file.extname ?? file.name.split('.').at(-1)}
+                isSigned={Boolean(file.signProps?.length)}
+              />
+              <button
+                className="name"
+                type="button"
+                aria-label={showDirectionMarks(file.name)}
+                onClick={() => void dispatch(openAttachedFile(route, file, attached))}
+              >
+                <CutFileName name={file.name} />
+              </button>
+              <span className="size">({bytesToSize(file.size ?? 0)})</span>
+              <AppIconButton
+                small
+                title="Удалить вложение"
+                name={`Удалить вложение: ${file.name}`}
+                icon={<X size={16} />}
+                clickAction={() => remove(place)}
+              />
+            </div>
+          </WhenNear>
         ))}
       </div>
     </List>
   );
-}
+});

@@ -20,8 +20,8 @@ interface ChooseRecipientsPanelProps {
   readonly accept?: () => void;
   /** Their addresses. */
   readonly chosen: readonly string[];
-  readonly add: (email: string) => void;
-  readonly remove: (email: string) => void;
+  readonly add: (emails: readonly string[]) => void;
+  readonly remove: (emails: readonly string[]) => void;
 }
 
 /** People of the local address books, alone or whole groups of them. */
@@ -47,13 +47,13 @@ export function ChooseRecipientsPanel({
   );
   const areAllTicked = found.length > 0 && found.every(isTicked);
 
-  const change = (contacts: readonly ContactEntry[], isWanted: boolean): void => {
-    for (const contact of contacts)
-      if (isTicked(contact) !== isWanted) emailsOf(contact).forEach(isWanted ? add : remove);
-  };
+  // Thousands at once: each for itself would change the whole list anew.
+  const change = (contacts: readonly ContactEntry[], isWanted: boolean): void =>
+    (isWanted ? add : remove)(contacts.filter((contact) => isTicked(contact) !== isWanted).flatMap(emailsOf));
   return (
     <TopBarDrawer isOpen={isOpen} close={close} title="Добавить получателей" width={600}>
-      <PanelBody>
+      {/* The list scrolls by itself: it draws the people in view alone, of many thousands. */}
+      <PanelBody sx={{ display: 'flex', flexDirection: 'column', overflow: 'hidden' }}>
         <SearchField value={searchString} onChange={setSearchString} />
         <TickLine
           label="Выбрать все"

@@ -61,17 +61,29 @@ export function RuleRecipientsField({
   /** The choice in the panel of contacts while it is open. */
   const [pending, setPending] = useState<readonly NamedAddress[]>();
 
-  const withAdded = (list: readonly NamedAddress[], text: string): readonly NamedAddress[] => {
+  const withAdded = (
+    list: readonly NamedAddress[],
+    text: string | readonly string[],
+  ): readonly NamedAddress[] => {
     const added = dispatch((_, getState) => readRecipients(getState(), text));
-    const named = [...recent.map(personIn), ...nameBeforeSlash(text)];
-    return added.reduce<readonly NamedAddress[]>((all, { name, email }) => {
-      if (all.some((one) => isSame(one, email))) return all;
-      const known = name || named.find((one) => isSame(one, email))?.name;
-      return [...all, { name: known || email, email }];
-    }, list);
+    const named = [...recent.map(personIn), ...[text].flat().flatMap(nameBeforeSlash)];
+    const listed = new Set(list.map(({ email }) => email.toLowerCase()));
+    const others = added.filter(({ email }) => {
+      const address = email.toLowerCase();
+      return !listed.has(address) && listed.add(address);
+    });
+    return [
+      ...list,
+      ...others.map(({ name, email }) => ({
+        name: name || named.find((one) => isSame(one, email))?.name || email,
+        email,
+      })),
+    ];
   };
-  const without = (list: readonly NamedAddress[], email: string): readonly NamedAddress[] =>
-    list.filter((one) => !isSame(one, email));
+  const without = (list: readonly NamedAddress[], emails: readonly string[]): readonly NamedAddress[] => {
+    const gone = new Set(emails.map((email) => email.toLowerCase()));
+    return list.filter(({ email }) => !gone.has(email.toLowerCase()));
+  };
 
   return (
     <FieldFrame label={label} error={error !== undefined}>
@@ -82,7 +94,7 @@ export function RuleRecipientsField({
           limit={error === undefined ? limit : undefined}
           entries={value.map(asEntry)}
           add={(text) => onChange(withAdded(value, text))}
-          remove={(entry) => onChange(without(value, getEmail(entry)))}
+          remove={(entry) => onChange(without(value, [getEmail(entry)]))}
           change={(entry, email) => onChange(corrected(value, entry, email))}
           showAll={() => setPending(value)}
         />
@@ -98,8 +110,8 @@ export function RuleRecipientsField({
           setPending(undefined);
         }}
         chosen={(pending ?? value).map(({ email }) => email)}
-        add={(email) => setPending((list = value) => withAdded(list, email))}
-        remove={(email) => setPending((list = value) => without(list, email))}
+        add={(emails) => setPending((list = value) => withAdded(list, emails))}
+        remove={(emails) => setPending((list = value) => without(list, emails))}
       />
     </FieldFrame>
   );

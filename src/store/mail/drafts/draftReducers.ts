@@ -1,4 +1,6 @@
 import { factsDiffer } from '../../../shared/factsDiffer';
+import { groupByKey } from '../../../shared/lists';
+import { asStored } from '../../asStored';
 import { reducerOf as by } from '../../reducerOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -73,6 +75,9 @@ const sameFile = (a: AttachedFile, b: AttachedFile): boolean =>
   a.contentId === b.contentId &&
   (Boolean(a.path) || a.content === b.content);
 
+/** Thousands of files are compared with those alone that lie in the same place. */
+const placeOf = ({ path, name }: AttachedFile): string => `${path}\n${name}`;
+
 /** Letters being written. Whoever opens one, saves it or sends it stands in this folder; these only hold it. */
 export const draftReducers = {
   /** Begins a draft, or writes it anew. */
@@ -125,9 +130,10 @@ export const draftReducers = {
   addMessageEmails: changingMessage<ManyEmails>(({ type, emails }, message) => ({
     [type]: joined([...(message[type] ?? []), ...emails]),
   })),
-  removeMessageEmails: changingMessage<ManyEmails>(({ type, emails }, message) => ({
-    [type]: message[type]?.filter((entry) => !emails.includes(entry)),
-  })),
+  removeMessageEmails: changingMessage<ManyEmails>(({ type, emails }, message) => {
+    const gone = new Set(emails);
+    return { [type]: message[type]?.filter((entry) => !gone.has(entry)) };
+  }),
   changeMessageEmails: changingMessage<EmailsChange>((change, message) => ({
     [change.type]: changedEmails(message[change.type] ?? [], change),
   })),
@@ -148,8 +154,9 @@ export const draftReducers = {
   /** A file that is attached already is not attached again. */
   saveAttachedFiles: by(
     (state: State, { index, data }: OfDraft & { readonly data: readonly AttachedFile[] }) => {
-      const attached = state.attachedFiles[index] ?? [];
-      const added = data.filter((file) => !attached.some((one) => sameFile(one, file)));
+      const attached = asStored(state.attachedFiles[index]) ?? [];
+      const known = groupByKey(attached, placeOf);
+      const added = data.filter((file) => !known.get(placeOf(file))?.some((one) => sameFile(one, file)));
       state.attachedFiles[index] = [...attached, ...added];
     },
   ),

@@ -82,16 +82,22 @@ export const selectChipName = (state: RootState, contact: ContactEntry): string 
   selectSharedNames(state).has(nameOf(contact)) ? wholeNameOf(contact) : nameOf(contact);
 
 /** Whoever is typed, pasted or chosen; several can stand in one text. Those who are known get their names. */
-export function readRecipients(state: RootState, text: string): readonly Required<NamedAddress>[] {
+export function readRecipients(
+  state: RootState,
+  text: string | readonly string[],
+): readonly Required<NamedAddress>[] {
   const known = selectContactsByAddress(state);
-  return addressesIn(text).map((email) => {
-    const contact = known.get(email.toLowerCase());
-    return { name: contact ? nameOf(contact) : '', email };
-  });
+  return [text]
+    .flat()
+    .flatMap(addressesIn)
+    .map((email) => {
+      const contact = known.get(email.toLowerCase());
+      return { name: contact ? nameOf(contact) : '', email };
+    });
 }
 
 export const addRecipients =
-  (index: string, type: RecipientField, text: string): AppThunk =>
+  (index: string, type: RecipientField, text: string | readonly string[]): AppThunk =>
   (dispatch, getState) => {
     const state = getState();
     const profileId = state.messages.messageDrafts[index]?.message.profileId ?? 0;
