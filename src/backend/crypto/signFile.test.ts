@@ -69,6 +69,7 @@ describe('a detached signature', () => {
     const { files } = await sign(document, detached, { selectedPath });
     expect(names(files)).toEqual(['отчёт(2).pdf.sig', 'отчёт(2).pdf']);
     expect(files[1]).toMatchObject({ isOriginalFile: true });
+    expect(files[0]!.signProps).toMatchObject([{ isValid: true, originalFile: files[1]!.path }]);
     const verify = ['cms', '-verify', '-binary', '-inform', 'DER', '-CAfile', world.chainFile];
     openssl([...verify, '-in', files[0]!.path, '-content', files[1]!.path]);
     expect(await operations.getSignProps(files[0]!.path)).toMatchObject([

@@ -75,7 +75,9 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
             order.services?.stop,
           )
         : await signAndSave(order);
-    const { signProps, remark } = await checkSaved(signature, prepared, order);
+    // The source may be written on from now on, or go; its copy stays beside the signature.
+    const document = copy ?? prepared.document;
+    const { signProps, remark } = await checkSaved(signature, document, order);
 
     // The batch deletes the source at its end, not this function; but one that will go is no result. The new signer stands last.
     const isSourceUnwanted =
@@ -87,7 +89,6 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
       { ...(await getFileInfo(signature)), signProps, isFinal: !order.willBeEncryptAfterSign },
     ];
     // The copy beside a signature goes with it: listed as well, the source would be sent twice.
-    const document = copy ?? prepared.document;
     const source = prepared.isCosigned || isSourceUnwanted ? undefined : filePath;
     const other = document ?? source;
     // Somebody may have deleted it since: the signature is made all the same.
@@ -134,7 +135,7 @@ const targetOf = ({ tmpDirPath, selectedPath, filePath }: SignOrder): string =>
  */
 async function checkSaved(
   signature: string,
-  { document }: Prepared,
+  document: string | undefined,
   { filePath, tmpDirPath }: SignOrder,
 ): Promise<Pick<ResultFileInfo, 'signProps'> & Pick<StepResult, 'remark'>> {
   try {
