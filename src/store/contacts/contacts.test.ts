@@ -106,7 +106,7 @@ describe('the list', () => {
     store.dispatch(contactsActions.showContacts({ kind: 'all' }));
     expect(listed()).toContain('Майя');
     expect(listed()).not.toContain('Ника');
-    expect(Object.values(store.getState().user.errors).flat()).toMatchObject([{ title: 'Сервер отказал' }]);
+    expect(store.getState().user.globalErrors).toMatchObject([{ title: 'Сервер отказал' }]);
   });
 
   it('renews open forms with what others have changed, beside the certificates that were chosen there', async () => {

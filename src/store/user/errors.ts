@@ -7,12 +7,6 @@ export type NoticePlace = string | 'global';
 const numbered = (state: UserState, records: readonly Notice[]): ListedNotice[] =>
   records.map((record) => ({ ...record, number: state.noticeCount++ }));
 
-/**
- * What is told there does not wait for the tab: one with a key does not come back, and whoever believes that a letter has gone out
- * has no reason to open the mail.
- */
-const cannotWait = (route: string): boolean => route.split('/').length > 2 || route === '/mail';
-
 export function saveErrorMsg(
   state: UserState,
   { routeName, errorMsgs }: { routeName: string; errorMsgs: readonly Notice[] },
@@ -20,7 +14,8 @@ export function saveErrorMsg(
   if (errorMsgs.length === 0) return;
   // What fails late in a tab that gave its place away is told where the user now looks.
   const tab = state.userTabs[findTab(state, routeName)];
-  if (!tab && routeName !== state.homeTab.route && cannotWait(routeName)) {
+  // Whoever has closed a tab believes that all is done, and has no reason to open it again. That of the home tab stands on the logo.
+  if (!tab && routeName !== state.homeTab.route) {
     saveGlobalErrors(state, errorMsgs);
     return;
   }

@@ -141,7 +141,7 @@ describe('an error', () => {
     expect(user().homeTab.hasNewError).toBe(false);
   });
 
-  it.each(['/editContact/:1', '/mail'])(
+  it.each(['/editContact/:1', '/contacts'])(
     'of the closed tab %s is told among those of the program',
     (route) => {
       openTabs(route);
