@@ -39,12 +39,16 @@ export async function moveOnPopAccount(
     return { status: false, suberrors: [notMoved(messageOf(error))] };
   }
   const moving = previewIds.filter((id) => !stuck.has(id));
-  suberrors.push(
-    ...(await dataBase.moveMessages(
+  const failures = await dataBase
+    .moveMessages(
       moving.map((previewId) => ({ previewId })),
       { folderId, makeLocal: true },
-    )),
-  );
+    )
+    .catch(async (error: unknown) => {
+      await deletions?.end();
+      throw error;
+    });
+  suberrors.push(...failures);
   // A letter that the server does not let go now is deleted there by the next synchronisation: it is kept here by then.
   const moved = [...leaving].filter(([id]) => dataBase.getMessageIsLocal(id));
   if (deletions) suberrors.push(...(await deleteThere(deletions, moved)));
@@ -73,6 +77,8 @@ async function deleteThere(
     await deletions.end();
   } catch (error) {
     failures.push(notMoved(messageOf(error)));
+    // Its connection has broken.
+    await deletions.end().catch(() => {});
   }
   return failures;
 }

@@ -59,9 +59,13 @@ async function moveAll(
   const popServer =
     listed.size > 0 ? await reach('текущего', () => PopDeletions.begin(sourceAccountId)) : undefined;
 
-  const failures = target
-    ? await appendLetters(sessions, ids, target, new Set(inPopInbox))
-    : await moveFromServers(sessions, ids, targetFolderId);
+  const moving = target
+    ? appendLetters(sessions, ids, target, new Set(inPopInbox))
+    : moveFromServers(sessions, ids, targetFolderId);
+  const failures = await moving.catch(async (error: unknown) => {
+    await popServer?.end();
+    throw error;
+  });
   for (const id of failures.keys()) listed.delete(id);
   // What the server keeps does not come back from there: the store remembers it.
   const leftBehind = (await popServer?.removeAll(listed)) ?? new Map<number, unknown>();

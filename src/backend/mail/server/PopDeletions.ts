@@ -2,6 +2,7 @@ import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPS
 import { dataBase } from '../../singletons';
 import { startPopSession } from '../sessions/startSession';
 import { isSamePopLetter } from './isSamePopLetter';
+import { enterMailbox } from './popMailbox';
 
 /**
  * A session that deletes letters on the server of a POP3 account. They go when it ends. What the store says of them has to be
@@ -11,15 +12,27 @@ export class PopDeletions {
   private constructor(
     private readonly session: POPSession,
     private readonly listed: ReadonlyMap<string, PopMessage>,
+    private readonly leave: () => void,
   ) {}
 
+  /** Whoever begins also ends: nobody else gets into the mailbox until then. */
   static async begin(accountId: number): Promise<PopDeletions> {
+    const leave = await enterMailbox(accountId);
+    try {
+      return await PopDeletions.open(accountId, leave);
+    } catch (error) {
+      leave();
+      throw error;
+    }
+  }
+
+  private static async open(accountId: number, leave: () => void): Promise<PopDeletions> {
     const session = await startPopSession(dataBase.getMailAccount(accountId));
     try {
       await session.connect();
       await session.login();
       const listed = await session.fetchMessages();
-      return new PopDeletions(session, new Map(listed.map((message) => [message.UID, message])));
+      return new PopDeletions(session, new Map(listed.map((message) => [message.UID, message])), leave);
     } catch (error) {
       await session.disconnect();
       throw error;
@@ -45,6 +58,6 @@ export class PopDeletions {
 
   /** Fails when the server has not confirmed the deletions. */
   end(): Promise<void> {
-    return this.session.disconnect();
+    return this.session.disconnect().finally(this.leave);
   }
 }

@@ -8,6 +8,7 @@ import { isOfFormerServer } from '../../database/messages/lostPopUids';
 import { failure, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { deleteKeptLetters } from '../server/deleteKeptLetters';
+import { enterMailbox, isMailboxWanted } from '../server/popMailbox';
 import { LoginError, loggingIn } from '../sessions/LoginError';
 import { startPopSession } from '../sessions/startSession';
 import { isServedBy, journalText, WRONG_LOGIN } from './accountRun';
@@ -84,6 +85,11 @@ export class PopRun {
   }
 
   private async inSession(work: (session: POPSession) => Promise<void>): Promise<void> {
+    const leave = await enterMailbox(this.task.account.id);
+    await this.inOwnSession(work).finally(leave);
+  }
+
+  private async inOwnSession(work: (session: POPSession) => Promise<void>): Promise<void> {
     const session = await startPopSession(this.task.account);
     try {
       await loggingIn(async () => {
@@ -148,6 +154,10 @@ export class PopRun {
     let [done, fetched, oldInARow] = [0, 0, 0];
     for await (const some of inPieces(listed.toReversed()))
       for (const message of some) {
+        if (isMailboxWanted(account.id)) {
+          this.putOffRest(listed.slice(0, listed.length - done));
+          return;
+        }
         progress.count(++done, listed.length);
         if (!isServedBy(session, account.id)) return;
         const isStored = this.isStored(message);
@@ -156,6 +166,11 @@ export class PopRun {
         oldInARow = isOld ? oldInARow + 1 : 0;
         if (oldInARow === MANY_IN_A_ROW) return;
       }
+  }
+
+  /** What is news stays so. */
+  private putOffRest(letters: readonly PopMessage[]): void {
+    if (this.hasNews) for (const letter of letters) if (!this.isStored(letter)) this.note(putOff, letter);
   }
 
   private isStoredAsOld({ UID }: PopMessage): boolean {

@@ -312,6 +312,34 @@ it('has each letter once after the account got another server, which uses the sa
   expect(stored()).toEqual(['left behind', 'new', 'taken along']);
 });
 
+it('lets one session at a time into the mailbox: a run through many letters makes room, and the next one goes on', async () => {
+  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('one@x');
+  const script = listing({ a: 'first' });
+  const { server: scripted, heard } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true);
+  const others = Array.from({ length: 100 }, (_, index) => [`b${index}`, `letter ${index}`] as const);
+  Object.assign(script, listing({ a: 'first', ...Object.fromEntries(others) }));
+  heard.length = 0;
+  const run = sync(true);
+  await vi.waitFor(() => expect(heard).toContain('RETR 101'));
+  const messagesToRemove = [{ id: idOf('first'), accountId, folderId: inbox, messageId: null }];
+  expect(await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove })).toMatchObject({
+    suberrors: [],
+  });
+  const first = await counts(run);
+  expect(first[0]).toBeLessThan(100);
+  expect(heard.filter((line) => /^(USER|QUIT)/.test(line)).map((line) => line.slice(0, 4))).toEqual([
+    'USER',
+    'QUIT',
+    'USER',
+    'QUIT',
+  ]);
+  const rest = 100 - first[0]!;
+  expect(await counts(sync(true))).toEqual([rest, 0, rest]);
+  expect(stored()).toHaveLength(100);
+});
+
 it('keeps a second run off the mailbox, of whatever kind', async () => {
   const { sync, deliver, accountId } = await aPopAccount('turns@x');
   await deliver(1);
