@@ -122,16 +122,17 @@ export const addFileToReverseTab =
   (fullRoute: string, files: DocumentList, { staysClosed = false } = {}): AppThunk =>
   (dispatch, getState) => {
     // A file that is in the list already may hold something else by now.
-    const known = new Map(
-      getState().documents.uploadedForProcessFiles[fullRoute]?.map((one) => [one.path, one]),
-    );
-    const replaced = files.filter((file) =>
-      factsDiffer(known.get(file.path) ?? file, file, ['size', 'ctime']),
+    const added = new Map(files.map((file) => [file.path, file]));
+    const replaced = (getState().documents.uploadedForProcessFiles[fullRoute] ?? []).filter((file) =>
+      factsDiffer(file, added.get(file.path) ?? file, ['size', 'ctime']),
     );
     if (replaced.length > 0) {
-      const fileId = replaced.map(({ path }) => known.get(path)!.id);
-      dispatch(documentsActions.removeContents({ fullRoute, fileId }));
-      dispatch(documentsActions.updateFileFacts({ fullRoute, now: replaced }));
+      // It may have come once more with its folder, and the user has read the old one.
+      dispatch(documentsActions.keepAsSeen({ fullRoute, files: replaced }));
+      dispatch(documentsActions.removeContents({ fullRoute, fileId: replaced.map(({ id }) => id) }));
+      dispatch(
+        documentsActions.updateFileFacts({ fullRoute, now: replaced.map(({ path }) => added.get(path)!) }),
+      );
     }
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data: files }));
     dispatch(documentsActions.changeReverseDocs({ fullRoute, files }));

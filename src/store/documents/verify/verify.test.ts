@@ -424,8 +424,10 @@ it('opens an encrypted file anew that was replaced and added once more', async (
   ask.mockResolvedValue([]);
   store.dispatch(addFileToReverseTab(R, [file]));
   expect(documents().reverseNodes[R]).toMatchObject([{ children: [{ id: '/old' }] }]);
-  store.dispatch(addFileToReverseTab(R, [{ ...file, ctime: '2027-01-01T11:00:00.000Z' }]));
+  store.dispatch(addFileToReverseTab(R, [{ ...file, size: 6, ctime: '2027-01-01T11:00:00.000Z' }]));
   expect(documents().reverseNodes[R]).toMatchObject([{ children: [], encryptStatus: false }]);
+  // The user has read the old one.
+  expect(documents().uploadedForProcessFiles[R]!.at(-1)).toMatchObject({ size: 6, seen: { size: 5 } });
   expect(ask).toHaveBeenCalledWith('reverseProcessFile', expect.anything());
 });
 
