@@ -14,18 +14,31 @@ const hashOf = ({ hash, id }: PkiItem): string | undefined =>
 export const isSameInStore = (a: PkiItem, b: PkiItem): boolean =>
   isSameCertificate(a, b) && a.category === b.category;
 
-export const addCertificates = (
+/** Tells of many certificates, one after the other, whether they are in a list. */
+export function certificateFinder(list: readonly PkiItem[]): (certificate: PkiItem) => boolean {
+  const known = new Set(list.map(hashOf));
+  return (certificate) => {
+    const hash = hashOf(certificate);
+    return hash !== undefined && known.has(hash);
+  };
+}
+
+export function addCertificates(
   chosen: readonly PkiItem[],
   added: readonly PkiItem[] | null | undefined,
-): readonly PkiItem[] =>
-  (added ?? []).reduce(
-    (all, certificate) =>
-      all.some((one) => isSameCertificate(one, certificate)) ? all : [...all, certificate],
-    chosen,
-  );
+): readonly PkiItem[] {
+  const known = new Set(chosen.map(hashOf));
+  const others = (added ?? []).filter((certificate) => {
+    const hash = hashOf(certificate);
+    return hash === undefined || (!known.has(hash) && known.add(hash));
+  });
+  return others.length > 0 ? [...chosen, ...others] : chosen;
+}
 
 export const withoutCertificates = (
   chosen: readonly PkiItem[],
   removed: readonly PkiItem[],
-): readonly PkiItem[] =>
-  chosen.filter((certificate) => !removed.some((one) => isSameCertificate(one, certificate)));
+): readonly PkiItem[] => {
+  const isRemoved = certificateFinder(removed);
+  return chosen.filter((certificate) => !isRemoved(certificate));
+};

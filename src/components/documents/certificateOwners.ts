@@ -19,8 +19,8 @@ export const certificateOwners: Area['certificateOwners'] = {
     remove: (removeCert, { route }) => changeEncryptCertificates({ index: route, removeCert }),
     contacts: {
       chosen: ({ documents }, { route }) => documents.processProps[route]?.contacts,
-      add: (contact, { route }) => changeEncryptCertificates({ index: route, contact }),
-      remove: (removeContact, { route }) => changeEncryptCertificates({ index: route, removeContact }),
+      add: (contacts, { route }) => changeEncryptCertificates({ index: route, contacts }),
+      remove: (removeContacts, { route }) => changeEncryptCertificates({ index: route, removeContacts }),
     },
   },
   sign: {
@@ -33,8 +33,8 @@ export const certificateOwners: Area['certificateOwners'] = {
     add: (certificate, { key }) => changeCertificateEntryptInProfile({ key, certificate }),
     remove: (removeCert, { key }) => changeCertificateEntryptInProfile({ key, removeCert }),
     contacts: {
-      add: (contact, { key }) => changeCertificateEntryptInProfile({ key, contact }),
-      remove: (removeContact, { key }) => changeCertificateEntryptInProfile({ key, removeContact }),
+      add: (contacts, { key }) => changeCertificateEntryptInProfile({ key, contacts }),
+      remove: (removeContacts, { key }) => changeCertificateEntryptInProfile({ key, removeContacts }),
     },
   },
 };

@@ -150,8 +150,8 @@ export interface CertificateOwner {
   readonly contacts?: {
     /** Left out, the owner holds certificates alone, and a contact is chosen when all of his are. */
     readonly chosen?: (state: RootState, place: ChoicePlace) => readonly LocalContact[] | undefined;
-    readonly add: (contact: LocalContact, place: ChoicePlace) => Reaction;
-    readonly remove: (contact: LocalContact, place: ChoicePlace) => Reaction;
+    readonly add: (contacts: readonly LocalContact[], place: ChoicePlace) => Reaction;
+    readonly remove: (contacts: readonly LocalContact[], place: ChoicePlace) => Reaction;
   };
 }
 
@@ -186,5 +186,6 @@ export interface ContactChoiceProps {
   /** What stands in the panel's search field. */
   readonly searchString: string;
   readonly isChosen: (contact: LocalContact) => boolean;
-  readonly toggle: (contact: LocalContact) => void;
+  /** Contacts that are all chosen, or none of them. */
+  readonly toggle: (contacts: readonly LocalContact[]) => void;
 }

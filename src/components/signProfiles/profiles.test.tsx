@@ -115,7 +115,7 @@ it.each<[string, string?, string?]>([
 it('gives a sign tab all of a chosen profile, and nobody else', async () => {
   const route = store.dispatch(openSignTab({ files: [] }));
   const contact = { id: 'c', certificates: [{ hash: 'c' }] } as never;
-  store.dispatch(documentsActions.changeEncryptCertificates({ index: route, contact }));
+  store.dispatch(documentsActions.changeEncryptCertificates({ index: route, contacts: [contact] }));
   store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: { hash: 'old' } }));
   store.dispatch(
     documentsActions.setSelectedSignAndEncyptDocuments({ fullRoute: route, signCertificate: true }),

@@ -4,6 +4,7 @@ import type { LocalContact } from '../../types/contacts';
 import type { DocumentFileEntry, PowerOfAttorney } from '../../types/documents';
 import type { PkiItem } from '../../types/pkiItem';
 import type { SignProfile } from '../../types/signProfile';
+import { asStored } from '../asStored';
 import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';
@@ -154,13 +155,13 @@ export const signProfilesSlice = createSlice({
     ),
     changeCertificateEntryptInProfile: reducerOf(
       (state: SignProfilesState, { key, ...recipients }: ProfileRecipientsChange) => {
-        const { certificate, removeCert, contact, removeContact } = recipients;
+        const { certificate, removeCert, contacts = [], removeContacts = [] } = recipients;
         const draft = (state.settingsProfileDraft[key] ??= createDefaultSignProfile(key));
-        let chosen = draft.selectedCertificatesOfEncryption ?? [];
+        let chosen = asStored(draft.selectedCertificatesOfEncryption) ?? [];
         if (certificate) chosen = addCertificates(chosen, [certificate]);
         if (removeCert) chosen = withoutCertificates(chosen, [removeCert]);
-        if (contact) chosen = addCertificates(chosen, contact.certificates);
-        if (removeContact?.certificates) chosen = withoutCertificates(chosen, removeContact.certificates);
+        chosen = addCertificates(chosen, certificatesOf(contacts));
+        chosen = withoutCertificates(chosen, certificatesOf(removeContacts));
         change(state, key, { selectedCertificatesOfEncryption: chosen });
       },
     ),
@@ -177,12 +178,15 @@ export const signProfilesSlice = createSlice({
       }),
 });
 
+const certificatesOf = (contacts: readonly LocalContact[]): readonly PkiItem[] =>
+  contacts.flatMap(({ certificates }) => certificates ?? []);
+
 interface ProfileRecipientsChange {
   readonly key: string;
   readonly certificate?: PkiItem;
   readonly removeCert?: PkiItem;
-  readonly contact?: LocalContact;
-  readonly removeContact?: LocalContact;
+  readonly contacts?: readonly LocalContact[];
+  readonly removeContacts?: readonly LocalContact[];
 }
 
 export const signProfilesActions = signProfilesSlice.actions;

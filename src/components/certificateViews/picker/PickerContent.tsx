@@ -13,7 +13,7 @@ import { useChoice } from './useChoice';
 /** Search, certificates and, where they can be chosen, contacts. */
 export function PickerContent() {
   const dispatch = useAppDispatch();
-  const { choice, owner, toggle, isTicked, toggleContact, isContactTicked } = useChoice();
+  const { choice, owner, toggle, isTicked, toggleContacts, isContactTicked } = useChoice();
   const { searchString } = choice;
   const row = useId();
   const [isOnContacts, setIsOnContacts] = useState(false);
@@ -42,7 +42,7 @@ export function PickerContent() {
       )}
       <TabPanel as={Stacked} row={hasContacts ? row : undefined} index={isOnContacts ? 1 : 0}>
         {hasContacts && isOnContacts ? (
-          <ContactChoice searchString={searchString} isChosen={isContactTicked} toggle={toggleContact} />
+          <ContactChoice searchString={searchString} isChosen={isContactTicked} toggle={toggleContacts} />
         ) : (
           <PickerList isTicked={isTicked} toggle={toggle} />
         )}

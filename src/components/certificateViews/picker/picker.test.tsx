@@ -46,7 +46,7 @@ const tell =
     void heard.push([what, hash, place]);
 const form: Area = {
   ContactChoice: ({ isChosen, toggle }) => (
-    <button onClick={() => toggle(colleague)}>{isChosen(colleague) ? 'Выбран' : 'Коллега'}</button>
+    <button onClick={() => toggle([colleague])}>{isChosen(colleague) ? 'Выбран' : 'Коллега'}</button>
   ),
   screens: [{ path: '/editContact/:index', title: 'Анкета', Component: () => <p>Анкета</p> }],
   certificateOwners: {
@@ -55,7 +55,8 @@ const form: Area = {
       add: tell('add'),
       remove: tell('remove'),
       contacts: {
-        add: ({ certificates }, place) => void certificates?.forEach((one) => tell('add')(one, place)),
+        add: (people, place) =>
+          void people.forEach(({ certificates }) => certificates?.forEach((one) => tell('add')(one, place))),
         remove: () => {},
       },
     },

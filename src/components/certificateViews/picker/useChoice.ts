@@ -1,5 +1,5 @@
 import { useStore } from 'react-redux';
-import { isSameCertificate } from '../../../shared/certificateLists';
+import { certificateFinder } from '../../../shared/certificateLists';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { hasPresentKey } from '../../../store/certificates/lists';
 import { type Reaction, type RootState, useAppDispatch, useAppSelector } from '../../../store/state';
@@ -44,15 +44,15 @@ export function useChoice() {
     if (!owner.chosen) dispatch(change(changes));
   };
 
-  const isTicked = (certificate: PkiItem): boolean =>
-    chosen.some((one) => isSameCertificate(one, certificate));
+  const isTicked = certificateFinder(chosen);
+  const idsOfPeople = new Set(people?.map(({ id }) => id));
   // He may have others beside them, for other programs.
   const withUsable = (contact: LocalContact): LocalContact => ({
     ...contact,
     certificates: contact.certificates?.filter(hasPresentKey),
   });
   const isContactTicked = (contact: LocalContact): boolean => {
-    if (contacts?.chosen) return Boolean(people?.some(({ id }) => id === contact.id));
+    if (contacts?.chosen) return idsOfPeople.has(contact.id);
     const { certificates } = withUsable(contact);
     return Boolean(certificates?.length && certificates.every(isTicked));
   };
@@ -75,11 +75,11 @@ export function useChoice() {
       keep({ addCert: [taken], multy: !takesOne });
       tell(owner.add(taken, place));
     },
-    toggleContact(contact: LocalContact): void {
+    toggleContacts(toggled: readonly LocalContact[]): void {
       tell(
-        isContactTicked(contact)
-          ? contacts?.remove(contact, place)
-          : contacts?.add(withUsable(contact), place),
+        toggled.some(isContactTicked)
+          ? contacts?.remove(toggled, place)
+          : contacts?.add(toggled.map(withUsable), place),
       );
     },
   };

@@ -18,7 +18,7 @@ export function EncryptionCertificatePicker({ searchString, isChosen, toggle }: 
 
   const toggleAll = (inside: readonly ContactEntry[]): void => {
     const areChosen = inside.every(isChosen);
-    for (const contact of inside) if (isChosen(contact) === areChosen) toggle(contact);
+    toggle(inside.filter((contact) => isChosen(contact) === areChosen));
   };
   if (contacts.length === 0) return <EmptyTabPlaceholder tab="chooseRecipients" rightPanel />;
   return (
@@ -27,7 +27,7 @@ export function EncryptionCertificatePicker({ searchString, isChosen, toggle }: 
         contacts={contacts}
         searchString={searchString}
         isTicked={isChosen}
-        onContact={toggle}
+        onContact={(contact) => toggle([contact])}
         onGroup={(row) => toggleAll(row.contacts)}
         onDetails={setShown}
         empty={<EmptyTabPlaceholder tab="chooseContacts" rightPanel isFiltered />}

@@ -79,7 +79,7 @@ export function ChooseEncryptCertificates() {
         key={contact.id}
         contact={contact}
         remove={() =>
-          dispatch(documentsActions.changeEncryptCertificates({ index: route, removeContact: contact }))
+          dispatch(documentsActions.changeEncryptCertificates({ index: route, removeContacts: [contact] }))
         }
       />
     )),

@@ -344,22 +344,22 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   store.dispatch(
     documentsActions.setProcessOperations({ index: route, data: { sign: false, encrypt: true } }),
   );
-  change({ contact: vera });
-  change({ contact: gleb });
-  change({ removeContact: gleb });
+  change({ contacts: [vera] });
+  change({ contacts: [gleb] });
+  change({ removeContacts: [gleb] });
   expect(await recipients()).toEqual(['shared']);
   // Another tab that begins with the same settings does not keep the certificates of a contact who is taken out there.
   const next = store.dispatch(openSignTab({ like: started[0] }));
-  store.dispatch(documentsActions.changeEncryptCertificates({ index: next, removeContact: vera }));
+  store.dispatch(documentsActions.changeEncryptCertificates({ index: next, removeContacts: [vera] }));
   expect(makeOrder(store.getState(), tabKey(next)).recipients).toEqual([]);
 
   store.dispatch(userActions.createNewTab({ route, label: '' }));
-  change({ contact: gleb, removeContact: vera });
+  change({ contacts: [gleb], removeContacts: [vera] });
   know(vera, aContact(2, 'Глеб', renewed!));
   expect(await recipients()).toEqual(['renewed']);
 
   store.dispatch(userActions.createNewTab({ route, label: '' }));
-  change({ contact: vera });
+  change({ contacts: [vera] });
   know(aContact(1, 'Вера'));
   expect(await recipients()).toBeUndefined();
   expect(JSON.stringify(store.getState().user)).toContain('Нет сертификата для шифрования: «Глеб», «Вера»');
@@ -369,7 +369,7 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   for (const sign of [true, false]) {
     store.dispatch(userActions.createNewTab({ route, label: '' }));
     store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign, encrypt: true } }));
-    change({ contact: gleb, removeContact: vera });
+    change({ contacts: [gleb], removeContacts: [vera] });
     know(vera, aContact(2, 'Глеб', aCertificate(`stolen ${sign}`), { ...renewed, status: false }));
     expect(await recipients()).toEqual(['renewed']);
   }

@@ -4,6 +4,7 @@ import type { ProcessOperations } from '../../../types/batches';
 import type { LocalContact } from '../../../types/contacts';
 import type { PowerOfAttorney, ProcessSettings } from '../../../types/documents';
 import type { PkiItem } from '../../../types/pkiItem';
+import { asStored } from '../../asStored';
 import type { ChosenByHand, DocumentList, DocumentsState } from '../documentsState';
 
 /** Changes to the settings of a tab that signs, encrypts or archives. `index` is the tab's full route. */
@@ -74,9 +75,9 @@ export interface RecipientsChange {
   /** Contacts, too. */
   readonly removeAll?: boolean;
   readonly certs?: readonly PkiItem[];
-  readonly contact?: LocalContact;
+  readonly contacts?: readonly LocalContact[];
   readonly removeCert?: PkiItem;
-  readonly removeContact?: LocalContact;
+  readonly removeContacts?: readonly LocalContact[];
 }
 
 /**
@@ -85,15 +86,16 @@ export interface RecipientsChange {
  */
 export function changeEncryptCertificates(
   state: DocumentsState,
-  { index, removeAll, certs, contact, removeCert, removeContact }: RecipientsChange,
+  { index, removeAll, certs, contacts: added = [], removeCert, removeContacts = [] }: RecipientsChange,
 ): void {
-  const settings = state.processProps[index];
+  const settings = asStored(state.processProps[index]);
   let chosen = removeAll ? [] : (settings?.encryptCertificates ?? []);
-  let contacts = removeAll ? [] : (settings?.contacts ?? []);
+  const before = removeAll ? [] : (settings?.contacts ?? []);
   chosen = addCertificates(chosen, certs);
-  if (contact && !contacts.some(({ id }) => id === contact.id)) contacts = [...contacts, contact];
+  const known = new Set(before.map(({ id }) => id));
+  const gone = new Set(removeContacts.map(({ id }) => id));
+  const contacts = [...before, ...added.filter(({ id }) => !known.has(id))].filter(({ id }) => !gone.has(id));
   if (removeCert) chosen = withoutCertificates(chosen, [removeCert]);
-  if (removeContact) contacts = contacts.filter(({ id }) => id !== removeContact.id);
   change(state, index, { encryptCertificates: chosen, contacts });
 }
 
