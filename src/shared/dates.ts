@@ -42,6 +42,12 @@ const timeOfToday = written('HH:mm');
 const timeOfThisYear = written('DD MMM HH:mm');
 const dayOfAnotherYear = written('DD MMM YYYY');
 
+const dayOfThisYear = written('DD.MM');
+
+/** An event of the program, which may run for days: the time for one of today, else the day. */
+export const eventTime = (moment: string, now = dayjs()): string =>
+  (dayjs(moment).isSame(now, 'day') ? timeOfToday : dayOfThisYear)(moment);
+
 /** A letter in a list: the time alone for one of today, no year for one of this year. */
 export function letterDate(moment: string | null, now = dayjs()): string {
   const date = dayjs(moment ?? Number.NaN);

@@ -80,6 +80,8 @@ it('tells of a failure once in the bell, once on its tab and once in the journal
   station.launch(['quorvex://diagnostics?id=1']);
   const refused = 'Ошибка обработки входящего Url';
   await bell(2).click();
+  // An event of another day says so.
+  await page.getByRole('listitem').getByText('30.12', { exact: true }).waitFor();
   await page.getByRole('tab', { name: 'Другие 1' }).click();
   expect(await page.getByRole('listitem').filter({ hasText: refused }).count()).toBe(1);
   expect(station.journal().filter((line) => line.title === refused)).toHaveLength(1);

@@ -1,8 +1,10 @@
 import { styled } from '@mui/material/styles';
 import { Check, ChevronDown, CircleAlert, X } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
+import { eventTime } from '../../../shared/dates';
 import type { Notice } from '../../../store/user/userState';
 import { AppIconButton } from '../../common/AppIconButton';
+import { useToday } from '../../common/useToday';
 import { NoticeActions } from './NoticeActions';
 import { NoticeCause } from './NoticeCause';
 import { NoticeText } from './NoticeText';
@@ -63,6 +65,7 @@ export const EventLogItem = ({
   openJournal,
   closeLog,
 }: EventLogItemProps) => {
+  useToday();
   const { title = '', timestamp = '', viewed, isDone } = notice;
   /** The next event takes the place of the removed one, also for the keyboard. */
   const removeFrom = (row: Element): void => {
@@ -116,7 +119,7 @@ export const EventLogItem = ({
         />
       )}
       <div className="end">
-        <span className="time">{timestamp.split(' ')[1]?.slice(0, 5)}</span>
+        <span className="time">{eventTime(timestamp)}</span>
         <span className="cross">
           <AppIconButton
             small
