@@ -276,6 +276,24 @@ function listing(letters: Readonly<Record<string, string>>): Record<string, stri
   };
 }
 
+it('knows its letters under new ids also on a server that only guesses their sizes', async () => {
+  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('guessed@x');
+  const guessing = (letters: Readonly<Record<string, string>>) => {
+    const script = listing(letters);
+    return { ...script, LIST: script.LIST!.replace(/(?<= )\d+/g, (size) => `${Number(size) + 7}`) };
+  };
+  const script = guessing({ a: 'first', b: 'second', c: 'deleted' });
+  const { server: scripted } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true);
+  const known = idOf('first');
+  const messagesToRemove = [{ id: idOf('deleted'), accountId, folderId: inbox, messageId: null }];
+  await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
+  Object.assign(script, guessing({ d: 'first', e: 'second', f: 'deleted', g: 'new' }));
+  expect(await counts(sync(false))).toEqual([1, 0, 1]);
+  expect([idOf('first'), stored()]).toEqual([known, ['first', 'new', 'second']]);
+});
+
 it('gets a letter to which the server gives the id of one that has gone, and deletes it for no other', async () => {
   const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('reused@x');
   const script = listing({ a: 'first', b: 'second' });

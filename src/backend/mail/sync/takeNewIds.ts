@@ -21,12 +21,15 @@ export async function takeNewIds(
   const sized: { readonly id: number; readonly size: number }[] = [];
   for await (const some of inPieces(gone))
     for (const { id } of some) sized.push({ id, size: await dataBase.getSourceSize(id) });
-  const bySize = groupByKey(sized, ({ size }) => size);
+  // Some servers only guess sizes. All letters are asked for their Message-IDs when none has kept its id, and in no other case.
+  const areAllNew = unknown.length === listed.length;
+  const sizeOf = ({ size }: { readonly size: number }): number => (areAllNew ? 0 : size);
+  const bySize = groupByKey(sized, sizeOf);
   const named = new Map<number, Promise<Candidates>>();
   const away = new Set(dataBase.getPopLettersAway(accountId).filter(({ popUID }) => !ids.has(popUID)));
-  const awayOf = groupByKey([...away], ({ size }) => size);
+  const awayOf = groupByKey([...away], sizeOf);
   for (const message of unknown) {
-    const { size } = message;
+    const size = sizeOf(message);
     const stored = bySize.get(size) ?? [];
     const deleted = awayOf.get(size)?.filter((letter) => away.has(letter)) ?? [];
     if (stored.length === 0 && deleted.length === 0) continue;
