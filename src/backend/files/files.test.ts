@@ -71,6 +71,7 @@ describe('free names', () => {
     ['Акт от 31.12.2026.pdf.sig', 'Акт от 31.12.2026(1).pdf.sig'],
     ['Справка. Петров И.И.docx', 'Справка. Петров И.И(1).docx'],
     ['архив.7z.001', 'архив(1).7z.001'],
+    ['a.pdf.sig (1)', 'a(1).pdf.sig (1)'],
   ])('%s becomes %s', async (name, next) => {
     const folder = newFolder();
     writeFileSync(join(folder, name), '');

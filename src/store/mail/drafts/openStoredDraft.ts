@@ -136,7 +136,7 @@ export const openStoredDraft =
       const open = findOpenTab(getState(), id) ?? findOpenTab(getState(), letter.id);
       // A page that was lost has asked for that.
       if (!open && (await invokeBackend('isBeingSent', id))) return tellOnItsWay();
-      // The letter of another tab may have stood in this row before: the store gives the numbers of deleted letters again.
+      // A tab keeps the name of the row that its letter stood in first, and that may hold another version by now.
       const isTaken = String(id) in getState().messages.messageDrafts;
       const index = isTaken ? newMessageId(getState()) : String(id);
       const failures = open ? [] : await dispatch(loadDraft(index, id));
