@@ -319,7 +319,8 @@ it('has each letter once after the account got another server, which uses the sa
   const old = await serveScript('pop3', listing({ 1: 'left behind', 2: 'taken along' }));
   set({ imapPort: old.server.port });
   await sync(true);
-  const { server: scripted } = await serveScript('pop3', listing({ 1: 'taken along', 2: 'new' }));
+  const script = listing({ 1: 'taken along', 2: 'new' });
+  const { server: scripted, heard } = await serveScript('pop3', script);
   const [form] = fillAccountFromProfile([dataBase.getMailAccount(accountId)]);
   const connection = form!.mailAccountConnectionParams;
   const incoming = { ...connection.incoming, server: '127.0.0.1', port: String(scripted.port) };
@@ -328,6 +329,10 @@ it('has each letter once after the account got another server, which uses the sa
   expect(await counts(sync(true))).toEqual([1, 0, 1]);
   for (const _ of [1, 2]) expect(await counts(sync(false))).toEqual([0, 0, 0]);
   expect(stored()).toEqual(['left behind', 'new', 'taken along']);
+  // The mail of the old one is still being moved there: nobody has deleted any of it.
+  Object.assign(script, listing({ 1: 'taken along', 2: 'new', 3: 'left behind' }));
+  for (const _ of [1, 2]) await sync(false);
+  expect(heard).not.toContain('DELE 3');
 });
 
 it('lets one session at a time into the mailbox: a run through many letters makes room, and the next one goes on', async () => {

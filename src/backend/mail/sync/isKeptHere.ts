@@ -1,5 +1,6 @@
 import { beginningOf, wholeOf, type LetterSource } from '../../../../platform/mail/mime/LetterSource';
 import { messageIdOf } from '../../../../platform/mail/mime/messageId';
+import { isOfFormerServer } from '../../database/messages/lostPopUids';
 import { dataBase } from '../../singletons';
 import { readStoredLetter } from '../server/storedLetter';
 
@@ -8,7 +9,8 @@ const BEGINNING = 1 << 16;
 
 /**
  * Whether a POP3 server has given a letter under a new id that is kept only here: it was to be deleted there, and could not be
- * found or let go. It takes the new id, by which the next full run deletes it, and does not come a second time.
+ * found or let go. It takes the new id, by which the next full run deletes it, and does not come a second time. One of a former
+ * server was not: its mail may still be on its way to this one, and comes again.
  */
 export async function isKeptHere(
   accountId: number,
@@ -19,7 +21,7 @@ export async function isKeptHere(
   const letter = await wholeOf(source);
   const beginning = await beginningOf(letter, BEGINNING);
   for (const { id, popUID: old } of dataBase.getKeptPopMessages(accountId, messageIdOf(beginning))) {
-    if (listed.has(old!)) continue;
+    if (listed.has(old!) || isOfFormerServer(old!)) continue;
     const stored = await readStoredLetter(id);
     if (stored.size !== letter.end || !stored.beginning.equals(beginning)) continue;
     dataBase.setPopUid(id, popUID);
