@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { fireEvent } from '@testing-library/react';
 import { expect, it } from 'vitest';
-import { keepFocus } from './keepFocus';
+import { enterPage, keepFocus } from './keepFocus';
 
 it('takes the second half of a double click for no press of what the first one has brought', () => {
   document.body.innerHTML = '<main><button></button></main><main><input></main>';
@@ -10,4 +10,20 @@ it('takes the second half of a double click for no press of what the first one h
     fireEvent.mouseDown(document.querySelector(name)!, { detail });
   expect([isTaken('button', 1), isTaken('input', 2)]).toEqual([true, false]);
   expect([isTaken('input', 1), isTaken('input', 2)]).toEqual([true, true]);
+});
+
+it('gives the focus back to no control of a page that comes by itself while the user writes', () => {
+  document.body.innerHTML = '<main><button></button></main><main><input></main>';
+  const [button, input] = [document.querySelector('button')!, document.querySelector('input')!];
+  // Nothing is laid out here.
+  button.getClientRects = () => [{}] as unknown as DOMRectList;
+  const page = button.parentElement!;
+  const focusedAfter = (key: string) => {
+    button.focus();
+    input.focus();
+    fireEvent.keyDown(input, { key });
+    enterPage(page);
+    return document.activeElement;
+  };
+  expect([focusedAfter('F6'), focusedAfter('а')]).toEqual([button, page]);
 });

@@ -4,6 +4,8 @@ import { isBehindDialog } from '../common/useShortcuts';
 
 /** How long a pressed button may be switched off before the focus goes on: most come back when their work is done. */
 const SHORT_WORK_MS = 300;
+/** Whoever writes without a pause has not seen yet that his field has gone, and another page has come by itself. */
+const WRITING_MS = 1000;
 const MODIFIERS = ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'];
 const WRITTEN_IN = 'input:not([type=checkbox], [type=radio]), textarea, [contenteditable=true]';
 /** Once they have the focus, they open a list over what stands below them. */
@@ -13,6 +15,13 @@ const DIALOG = '.MuiModal-root';
 const AREAS = `main, header:has(#tabBar), [role=dialog], ${DIALOG}, body, body > *`;
 /** They have the focus while no control has it. */
 const HOLDERS = `body, main, ${DIALOG} > [tabindex="-1"]`;
+
+/** Whether a key writes: a letter in any field, a new line where there may be several. */
+const isWritten = ({ key, ctrlKey, metaKey, target }: KeyboardEvent): boolean =>
+  !ctrlKey &&
+  !metaKey &&
+  (key.length === 1 || (key === 'Enter' && !(target as Element).matches('input'))) &&
+  (target as Element).matches(WRITTEN_IN);
 
 /** An element and what surrounds it, so that its place is still found when it has gone. */
 interface Place {
@@ -26,6 +35,7 @@ const places = new WeakMap<Element, Place>();
 let last: Place | undefined;
 let isByKeys = false;
 let movedAt = -Infinity;
+let writtenAt = -Infinity;
 let stopWaiting = (): void => {};
 
 function placeOf(element: HTMLElement): Place {
@@ -84,9 +94,9 @@ function giveBack(element: HTMLElement): void {
   if (!element.isContentEditable || !goOnWriting(element)) element.focus({ preventScroll: true });
 }
 
-/** To where the focus was last in the page, or to what stands there now. */
+/** To where the focus was last in the page, or to what stands there now; to no control while the user writes. */
 function returnTo(page: HTMLElement): void {
-  const place = places.get(page);
+  const place = performance.now() - writtenAt < WRITING_MS ? undefined : places.get(page);
   const control = place && (isUsable(place.element) ? place.element : controlAt(place));
   if (control) giveBack(control);
   else holdIn(page);
@@ -181,6 +191,7 @@ export function keepFocus(): void {
     (event) => {
       if (MODIFIERS.includes(event.key)) return;
       isByKeys = true;
+      writtenAt = isWritten(event) ? performance.now() : -Infinity;
       // The second half of a hasty press was not meant for what has come into this place.
       const isPress = ['Enter', ' '].includes(event.key) && !(event.target as Element).matches(WRITTEN_IN);
       if (isPress && performance.now() - movedAt < SHORT_WORK_MS) {
@@ -195,6 +206,7 @@ export function keepFocus(): void {
     'mousedown',
     (event) => {
       isByKeys = false;
+      writtenAt = -Infinity;
       const area = (event.target as Element).closest(AREAS);
       // The second half of a double click was not meant for what the first one has brought here: that keeps the focus.
       if (event.detail > 1 && area !== pressedIn) event.preventDefault();
