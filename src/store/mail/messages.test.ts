@@ -77,7 +77,7 @@ it('knows of an opened letter that was sent when its server has it', async () =>
   const { dispatch } = store;
   const sent = { ...aRow(20), localMessage: 1 } as unknown as StoredPreview;
   dispatch(messagesActions.changeMessagesToView({ key: 20, preview: [sent] }));
-  vi.mocked(invokeBackend).mockResolvedValueOnce([{ ...sent, localMessage: 0 }]);
+  vi.mocked(invokeBackend).mockResolvedValueOnce({ data: { ...sent, localMessage: 0 } });
   const change = { folderId: INBOX, recieved: [], changed: [], removed: [] };
   const profileChanges = { accountId: 1, folderChanges: [change] };
   dispatch(hearSync({ data: [{ status: true, suberrors: [], profileChanges }] }));

@@ -38,11 +38,22 @@ export const renewOpened =
   async (dispatch, getState) => {
     const asked = Object.values(getState().messages.messagesToView).flat().filter(isMeant);
     if (asked.length === 0) return;
-    const rows = await invokeBackend(
-      'getMessagesByIds',
-      asked.map(({ id }) => id),
+    // One that has gone, as a draft that was sent, is no failure, and keeps no other from being renewed.
+    const answers = await Promise.all(
+      asked.map(({ id, Message_ID, Folder_ID, profileId }) =>
+        invokeBackend('getUpdatedPreview', {
+          previewId: id,
+          messageId: Message_ID ?? '',
+          folderId: Folder_ID,
+          accountId: profileId,
+        }),
+      ),
     );
-    for (const { id, folderId, accountId, localMessage, ...reports } of rows) {
+    const ids = new Set(asked.map(({ id }) => id));
+    for (const { data } of answers) {
+      // In the place of one that has gone, the store gives another with its Message-ID.
+      if (!data || !ids.has(data.id)) continue;
+      const { id, folderId, accountId, localMessage, ...reports } = data;
       const { recipientsOfDeliveryReport, recipientsOfReadReport } = reports;
       const place = { Folder_ID: folderId, profileId: accountId ?? 0, localMessage: Boolean(localMessage) };
       const changes = { ...place, recipientsOfDeliveryReport, recipientsOfReadReport };

@@ -215,12 +215,16 @@ it('does not take a move to another account for done that has failed as a whole'
   expect(await store.dispatch(moveLetters(MAIL_ROUTE, selectTargets(store.getState()), target))).toBe(false);
 });
 
-it('knows in the own tab of a letter where it was moved from the list', async () => {
-  choose(1);
-  const preview = [aRow(1)] as unknown as StoredPreview[];
-  store.dispatch(messagesActions.changeMessagesToView({ key: 1, preview }));
-  ask.mockReset().mockImplementation(async (name: string) => {
-    if (name === 'getMessagesByIds') return [{ ...aRow(1), folderId: 4 }];
+it('knows in the own tab of a letter where it was moved from the list, also when another one has gone', async () => {
+  choose(2);
+  for (const id of [1, 2]) {
+    const preview = [aRow(id)] as unknown as StoredPreview[];
+    store.dispatch(messagesActions.changeMessagesToView({ key: id, preview }));
+  }
+  ask.mockReset().mockImplementation(async (name: string, { previewId }: { previewId: number }) => {
+    if (name === 'getMessagesByIds') throw [{ title: 'Ошибка при получении сообщения' }];
+    if (name === 'getUpdatedPreview')
+      return { data: previewId === 1 ? { ...aRow(1), folderId: 4 } : undefined };
     return { data: { status: true, suberrors: [] } };
   });
   const target = { targetAccountId: 1, targetFolderId: 4 };
