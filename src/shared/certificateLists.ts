@@ -14,6 +14,16 @@ const hashOf = ({ hash, id }: PkiItem): string | undefined =>
 export const isSameInStore = (a: PkiItem, b: PkiItem): boolean =>
   isSameCertificate(a, b) && a.category === b.category;
 
+const indexes = new WeakMap<readonly PkiItem[], ReadonlyMap<string | undefined, PkiItem>>();
+
+/** The first of a list that is the same. Of lists that many are looked up in, such as that of the store, an index is kept. */
+export function findCertificate(list: readonly PkiItem[], certificate: PkiItem): PkiItem | undefined {
+  const hash = hashOf(certificate);
+  const index = indexes.get(list) ?? new Map(list.toReversed().map((one) => [hashOf(one), one]));
+  indexes.set(list, index);
+  return hash === undefined ? undefined : index.get(hash);
+}
+
 /** Tells of many certificates, one after the other, whether they are in a list. */
 export function certificateFinder(list: readonly PkiItem[]): (certificate: PkiItem) => boolean {
   const known = new Set(list.map(hashOf));

@@ -40,6 +40,8 @@ export interface PkiItem {
   readonly isUnproven?: boolean;
   /** It was revoked, or one of its issuers, whatever else is wrong with it. Never stored. */
   readonly isRevoked?: boolean;
+  /** Its key was issued for other uses, such as signatures: nothing can be encrypted for it. Never stored. */
+  readonly isNotForEncryption?: boolean;
   readonly isSelfSigned?: boolean;
   readonly eku?: readonly string[];
   readonly verified?: boolean;

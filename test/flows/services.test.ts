@@ -96,6 +96,7 @@ it('answers each call once in the form of its function, whether it goes well or 
         result: {
           data: false,
           reason: expect.stringMatching(/^Сертификат выдан самому себе/) as string,
+          isNotForEncryption: true,
         },
       },
     ],

@@ -10,6 +10,7 @@ import type { KeyUsage } from '../x509/extensions';
 import { friendlyName } from '../x509/names';
 import { BaseObject } from './baseObject';
 import { report, type Callback } from './callbacks';
+import type { Certificate } from './certificate';
 import type { CertificateCollection } from './collections';
 import { DataFormat, EncryptAlg } from './enums';
 
@@ -157,6 +158,11 @@ export class Cipher extends BaseObject<CipherHandle> {
       }
     if (keys.length === 0) throw lost;
     return { keys };
+  }
+
+  /** Whether the policy lets anything be encrypted for the certificate. */
+  accepts({ data }: Certificate): boolean {
+    return this.isFit(data);
   }
 
   private isFit({ keyUsage }: CertificateData): boolean {

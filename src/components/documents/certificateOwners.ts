@@ -1,4 +1,5 @@
 import { documentsActions } from '../../store/documents/documentsSlice';
+import { addContactsToProfile } from '../../store/signProfiles/addContactsToProfile';
 import { signProfilesActions } from '../../store/signProfiles/signProfilesSlice';
 import type { Area } from '../shell/area';
 
@@ -33,7 +34,7 @@ export const certificateOwners: Area['certificateOwners'] = {
     add: (certificate, { key }) => changeCertificateEntryptInProfile({ key, certificate }),
     remove: (removeCert, { key }) => changeCertificateEntryptInProfile({ key, removeCert }),
     contacts: {
-      add: (contacts, { key }) => changeCertificateEntryptInProfile({ key, contacts }),
+      add: (contacts, { key }) => addContactsToProfile(key, contacts),
       remove: (removeContacts, { key }) => changeCertificateEntryptInProfile({ key, removeContacts }),
     },
   },

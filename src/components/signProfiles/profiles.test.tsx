@@ -8,6 +8,7 @@ import { documentsActions, documentsSlice } from '../../store/documents/document
 import { openSignTab } from '../../store/documents/openTabs';
 import { hasAttorneyExpired } from '../../store/documents/powerOfAttorney';
 import { requestMain } from '../../store/requests/requestMain';
+import { addContactsToProfile } from '../../store/signProfiles/addContactsToProfile';
 import { chooseProfile } from '../../store/signProfiles/chooseProfile';
 import { addProfile, editProfile } from '../../store/signProfiles/profileTabs';
 import { signProfilesActions, signProfilesSlice } from '../../store/signProfiles/signProfilesSlice';
@@ -19,6 +20,9 @@ import { MchdPanel } from './powerOfAttorney/MchdPanel';
 import { timestampErrors } from './timestampErrors';
 
 vi.mock('../../store/requests/requestMain', () => ({ requestMain: vi.fn() }));
+vi.mock('../../store/requests/invokeBackend', () => ({
+  invokeBackend: (_: string, { hash }: { hash?: string }) => Promise.resolve({ data: hash !== 'revoked' }),
+}));
 
 const R = '/signProfileSettings/:2';
 const file = (path: string) => ({ id: path, path, name: path.slice(1) }) as never;
@@ -69,6 +73,19 @@ it('gives each new profile a number of its own, and keeps what is typed in an op
   );
   await store.dispatch(addProfile());
   expect(store.getState().user.userTabs.at(-1)!.label).toBe('Профиль #8');
+});
+
+it('takes over only the good certificates of a contact, and none again that the user has chosen himself', async () => {
+  await store.dispatch(addProfile());
+  const certificates = ['revoked', 'good'].map((hash) => ({ hash, publicKeyAlgorithm: '1.2.643.7.1.1.1.1' }));
+  const chosen = () => draft().selectedCertificatesOfEncryption?.map(({ hash }) => hash);
+  await store.dispatch(addContactsToProfile('2', [{ id: 'c', certificates }]));
+  expect(chosen()).toEqual(['good']);
+  store.dispatch(
+    signProfilesActions.changeCertificateEntryptInProfile({ key: '2', certificate: certificates[0]! }),
+  );
+  await store.dispatch(addContactsToProfile('2', [{ id: 'c', certificates }]));
+  expect(chosen()).toEqual(['good', 'revoked']);
 });
 
 it('says all that keeps a profile from being saved, and saves nothing then', async () => {

@@ -1,4 +1,4 @@
-import { isSameCertificate } from '../../shared/certificateLists';
+import { findCertificate } from '../../shared/certificateLists';
 import { isPast } from '../../shared/isPast';
 import { longDate } from '../../shared/dates';
 import type { PkiItem } from '../../types/pkiItem';
@@ -54,6 +54,6 @@ const isNameless = ({ id, subjectFriendlyName, x509 }: PkiItem): boolean =>
  */
 export const asKnownNow = ({ certificate }: Pick<RootState, 'certificate'>, chosen: PkiItem): PkiItem =>
   asOfNow(
-    certificate.userCertsList.find((one) => isSameCertificate(one, chosen)) ??
+    findCertificate(certificate.userCertsList, chosen) ??
       (isNameless(chosen) ? asMissing(chosen) : asKnownElsewhere(certificate, chosen)),
   );

@@ -20,7 +20,7 @@ const set = setterOf<CertificatesState>();
 
 /** What a check has found out about one certificate. */
 export type CheckedStatus = Required<Pick<PkiItem, 'hash' | 'status'>> &
-  Pick<PkiItem, 'reason' | 'isUnproven'>;
+  Pick<PkiItem, 'reason' | 'isUnproven' | 'isNotForEncryption'>;
 
 type Ticks = Record<string, readonly string[]>;
 
@@ -74,7 +74,9 @@ export const certificatesSlice = createSlice({
         state.userCertsList[index] = { ...item, ...verdict };
       });
       const listed = new Set(items.map(({ hash }) => hash));
-      for (const { hash, status, reason, isUnproven } of checked) {
+      for (const { hash, status, reason, isUnproven, isNotForEncryption } of checked) {
+        if (isNotForEncryption) state.notForEncryption[hash] = true;
+        else delete state.notForEncryption[hash];
         if (status || isUnproven || listed.has(hash)) delete state.faultsElsewhere[hash];
         else state.faultsElsewhere[hash] = { status, reason };
       }

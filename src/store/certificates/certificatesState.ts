@@ -40,6 +40,8 @@ export interface CertificatesState {
   userCertsList: PkiItem[];
   /** What speaks against certificates that no store holds, such as those of contacts; by thumbprint. */
   faultsElsewhere: Record<string, Pick<PkiItem, 'status' | 'reason'>>;
+  /** Thumbprints of certificates for which nothing can be encrypted, wherever they lie, as far as they were checked. */
+  notForEncryption: Record<string, true>;
   /** By section. */
   checkedCertsIds: Record<string, readonly string[]>;
   selectedCertId: Record<string, string>;
@@ -76,6 +78,7 @@ export const initialCertificatesState: CertificatesState = {
   menuChoosed: 'MyAll',
   userCertsList: [],
   faultsElsewhere: {},
+  notForEncryption: {},
   checkedCertsIds: {},
   selectedCertId: {},
   settingsCertificatesPanel: {

@@ -66,6 +66,10 @@ export const PRESENT_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2'];
 export const hasPresentKey = ({ publicKeyAlgorithm = '' }: PkiItem): boolean =>
   PRESENT_KEYS.includes(publicKeyAlgorithm);
 
+/** Many people have a certificate for signatures and another one for encryption: a check tells which is which. */
+export const selectIsForEncryption = ({ certificate }: RootState, { hash = '' }: PkiItem): boolean =>
+  !certificate.notForEncryption[hash];
+
 /** Certificates to sign with, and those that files can be encrypted for, by the owner's name. */
 const selectUsable = (categories: readonly string[], needsKey: boolean) =>
   createSelector([({ certificate }: RootState) => certificate.userCertsList], (items) =>

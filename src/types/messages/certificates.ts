@@ -85,12 +85,13 @@ export interface CertificateWorkerFunctions {
   /** The certificate itself first, then its issuers; each tells whether its own chain is valid, and why not. */
   getCertChain(certificate: PkiItem): ServiceResult<PkiItem[]>;
   /**
-   * Whether the certificate's chain is valid by now; the rest says why not, as in `PkiItem`. With `isForSigning` its key has to
-   * be meant for that, too.
+   * Whether the certificate's chain is valid by now; the rest says why not, and what it is good for, as in `PkiItem`. With
+   * `isForSigning` its key has to be meant for that, too.
    */
   getCertStatus(
     certificate: PkiItem & { readonly isForSigning?: boolean },
-  ): ServiceResult<boolean> & Pick<PkiItem, 'reason' | 'isUnproven' | 'isRevoked' | 'isUnanswered'>;
+  ): ServiceResult<boolean> &
+    Pick<PkiItem, 'reason' | 'isUnproven' | 'isRevoked' | 'isUnanswered' | 'isNotForEncryption'>;
   /** With `isAsked` the authorities of their certificates are asked again, whatever they have said. */
   getContainers(isAsked?: boolean): ServiceResult<KeyContainer[]>;
   installCertificateFromContainer(containerName: string): ServiceResult<void>;

@@ -8,7 +8,7 @@ import {
   loadAllContainers,
   removeContainer,
 } from '../../crypto/keyContainers';
-import { verifyCertChainPromise } from '../../crypto/OstrelCryptoAPI';
+import { isForEncryption, verifyCertChainPromise } from '../../crypto/OstrelCryptoAPI';
 import { describeCertificate, describeChain, verdictOn } from '../../crypto/pkiItems';
 import { asErrorMsg, failure } from '../../failure';
 import { logger } from '../../journal';
@@ -95,8 +95,10 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
   getCertStatus: async ({ isForSigning, ...item }) => {
     try {
       const purpose = isForSigning ? 'signing' : undefined;
-      const { status, ...why } = await verdictOn(certStore.getCertificate(item), purpose);
-      return { result: { data: status, ...why } };
+      const certificate = certStore.getCertificate(item);
+      const { status, ...why } = await verdictOn(certificate, purpose);
+      const usage = (await isForEncryption(certificate)) ? {} : { isNotForEncryption: true };
+      return { result: { data: status, ...why, ...usage } };
     } catch (error) {
       const record = asErrorMsg(error, 'getCertStatus', { title: 'Не удалось проверить сертификат' });
       return { result: { errorMsgs: [{ ...record, service, operation: 'Проверка сертификата' }] } };

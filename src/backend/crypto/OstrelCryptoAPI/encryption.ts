@@ -12,6 +12,13 @@ export async function keyUsagePolicy(): Promise<string> {
     : 'kupCheckKeyEnc';
 }
 
+/** Many people have a certificate for signatures and another one for encryption. */
+export async function isForEncryption(certificate: pki.Certificate): Promise<boolean> {
+  const cipher = new pki.Cipher();
+  cipher.kuPolicy = await keyUsagePolicy();
+  return cipher.accepts(certificate);
+}
+
 export const encryptAsyncPromise = (
   cipher: pki.Cipher,
   inputPath: string,

@@ -160,6 +160,10 @@ it('judges the signer of a letter as that of a document', async () => {
     { result: { data: true } },
     { result: { data: false } },
   ]);
+  const x509 = Buffer.from(world.stampService.certificate).toString('base64');
+  expect(await certificateFunctions.getCertStatus({ x509 })).toEqual({
+    result: { data: true, isNotForEncryption: true },
+  });
 });
 
 it('knows of a letter that nobody has opened what a late authority has said', async () => {

@@ -1,7 +1,7 @@
 import { useStore } from 'react-redux';
 import { certificateFinder } from '../../../shared/certificateLists';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
-import { hasPresentKey } from '../../../store/certificates/lists';
+import { selectCertificatesOf } from '../../../store/documents/run/recipients';
 import { type Reaction, type RootState, useAppDispatch, useAppSelector } from '../../../store/state';
 import { tabKey } from '../../../store/user/routes';
 import type { LocalContact } from '../../../types/contacts';
@@ -46,15 +46,14 @@ export function useChoice() {
 
   const isTicked = certificateFinder(chosen);
   const idsOfPeople = new Set(people?.map(({ id }) => id));
-  // He may have others beside them, for other programs.
   const withUsable = (contact: LocalContact): LocalContact => ({
     ...contact,
-    certificates: contact.certificates?.filter(hasPresentKey),
+    certificates: contact.certificates?.filter(certificateFinder(selectCertificatesOf(getState(), contact))),
   });
   const isContactTicked = (contact: LocalContact): boolean => {
     if (contacts?.chosen) return idsOfPeople.has(contact.id);
-    const { certificates } = withUsable(contact);
-    return Boolean(certificates?.length && certificates.every(isTicked));
+    const certificates = selectCertificatesOf(getState(), contact);
+    return certificates.length > 0 && certificates.every(isTicked);
   };
 
   return {

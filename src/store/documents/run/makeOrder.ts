@@ -4,7 +4,7 @@ import { asKnownNow } from '../../certificates/asKnownNow';
 import { DATA_PATHS } from '../../dataPaths';
 import type { RootState } from '../../state';
 import { imageAreaOf } from '../stamp/imageAreaOf';
-import { canReceive, nameOfRecipient, selectCertificatesOf, selectRecipient } from './recipients';
+import { nameOfRecipient, selectCertificatesOf, selectRecipient } from './recipients';
 import { type RunOrder, signRoute } from './run';
 
 /** Copies all that a run needs from its tab, as it is at this moment. */
@@ -13,10 +13,13 @@ export function makeOrder(state: RootState, key: string): RunOrder {
   const route = signRoute(key);
   const settings = documents.processProps[route] ?? {};
   const { signCertificate, encryptCertificates = [], contacts = [] } = settings;
-  const people = contacts.map((contact) => ({ contact, found: selectRecipient(state, contact) }));
-  const recipients = people.reduce(
-    (all, { found }) => addCertificates(all, found && selectCertificatesOf(state, found)),
+  const people = contacts.map((contact) => {
+    const found = selectRecipient(state, contact);
+    return { person: found ?? contact, certificates: found ? selectCertificatesOf(state, found) : [] };
+  });
+  const recipients = addCertificates(
     encryptCertificates,
+    people.flatMap(({ certificates }) => certificates),
   );
   return {
     key,
@@ -30,8 +33,8 @@ export function makeOrder(state: RootState, key: string): RunOrder {
     },
     recipients: recipients.map((certificate) => asKnownNow(state, certificate)),
     unreachable: people
-      .filter(({ found }) => !found || !canReceive(found))
-      .map(({ contact, found }) => nameOfRecipient(found ?? contact)),
+      .filter(({ certificates }) => certificates.length === 0)
+      .map(({ person }) => nameOfRecipient(person)),
     imageArea: imageAreaOf(documents, route),
     pathToFileStorage: DATA_PATHS.DEFAULT_DOCUMENTS_DIR,
   };

@@ -3,7 +3,7 @@ import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
 import { asKnownNow } from '../../certificates/asKnownNow';
 import { checkCertificates } from '../../certificates/checkCertificates';
-import { hasPresentKey } from '../../certificates/lists';
+import { hasPresentKey, selectIsForEncryption } from '../../certificates/lists';
 import { selectContact } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
 import { nameOf } from '../../mail/drafts/recipients';
@@ -17,7 +17,9 @@ export const canReceive = (contact: LocalContact): boolean => usableCertificates
 
 /** What his card says of their validity may be old. */
 const selectUsable = (state: RootState, contact: LocalContact): readonly PkiItem[] =>
-  usableCertificates(contact).map(({ status: _, ...one }) => asKnownNow(state, one));
+  usableCertificates(contact)
+    .filter((one) => selectIsForEncryption(state, one))
+    .map(({ status: _, ...one }) => asKnownNow(state, one));
 
 /**
  * The certificates that a contact's documents are encrypted for. Whoever has the key of a revoked one is not known, and that of

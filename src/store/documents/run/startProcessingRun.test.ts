@@ -364,15 +364,24 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   expect(await recipients()).toBeUndefined();
   expect(JSON.stringify(store.getState().user)).toContain('Нет сертификата для шифрования: «Глеб», «Вера»');
 
-  // Only the check that the run begins with finds out that the key was stolen.
-  worker.getCertStatus = ({ hash }: { hash: string }) => ({ data: !hash.startsWith('stolen') });
-  for (const sign of [true, false]) {
+  // Only the check that the run begins with finds out that the key was stolen, or is no good for this.
+  worker.getCertStatus = ({ hash }: { hash: string }) => ({
+    data: !hash.startsWith('stolen'),
+    isNotForEncryption: hash.startsWith('signing') || undefined,
+  });
+  for (const [bad, sign] of ['stolen', 'signing'].flatMap((one) => [
+    [one, true] as const,
+    [one, false] as const,
+  ])) {
     store.dispatch(userActions.createNewTab({ route, label: '' }));
     store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign, encrypt: true } }));
     change({ contacts: [gleb], removeContacts: [vera] });
-    know(vera, aContact(2, 'Глеб', aCertificate(`stolen ${sign}`), { ...renewed, status: false }));
+    know(vera, aContact(2, 'Глеб', aCertificate(`${bad} ${sign}`), { ...renewed, status: false }));
     expect(await recipients()).toEqual(['renewed']);
   }
+  store.dispatch(userActions.createNewTab({ route, label: '' }));
+  know(vera, aContact(2, 'Глеб', aCertificate('signing')));
+  expect(await recipients()).toBeUndefined();
 
   const expired = { ...old, notAfter: '2020-01-31T12:00:00.000Z' };
   know(aContact(1, 'Вера', expired), aContact(2, 'Глеб', expired, { ...renewed, status: false }));

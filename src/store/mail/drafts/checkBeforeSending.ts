@@ -87,7 +87,7 @@ const isLostToSender = (state: RootState, { message }: MessageDraft): boolean =>
   const account = selectAccount(state, message.profileId);
   return (
     Boolean(account?.mailAccountSafetyParams.encryptOutgoingForMyself) &&
-    certificateOfAccount(account).length === 0
+    certificateOfAccount(state, account).length === 0
   );
 };
 

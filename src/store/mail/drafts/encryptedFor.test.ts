@@ -17,6 +17,7 @@ vi.mock('../../requests/invokeBackend', () => ({
     data: hash.startsWith('valid'),
     ...(hash.startsWith('unproven') && { isUnproven: true }),
     ...(hash.startsWith('revoked') && { isRevoked: true }),
+    ...(hash.endsWith('signatures') && { isNotForEncryption: true }),
     ...(hash.startsWith('distrusted') && { reason: 'Корневого сертификата нет' }),
   }),
 }));
@@ -59,7 +60,9 @@ interface Case {
 
 const cases: Record<string, Case> = {
   'the valid one of several': {
-    own: ['rsa', 'expired', 'revoked', 'distrusted', 'valid'].map((hash) => aCertificate(hash, 'boris@b.ru')),
+    own: ['rsa', 'expired', 'revoked', 'distrusted', 'valid for signatures', 'valid'].map((hash) =>
+      aCertificate(hash, 'boris@b.ru'),
+    ),
     found: ['valid'],
   },
   'one of which nobody can tell whether it was revoked': {
@@ -147,6 +150,7 @@ it('encrypts for oneself with what lies in the personal store', async () => {
     aCertificate('named', 'a@b.ru'),
     aCertificate('nameless', undefined, 'Белова Анна'),
     aCertificate('expired', 'a@b.ru'),
+    aCertificate('revoked', 'a@b.ru'),
     aCertificate('of Boris'),
     aCertificate('of another address', 'anna@home.ru', 'Белова Анна'),
   ];

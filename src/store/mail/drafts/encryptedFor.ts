@@ -50,7 +50,11 @@ function isOwner(
 
 /** Whoever has the key of a revoked certificate is not known, and that of an expired one may be gone. */
 const canCount = ({ certificate, answer }: Omit<Held, 'contact'>): boolean =>
-  !answer?.isRevoked && !(certificate.notAfter && isPast(certificate.notAfter));
+  canBeOpened(answer) && !(certificate.notAfter && isPast(certificate.notAfter));
+
+/** Nothing is encrypted for any other certificate, whoever asks for it. */
+const canBeOpened = (answer: Answer | undefined): boolean =>
+  !answer?.isRevoked && !answer?.isNotForEncryption;
 
 const isSound = ({ answer }: Held): boolean => Boolean(answer?.status || answer?.isUnproven);
 
@@ -63,11 +67,17 @@ function doubtOf(email: string, { certificate, answer }: Held): string {
     .join(' ');
 }
 
+interface OwnCertificates {
+  /** Of the account with the address: its key lies here, also when the certificate has expired. */
+  readonly chosen: readonly PkiItem[];
+  readonly others: readonly PkiItem[];
+}
+
 /**
  * Whoever writes to an address of his own needs no card of himself: its account has a certificate, or his store has some that name
  * the address, or name none and belong to him.
  */
-function ownCertificates(state: RootState, email: string): readonly PkiItem[] {
+function ownCertificates(state: RootState, email: string): OwnCertificates {
   const isMeant = (one: string): boolean => comparable(one) === comparable(email);
   const accounts = state.mailAccounts.mailAccounts.filter((account) =>
     isMeant(account.mailAccountConnectionParams.mail),
@@ -75,13 +85,13 @@ function ownCertificates(state: RootState, email: string): readonly PkiItem[] {
   const chosen = accounts.flatMap(({ mailAccountSafetyParams: { certificate } }) =>
     certificate?.hash ? [certificate] : [],
   );
-  if (accounts.length === 0 || chosen.length > 0) return chosen.slice(0, 1);
+  if (accounts.length === 0) return { chosen: [], others: [] };
   const people = accounts.map(({ mailAccountConnectionParams: { name } }) => ({ name }) as ContactEntry);
-  return selectSigners(state).filter((certificate) => {
+  const others = selectSigners(state).filter((certificate) => {
     const emails = certificateEmails(certificate);
-    const isOwn = emails.some(isMeant) || (!emails.length && people.some((one) => isOwner(certificate, one)));
-    return isOwn && !certificate.isRevoked && canCount({ certificate });
+    return emails.some(isMeant) || (!emails.length && people.some((one) => isOwner(certificate, one)));
   });
+  return { chosen, others };
 }
 
 /**
@@ -147,9 +157,19 @@ export const findEncryptedFor =
         (contact.certificates ?? []).filter(hasPresentKey).map((certificate) => ({ contact, certificate })),
       ),
     );
-    const answers = await dispatch(checkNow(held.flat().map(({ certificate }) => certificate)));
+    const own = recipients.map((recipient) => ownCertificates(getState(), getEmail(recipient)));
+    const all = [
+      ...held.flat().map(({ certificate }) => certificate),
+      ...own.flatMap(({ chosen, others }) => [...chosen, ...others]),
+    ];
+    const answers = await dispatch(checkNow([...new Set(all)]));
     return recipients.map((recipient, place) => {
       const checked = held[place]!.map((one) => ({ ...one, answer: answers.get(one.certificate) }));
-      return choose(recipient, people[place]!, checked, ownCertificates(getState(), getEmail(recipient)));
+      const { chosen, others } = own[place]!;
+      const [ofAccount] = chosen.filter((one) => canBeOpened(answers.get(one)));
+      const inStore = others.filter((certificate) =>
+        canCount({ certificate, answer: answers.get(certificate) }),
+      );
+      return choose(recipient, people[place]!, checked, ofAccount ? [ofAccount] : inStore);
     });
   };

@@ -5,6 +5,7 @@ import type { LocalContact } from '../../../types/contacts';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { NamedAddress } from '../../../types/mailRules';
 import type { PkiItem } from '../../../types/pkiItem';
+import { selectIsForEncryption } from '../../certificates/lists';
 import { selectKeptContacts } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
 import type { AppThunk, RootState } from '../../state';
@@ -122,7 +123,9 @@ export const recipientsOf = ({
 }: Pick<MessageDraft, 'message'>): readonly string[] => [...To, ...Cc, ...Bcc].filter(Boolean);
 
 /** Whoever encrypts for himself, too, can read the copy that he keeps. */
-export const certificateOfAccount = (account?: MailAccountRecord): readonly PkiItem[] => {
+export const certificateOfAccount = (state: RootState, account?: MailAccountRecord): readonly PkiItem[] => {
   const { certificate, encryptOutgoingForMyself } = account?.mailAccountSafetyParams ?? {};
-  return encryptOutgoingForMyself && certificate?.hash ? [certificate] : [];
+  return encryptOutgoingForMyself && certificate?.hash && selectIsForEncryption(state, certificate)
+    ? [certificate]
+    : [];
 };

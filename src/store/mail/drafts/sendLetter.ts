@@ -65,7 +65,7 @@ const toOrder =
       sign,
       signer,
       encrypted: encrypt,
-      recipients: encrypt ? [...new Set([...recipients, ...certificateOfAccount(account)])] : [],
+      recipients: encrypt ? [...new Set([...recipients, ...certificateOfAccount(state, account)])] : [],
       hiddenRecipients: known
         .filter(({ recipient }) => !seen.has(recipient))
         .map(({ recipient, certificates }) => ({ recipient, certificates })),
