@@ -276,12 +276,14 @@ function listing(letters: Readonly<Record<string, string>>): Record<string, stri
   };
 }
 
+/** The same of one that only guesses sizes. */
+function guessing(letters: Readonly<Record<string, string>>): Record<string, string> {
+  const script = listing(letters);
+  return { ...script, LIST: script.LIST!.replace(/(?<= )\d+/g, (size) => `${Number(size) + 7}`) };
+}
+
 it('knows its letters under new ids also on a server that only guesses their sizes', async () => {
   const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('guessed@x');
-  const guessing = (letters: Readonly<Record<string, string>>) => {
-    const script = listing(letters);
-    return { ...script, LIST: script.LIST!.replace(/(?<= )\d+/g, (size) => `${Number(size) + 7}`) };
-  };
   const script = guessing({ a: 'first', b: 'second', c: 'deleted' });
   const { server: scripted } = await serveScript('pop3', script);
   set({ imapPort: scripted.port });
@@ -292,6 +294,19 @@ it('knows its letters under new ids also on a server that only guesses their siz
   Object.assign(script, guessing({ d: 'first', e: 'second', f: 'deleted', g: 'new' }));
   expect(await counts(sync(false))).toEqual([1, 0, 1]);
   expect([idOf('first'), stored()]).toEqual([known, ['first', 'new', 'second']]);
+});
+
+it('gets the next letter of a machine that gives all of them one Message-ID, when the last was deleted', async () => {
+  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('scanner@x');
+  const script = listing({ a: 'scan' });
+  const { server: scripted } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true);
+  const messagesToRemove = [{ id: idOf('scan'), accountId, folderId: inbox, messageId: null }];
+  await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
+  Object.assign(script, guessing({ b: 'scan' }));
+  expect(await counts(sync(true))).toEqual([1, 0, 1]);
+  expect(stored()).toEqual(['scan']);
 });
 
 it('gets a letter to which the server gives the id of one that has gone, and deletes it for no other', async () => {

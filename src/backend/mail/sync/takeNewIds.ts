@@ -21,8 +21,9 @@ export async function takeNewIds(
   const sized: { readonly id: number; readonly size: number }[] = [];
   for await (const some of inPieces(gone))
     for (const { id } of some) sized.push({ id, size: await dataBase.getSourceSize(id) });
-  // Some servers only guess sizes. All letters are asked for their Message-IDs when none has kept its id, and in no other case.
-  const areAllNew = unknown.length === listed.length;
+  // Some servers only guess sizes. The Message-ID alone tells when none of the stored letters has kept its id, and in no other case:
+  // some machines give the same one to all of their letters.
+  const areAllNew = gone.length > 0 && unknown.length === listed.length;
   const sizeOf = ({ size }: { readonly size: number }): number => (areAllNew ? 0 : size);
   const bySize = groupByKey(sized, sizeOf);
   const named = new Map<number, Promise<Candidates>>();
