@@ -80,11 +80,31 @@ export const getWaitingMailings = (
     mailingsOf(account).map(({ id, name }) => ({ id, name, email: account.email ?? '' })),
   );
 
-/** The text that an account keeps there, without all else that its row holds; nothing once the account has been removed. */
-export const getOtherParams = (store: Store, accountId: number): string | undefined => {
-  const query = 'SELECT otherParams FROM MailAccount WHERE id = ? AND inactive <> 1';
-  return store.row<{ otherParams: string | null }>(query, accountId)?.otherParams ?? undefined;
-};
+interface Reading {
+  readonly others: number;
+  readonly own: number;
+  readonly texts: Map<number, string | undefined>;
+}
+
+const lastReading = new WeakMap<Store, Reading>();
+
+/**
+ * The text that an account keeps there; nothing once the account has been removed. Hundreds of rules ask for it again for every
+ * few letters: it is read anew when this process or another one has changed anything since.
+ */
+export function getOtherParams(store: Store, accountId: number): string | undefined {
+  const changes = 'SELECT data_version AS others, total_changes() AS own FROM pragma_data_version';
+  const { others, own } = store.row<Pick<Reading, 'others' | 'own'>>(changes)!;
+  const last = lastReading.get(store);
+  const texts = last?.others === others && last.own === own ? last.texts : new Map<number, string>();
+  if (!texts.has(accountId)) {
+    const query = 'SELECT otherParams FROM MailAccount WHERE id = ? AND inactive <> 1';
+    const account = store.row<{ otherParams: string | null }>(query, accountId);
+    texts.set(accountId, account?.otherParams ?? undefined);
+  }
+  lastReading.set(store, { others, own, texts });
+  return texts.get(accountId);
+}
 
 /** A broken text counts as none: it must neither stop the mailings of other accounts nor keep this one from being saved. */
 function readOtherParams(accountId: number, text: string | null): MailAccountParams {

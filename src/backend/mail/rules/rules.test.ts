@@ -12,6 +12,7 @@ import type { CommonPushes } from '../../../types/messages';
 import { mailRuleFunctions } from '../../backendDriver/functions/mailRules';
 import { dataBase } from '../../singletons';
 import { aLetter, changeAccount, inFolder, order, send } from '../sending/senders.fixture';
+import { runWaitingRules } from '../sync/runRules';
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
 import { aRule, useRules, withFiles } from './rules.fixture';
 
@@ -311,6 +312,25 @@ it('tells once of letters that fail in one way, though they come one after anoth
     await synchronizeAllMailAccounts(true);
   }
   expect(failuresIn('routeErrors')).toHaveLength(1);
+});
+
+it('lets others have their turn while it goes through a large folder', async () => {
+  const { accountId } = anna;
+  const folderId = dataBase.getFoldersForAccount(accountId).find(({ name }) => name === 'INBOX')!.id;
+  const nobody: RuleCondition = { type: 'subject', value: 'небывалое', contacts: [] };
+  dataBase.setMailProcessingRules(accountId, [aRule({ conditions: [nobody] })]);
+  const ids: number[] = [];
+  for (let UID = 5001; UID <= 5250; UID++)
+    ids.push(await dataBase.messageSave({ accountId, folderId, UID, messageId: `${UID}@many` }, false));
+  dataBase.run(`INSERT INTO PreviewForRules (previewId, accountId, mayWrite)
+    SELECT id, accountId, 0 FROM Preview WHERE messageId LIKE '%@many'`);
+  const waiting = () => dataBase.getLettersForRules(accountId, 1000).length;
+  const run = runWaitingRules(dataBase.getMailAccount(accountId));
+  while (waiting() === 250) await new Promise(setImmediate);
+  const left = waiting();
+  await run;
+  await dataBase.removeMessages(ids);
+  expect(left).toBe(150);
 });
 
 it('finishes what a killed process has left, answers nobody twice, and saves each file once', async () => {

@@ -56,6 +56,8 @@ async function runAll(id: number): Promise<void> {
       dataBase.beginRules(ids);
       tell(await processMessagesWithRules(id, letters));
       dataBase.endRules(ids);
+      // Rules that match nothing wait for nothing: others would get no answer until the last letter.
+      await nextTurn();
     }
   } finally {
     running.delete(id);
