@@ -76,7 +76,8 @@ export const certificatesSlice = createSlice({
       const listed = new Set(items.map(({ hash }) => hash));
       for (const { hash, status, reason, isUnproven, isNotForEncryption } of checked) {
         if (isNotForEncryption) state.notForEncryption[hash] = true;
-        else delete state.notForEncryption[hash];
+        // Whoever looks at a chain learns nothing about this.
+        else if (isNotForEncryption === false) delete state.notForEncryption[hash];
         if (status || isUnproven || listed.has(hash)) delete state.faultsElsewhere[hash];
         else state.faultsElsewhere[hash] = { status, reason };
       }

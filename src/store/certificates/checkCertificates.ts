@@ -95,7 +95,8 @@ async function ask(certificate: PkiItem, isForSigning = false): Promise<Answer |
   try {
     const question = isForSigning ? { ...certificate, isForSigning } : certificate;
     const { data, ...why } = await invokeBackend('getCertStatus', question);
-    return data === undefined ? undefined : { ...why, hash: certificate.hash!, status: data };
+    if (data === undefined) return undefined;
+    return { isNotForEncryption: false, ...why, hash: certificate.hash!, status: data };
   } catch {
     return undefined;
   }

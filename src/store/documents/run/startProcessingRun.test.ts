@@ -382,6 +382,9 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   store.dispatch(userActions.createNewTab({ route, label: '' }));
   know(vera, aContact(2, 'Глеб', aCertificate('signing')));
   expect(await recipients()).toBeUndefined();
+  // Somebody looks at its chain, which tells nothing of that.
+  store.dispatch(certificatesActions.setUserCertsStatuses([{ hash: 'signing', status: true }]));
+  expect(selectRecipientProblem(store.getState(), gleb)).toContain('нет сертификата для шифрования');
 
   const expired = { ...old, notAfter: '2020-01-31T12:00:00.000Z' };
   know(aContact(1, 'Вера', expired), aContact(2, 'Глеб', expired, { ...renewed, status: false }));
