@@ -27,7 +27,10 @@ async function expectNotRevoked(item: PkiItem): Promise<void> {
   const { links } = await verifyCertChainPromise(certStore.getCertificate(item));
   if (!links.some(({ faults }) => faults.includes('revoked'))) return;
   const title = `Сертификат ${item.subjectFriendlyName} отозван: шифровать для него нельзя`;
-  throw failure({ title, text: 'Выберите для получателя другой сертификат в контактах' });
+  throw failure({
+    title,
+    text: 'Выберите для получателя другой сертификат в контактах, а для себя в настройках аккаунта',
+  });
 }
 
 /** Adds to `errorMsgs` why the letter cannot be signed and encrypted as asked: then it must not go out. */

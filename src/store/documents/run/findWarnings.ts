@@ -1,8 +1,10 @@
 import { isSameCertificate } from '../../../shared/certificateLists';
+import { withFullStop } from '../../../shared/withFullStop';
 import type { PowerOfAttorney } from '../../../types/documents';
 import type { ErrorMsg } from '../../../types/errors';
 import type { FileFacts } from '../../../types/fileInfo';
 import type { PkiItem } from '../../../types/pkiItem';
+import { asKnownNow } from '../../certificates/asKnownNow';
 import { isKnownBad, maySignNow } from '../../certificates/checkCertificates';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
@@ -85,6 +87,18 @@ const losesSources = (
     (own) => own.key && recipients.some((recipient) => isSameCertificate(own, recipient)),
   );
 
+/** Of hundreds of recipients the question names a few. */
+const MOST_NAMED = 3;
+
+/** Whose certificates are no good, and why: behind the question nobody sees all recipients. */
+function namesOfBad(state: RootState, bad: readonly PkiItem[]): readonly string[] {
+  const named = bad.slice(0, MOST_NAMED).map((certificate) => {
+    const { reason } = asKnownNow(state, certificate);
+    return `«${certificate.subjectFriendlyName}»${reason ? `: ${withFullStop(reason)}` : ''}`;
+  });
+  return bad.length > MOST_NAMED ? [...named, `Всего таких сертификатов: ${bad.length}.`] : named;
+}
+
 interface Findings {
   readonly warnings: RunWarnings;
   /** The power of attorney and its signatures, as they were when all this was found out. */
@@ -108,10 +122,14 @@ export const findWarnings =
         dispatch(maySignNow(signCertificate)),
       ...unasked.map((one) => dispatch(isKnownBad(one))),
     ]);
+    const bad = unasked.filter((_, place) => areRecipientsBad[place]);
     const warnings = {
       ...(faults.length > 0 && { MCHD: faults }),
-      ...(areRecipientsBad.includes(true) && {
-        encryptCertificates: ['Один или несколько сертификатов шифрования недействительные.'],
+      ...(bad.length > 0 && {
+        encryptCertificates: [
+          'Один или несколько сертификатов шифрования недействительные.',
+          ...namesOfBad(getState(), bad),
+        ],
       }),
       ...(!maySign && { signCertificate: ['Личный сертификат недействительный.'] }),
       ...(losesSources(getState(), order) && {
