@@ -34,7 +34,7 @@ export const certificateOwners: Area['certificateOwners'] = {
     add: (certificate, { key }) => changeCertificateEntryptInProfile({ key, certificate }),
     remove: (removeCert, { key }) => changeCertificateEntryptInProfile({ key, removeCert }),
     contacts: {
-      add: (contacts, { key }) => addContactsToProfile(key, contacts),
+      add: (contacts, { key, route }) => addContactsToProfile(key, contacts, route),
       remove: (removeContacts, { key }) => changeCertificateEntryptInProfile({ key, removeContacts }),
     },
   },

@@ -21,7 +21,8 @@ import { timestampErrors } from './timestampErrors';
 
 vi.mock('../../store/requests/requestMain', () => ({ requestMain: vi.fn() }));
 vi.mock('../../store/requests/invokeBackend', () => ({
-  invokeBackend: (_: string, { hash }: { hash?: string }) => Promise.resolve({ data: hash !== 'revoked' }),
+  invokeBackend: (_: string, { hash }: { hash?: string }) =>
+    Promise.resolve({ data: hash !== 'revoked', isNotForEncryption: hash === 'signing' }),
 }));
 
 const R = '/signProfileSettings/:2';
@@ -79,13 +80,17 @@ it('takes over only the good certificates of a contact, and none again that the 
   await store.dispatch(addProfile());
   const certificates = ['revoked', 'good'].map((hash) => ({ hash, publicKeyAlgorithm: '1.2.643.7.1.1.1.1' }));
   const chosen = () => draft().selectedCertificatesOfEncryption?.map(({ hash }) => hash);
-  await store.dispatch(addContactsToProfile('2', [{ id: 'c', certificates }]));
+  await store.dispatch(addContactsToProfile('2', [{ id: 'c', certificates }], R));
   expect(chosen()).toEqual(['good']);
   store.dispatch(
     signProfilesActions.changeCertificateEntryptInProfile({ key: '2', certificate: certificates[0]! }),
   );
-  await store.dispatch(addContactsToProfile('2', [{ id: 'c', certificates }]));
+  await store.dispatch(addContactsToProfile('2', [{ id: 'c', certificates }], R));
   expect(chosen()).toEqual(['good', 'revoked']);
+  const signing = { ...certificates[1], hash: 'signing' };
+  await store.dispatch(addContactsToProfile('2', [{ id: 'd', name: 'Зоя', certificates: [signing] }], R));
+  expect(chosen()).toEqual(['good', 'revoked']);
+  expect(JSON.stringify(store.getState().user)).toContain('Нет сертификата для шифрования: Зоя');
 });
 
 it('says all that keeps a profile from being saved, and saves nothing then', async () => {

@@ -1,8 +1,12 @@
+import { SECTION } from '../../constants/sections';
 import { withoutCertificates } from '../../shared/certificateLists';
+import { someNames } from '../../shared/someNames';
+import { timestampOf } from '../../shared/timestampOf';
 import type { LocalContact } from '../../types/contacts';
 import { checkNow } from '../certificates/checkCertificates';
-import { selectCertificatesOf } from '../documents/run/recipients';
+import { nameOfRecipient, selectCertificatesOf } from '../documents/run/recipients';
 import type { AppThunk, RootState } from '../state';
+import { tellFailure } from '../user/tellFailure';
 import { signProfilesActions } from './signProfilesSlice';
 
 const { changeCertificateEntryptInProfile: change } = signProfilesActions;
@@ -12,17 +16,26 @@ const selectChosen = ({ settings }: RootState, key: string) =>
 
 /**
  * Takes the certificates of contacts into a profile that is being edited. Those that turn out to be revoked are taken out again
- * where somebody has a good one, as they are left out when documents are encrypted for him.
+ * where somebody has a good one, as they are left out when documents are encrypted for him. Whoever has none for encryption is named.
  */
 export const addContactsToProfile =
-  (key: string, contacts: readonly LocalContact[]): AppThunk<Promise<void>> =>
+  (key: string, contacts: readonly LocalContact[], route: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const before = selectChosen(getState(), key) ?? [];
     dispatch(change({ key, contacts }));
     const added = contacts.flatMap(({ certificates }) => certificates ?? []);
     await dispatch(checkNow(added));
-    const kept = contacts.flatMap((contact) => selectCertificatesOf(getState(), contact));
+    // The tab may have been closed meanwhile.
+    if (!selectChosen(getState(), key)) return;
+    const people = contacts.map((contact) => ({
+      name: nameOfRecipient(contact),
+      good: selectCertificatesOf(getState(), contact),
+    }));
+    const kept = people.flatMap(({ good }) => good);
     const bad = withoutCertificates(added, [...before, ...kept]);
-    if (bad.length === 0 || !selectChosen(getState(), key)) return;
-    dispatch(change({ key, removeContacts: [{ id: '', certificates: bad }] }));
+    if (bad.length > 0) dispatch(change({ key, removeContacts: [{ id: '', certificates: bad }] }));
+    const unreachable = people.filter(({ good }) => good.length === 0).map(({ name }) => name);
+    if (unreachable.length === 0) return;
+    const title = `Нет сертификата для шифрования: ${someNames(unreachable)}`;
+    dispatch(tellFailure(route, [{ title, service: SECTION.documents, timestamp: timestampOf() }]));
   };
