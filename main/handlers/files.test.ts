@@ -1,8 +1,17 @@
-import { mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { createWriteStream, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { expect, it, vi } from 'vitest';
+import { basename, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { describe, expect, it, vi } from 'vitest';
+import { ZipFile } from 'yazl';
+import { testWorld } from '../../platform/crypto/test/openssl';
+import { installHolder } from '../../platform/crypto/test/providerFolder';
 import { openDataFolder } from '../../src/backend/dataFolder';
+import { aSignOrder, openOperations } from '../../src/backend/crypto/signing.fixture';
+import { unzip } from '../../src/backend/crypto/unzip';
+import { writeTogether } from '../../src/backend/mail/letters/writeTogether';
+import { takeAway } from '../../src/backend/mail/mailings/takeAway';
+import type { MailingSettings } from '../../src/types/mailRules';
 import { DEFAULT_DOCUMENTS_DIR } from '../../src/constants/paths';
 import type { Application } from '../Application';
 import { BusyStack } from '../BusyStack';
@@ -28,4 +37,57 @@ it('has the user asked before quitting cuts off the saving of files', async () =
     ['1.pdf', '2.pdf'],
   ]);
   expect([begun.mock.calls.length, isBusy.isEmpty]).toEqual([3, true]);
+});
+
+describe('every detached signature stays with its document when files of the same names', () => {
+  const ROADS: Readonly<Record<string, (paths: readonly string[], to: string) => Promise<unknown>>> = {
+    'are saved': async (paths, to) => {
+      const app = { shell: { chooseFolder: () => Promise.resolve(to) }, isBusy: new BusyStack() };
+      const UploadedFile = paths.map((path) => ({ path }));
+      await fileHandlers(app as unknown as Application).saveUploadFile({ UploadedFile });
+    },
+    'come out of a letter': (paths, to) =>
+      writeTogether(
+        to,
+        paths.map((file) => ({ filename: basename(file), body: { file } })),
+      ),
+    'are moved by a mailing': async (paths, to) => {
+      const mailing = { foldersPaths: [] } as unknown as MailingSettings;
+      for (const path of paths) await takeAway(path, { action: 'move', folder: to }, mailing, []);
+    },
+    'are unpacked': async (paths, to) => {
+      const zip = new ZipFile();
+      for (const path of paths)
+        zip.addFile(path, `${path.endsWith('.sig') ? 'Подписи' : 'Документы'}/${basename(path)}`);
+      zip.end();
+      const archive = join(mkdtempSync(join(tmpdir(), 'zip-')), 'а.zip');
+      await pipeline(zip.outputStream, createWriteStream(archive));
+      await unzip(archive, to);
+    },
+  };
+
+  it.each(Object.entries(ROADS))('%s', async (_, take) => {
+    const { signFile, getSignProps } = await openOperations();
+    const certPkiObject = installHolder(testWorld().ivan);
+    const [from, to] = ['from-', 'to-'].map((name) => mkdtempSync(join(tmpdir(), name))) as [string, string];
+    const write = (folder: string, name: string) => {
+      writeFileSync(join(folder, name), folder + name);
+      return join(folder, name);
+    };
+    const sign = (filePath: string) =>
+      signFile(
+        aSignOrder({ certPkiObject, filePath, signParams: { signType: 'detached', settingsCMS: {} } }),
+      );
+    // The second signature gets the name that another document of this name would get.
+    const signed = write(to, 'акт.txt');
+    for (let i = 0; i < 2; i++) await sign(signed);
+    write(to, 'план.txt');
+    const paths = [write(from, 'акт.txt'), write(from, 'план.txt')];
+    await sign(paths[1]!);
+    await take([...paths, `${paths[1]}.sig`], to);
+    rmSync(from, { recursive: true });
+    const signatures = readdirSync(to).filter((name) => name.endsWith('.sig'));
+    const found = await Promise.all(signatures.map((name) => getSignProps(join(to, name))));
+    expect(found.flat().map(({ isValid }) => isValid)).toEqual([true, true, true]);
+  });
 });

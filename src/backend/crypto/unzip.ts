@@ -4,8 +4,9 @@ import { crc32 } from 'node:zlib';
 import { openPromise, type Entry, type ZipFile } from 'yauzl';
 import { streamToFile } from '../../../platform/files/streamToFile';
 import { failure, messageOf } from '../failure';
-import { fillNewFile, namesTogether } from '../files';
+import { fillNewFile, hasSignatureExtension, inTempSubfolder, namesTogether } from '../files';
 import { archivedPath, isFolder, isNoteOfMac } from './archivedName';
+import { isSignatureOfOther } from './detachedContent';
 
 /** More would choke any list that shows them. */
 export const MAX_FILES = 200_000;
@@ -39,7 +40,9 @@ export async function unzip(
     try {
       const entries = await listFiles(archive);
       await refuseBomb(entries, pathToArchive, tmpDirPath);
-      const names = await namesTogether(entries.map(archivedPath), tmpDirPath);
+      const names = await inTempSubfolder((folder) =>
+        namesTogether(entries.map(archivedPath), tmpDirPath, belongsElsewhere(archive, entries, folder)),
+      );
       const paths: string[] = [];
       for (const [index, entry] of entries.entries()) {
         const write = (path: string) => writeFileStreamPromise(archive, entry, path);
@@ -55,6 +58,30 @@ export async function unzip(
     const title = `Не удалось разархивировать файл ${basename(pathToArchive)}`;
     throw failure({ title, text: `unzip${inWords(error)}` });
   }
+}
+
+/**
+ * Folders of an archive may hold signatures apart from their documents, and others of these names: tells whether one was made for another
+ * document. What that takes is written into `folder`.
+ */
+function belongsElsewhere(archive: ZipFile, entries: readonly Entry[], folder: string) {
+  const entryAt = new Map(entries.map((entry) => [archivedPath(entry), entry]));
+  const written = new Map<string, Promise<string>>();
+  const write = (place: string): Promise<string> | string => {
+    const entry = entryAt.get(place);
+    // It lies where the others are to go.
+    if (!entry) return place;
+    const path = join(folder, String(written.size));
+    const writing = written.get(place) ?? writeFileStreamPromise(archive, entry, path);
+    written.set(place, writing);
+    return writing;
+  };
+  return async (signature: string, document: string): Promise<boolean> => {
+    if (!hasSignatureExtension(signature)) return false;
+    // A damaged one is told of when its turn comes.
+    const files = await Promise.all([write(signature), write(document)]).catch(() => undefined);
+    return files !== undefined && isSignatureOfOther(...files, signature);
+  };
 }
 
 /** What the system complains of has a code; the rest in other words is about the bytes of the archive. */

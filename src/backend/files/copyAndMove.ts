@@ -26,9 +26,9 @@ export async function copyFilePromise(file: string, copyDir: string, name = base
   }
 }
 
-/** Moves the file into a folder, under the first free name, also to another disk; gives the new path. */
-export async function moveFilePromise(file: string, copyDir: string): Promise<string> {
-  const target = join(copyDir, basename(file));
+/** Moves the file into a folder, under this name or the first free one after it, also to another disk; gives the new path. */
+export async function moveFilePromise(file: string, copyDir: string, name = basename(file)): Promise<string> {
+  const target = join(copyDir, name);
   try {
     return await createUnderFreeName(target, (free) => giveName(file, free)).catch(async (cause: unknown) => {
       if ((cause as NodeJS.ErrnoException).code !== 'EXDEV') throw cause;

@@ -1,3 +1,4 @@
+import { readdir } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isTaken } from './exists';
 import { hasSignatureExtension } from './extensions';
@@ -25,21 +26,21 @@ export function nameBeside(signature: string, document: string): string {
 export async function namesTogether(
   paths: readonly string[],
   folder?: string,
-  isOthers: (signature: string, document: string) => Promise<boolean> = () => Promise.resolve(false),
+  isOthers?: (signature: string, document: string) => Promise<boolean>,
 ): Promise<string[]> {
   const names = paths.map((path) => basename(path));
   const given = new Map<string, string>();
-  /** Signatures that come without their documents, by the names of these. */
-  const alone = new Map<string, string>();
+  /** Signatures that come without their documents or wait in `folder`, by the names of these. */
+  const alone = new Map(folder && isOthers ? await signaturesIn(folder) : []);
   const isFree = async (name: string, path: string): Promise<boolean> => {
     if (given.has(folded(name)) || (folder && (await isTaken(join(folder, name))))) return false;
     const signature = alone.get(folded(name));
-    return !signature || !(await isOthers(signature, path));
+    return !signature || !(await isOthers?.(signature, path));
   };
   const isBesideStranger = async (path: string, document: string): Promise<boolean> => {
     const there = folder && join(folder, document);
     const known = given.get(folded(document)) ?? (there && (await isTaken(there)) ? there : undefined);
-    return known !== undefined && isOthers(path, known);
+    return known !== undefined && isOthers !== undefined && isOthers(path, known);
   };
   // Thousands of files may have one name: none of its numbers is tried twice.
   const tried = new Map<string, number>();
@@ -124,6 +125,12 @@ function furtherSignatures(paths: readonly string[]): ReadonlyMap<number, number
     if (document !== undefined) found.set(place, document);
   }
   return found;
+}
+
+/** "договор(1).pdf.sig" may be the second one of "договор.pdf": another "договор(1).pdf" beside it would make it look broken. */
+async function signaturesIn(folder: string): Promise<(readonly [string, string])[]> {
+  const names = await readdir(folder).catch(() => []);
+  return names.filter(hasSignatureExtension).map((name) => [folded(documentOf(name)), join(folder, name)]);
 }
 
 /** The files that are to share a number: their places in the list by their names. Further signatures come last. */

@@ -31,7 +31,7 @@ export function writeTogether(folder: string, attachments: readonly AttachmentTo
     const places = await pairUp(attachments, parts);
     const written = new Map(places.map((place, index) => [place, parts[index]!]));
     const isOthers = (signature: string, document: string) =>
-      isSignatureOfOther(written.get(signature)!, written.get(document) ?? document, signature);
+      isSignatureOfOther(written.get(signature) ?? signature, written.get(document) ?? document, signature);
     return { places, isOthers };
   });
 }

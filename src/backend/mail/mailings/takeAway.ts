@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import type { MailingSettings } from '../../../types/mailRules';
-import { moveFilePromise, removeFile } from '../../files';
+import { isSignatureOfOther } from '../../crypto/detachedContent';
+import { moveFilePromise, namesTogether, removeFile } from '../../files';
 
 /** What is done with a file once its letter has gone out, or has not. */
 export interface FileAction {
@@ -25,7 +26,9 @@ export async function takeAway(
   const others = active.filter(({ id }) => id !== mailing.id);
   if (await leadsBack(folder, mailing, others))
     throw new Error('Ошибка настроек - файл перемещается в папку, из которой файлы отправляются.');
-  await moveFilePromise(path, folder);
+  // Documents and their signatures come one by one, and numbers of their own would part them.
+  const [name] = await namesTogether([path], folder, isSignatureOfOther);
+  await moveFilePromise(path, folder, name);
 }
 
 /** Whether the mailing finds again what is put into the folder, be it after other mailings have passed it on. */
