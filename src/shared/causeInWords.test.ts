@@ -57,6 +57,10 @@ it.each([
     'Оно ждёт в своей вкладке: «Re: ООО «Ромашка»: Договор»',
     'Оно ждёт в своей вкладке: «Re: ООО «Ромашка»: Договор»',
   ],
+  [
+    'signFile: Не удалось подписать «Договор ООО «Ромашка»: Сертификат отозван: Bad state',
+    'Сертификат отозван',
+  ],
   ['signFile: unexpected end', title],
   [undefined, title],
 ])('tells the user why, when the record says "%s"', (text, cause) => {

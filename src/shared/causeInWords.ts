@@ -64,12 +64,17 @@ const ASKS_FOR_MORE = /(отвечает|отказала)$/;
 /** The number that sessions with mail servers give a failure. */
 const STATUS = /\. Code( error)?(: \d+)?$/;
 
-/** The steps that a text leads through. What stands in quotes, as the subject of an answer ("Re: ..."), is one with them. */
+/**
+ * The steps that a text leads through. What stands in quotes, as the subject of an answer ("Re: ..."), is one with them. Many names
+ * open more of them than they close.
+ */
 function stepsOf(text: string): string[] {
   const steps: string[] = [];
+  const parts = text.split(': ');
   let quotes = 0;
-  for (const part of text.split(': ')) {
-    if (quotes > 0) steps.push(`${steps.pop()}: ${part}`);
+  for (const [place, part] of parts.entries()) {
+    const isQuoted = quotes > 0 && parts.slice(place).some((one) => one.includes('»'));
+    if (isQuoted) steps.push(`${steps.pop()}: ${part}`);
     else steps.push(part);
     quotes += part.split('«').length - part.split('»').length;
   }
