@@ -19,8 +19,11 @@ import { logger } from '../../journal';
 import { reporting, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
+import { atMost } from '../../sideBySide';
 
 const service = SECTION.contacts;
+/** Contacts on the server of an account: each takes an answer of its own. */
+const DELETED_AT_ONCE = 6;
 
 /** `text` begins the text of the failure's record. */
 const answering = async <T>(
@@ -135,16 +138,19 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
     }),
 
   deletecardDavContact: async (ids) => {
-    const errorMsgs: ErrorMsg[] = [];
     const books = new Map<number, ReturnType<typeof openAccount>>();
     const open: typeof openAccount = (account) => {
       if (!books.has(account.id)) books.set(account.id, openAccount(account));
       return books.get(account.id)!;
     };
-    for (const id of ids.map(contactRowId).filter((row) => row > 0))
-      await answering(DELETING, () => deleteCardDavContact(id, open)).catch((error: ErrorMsg) =>
-        errorMsgs.push(error),
-      );
+    const remove = atMost(DELETED_AT_ONCE, (id: number) =>
+      answering(DELETING, () => deleteCardDavContact(id, open)).then(
+        () => [],
+        (error: ErrorMsg) => [error],
+      ),
+    );
+    const rows = new Set(ids.map(contactRowId).filter((row) => row > 0));
+    const errorMsgs = (await Promise.all([...rows].map(remove))).flat();
     return errorMsgs.length > 0 ? { errorMsgs } : { result: true };
   },
 

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { CardDavCardInfo } from '../../../types/contacts';
 import { type Access, CardDavServer, cardUrl } from './CardDavServer';
 
@@ -11,6 +12,9 @@ export type ServerCard = CardMark & Pick<CardDavCardInfo, 'vCard'>;
  */
 export type Sent =
   { readonly state: 'stored'; readonly card: ServerCard } | { readonly state: 'changed' | 'taken' };
+
+/** Many cards are deleted side by side: a server that finds it too much is asked again. */
+const BUSY_WAITS_MS = [300, 1000, 3000];
 
 const TAG = { 'd:getetag': {} };
 const TYPE = { 'content-type': 'text/vcard; charset=utf-8' };
@@ -91,7 +95,13 @@ export class CardDavBook {
 
   /** False when the card has changed since it was read. One that is gone already counts as deleted. */
   async remove({ url, eTag }: CardMark): Promise<boolean> {
-    const response = await this.server.fetch(this.own(url), { method: 'DELETE', headers: ifMatch(eTag) });
+    const ask = () => this.server.fetch(this.own(url), { method: 'DELETE', headers: ifMatch(eTag) });
+    let response = await ask();
+    for (const waitMs of BUSY_WAITS_MS) {
+      if (![429, 503].includes(response.status)) break;
+      await sleep(waitMs);
+      response = await ask();
+    }
     if (response.ok || [404, 410].includes(response.status)) return true;
     if (response.status === 412) return (await this.read([url])).length === 0;
     throw this.server.refusal(response);

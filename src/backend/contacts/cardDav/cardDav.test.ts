@@ -1,4 +1,4 @@
-import { type IncomingMessage, request as httpRequest } from 'node:http';
+import { type IncomingMessage, request as httpRequest, type ServerResponse } from 'node:http';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { DataFormat } from '../../../../platform/crypto';
 import { readVCards } from '../../../../platform/vcard/readVCards';
@@ -260,18 +260,39 @@ it('goes on with the address book that it knows when another one comes first', a
   expect(names()).toEqual(['Анна']);
 });
 
+const passOn = (request: IncomingMessage, response: ServerResponse) => {
+  const { method, headers, url } = request;
+  return request.pipe(
+    httpRequest(server.url + url, { method, headers }, (reply) =>
+      reply.pipe(response.writeHead(reply.statusCode!, reply.headers)),
+    ),
+  );
+};
+
 /** The same server, some of whose answers are others. */
 const serverWith = (answer: (request: IncomingMessage) => Promise<string | undefined> | undefined) =>
   serve(async (request, response) => {
     const other = await answer(request);
     if (other !== undefined) return response.writeHead(207, { 'content-type': 'text/xml' }).end(other);
-    const { method, headers, url } = request;
-    return request.pipe(
-      httpRequest(server.url + url, { method, headers }, (reply) =>
-        reply.pipe(response.writeHead(reply.statusCode!, reply.headers)),
-      ),
-    );
+    return passOn(request, response);
   });
+
+it('deletes contacts side by side, and asks again where that is too much for their server', async () => {
+  let [open, most] = [0, 0];
+  const serverUrl = await serve((request, response) => {
+    if (request.method === 'DELETE') {
+      if (open === 3) return response.writeHead(503).end();
+      most = Math.max(most, ++open);
+      response.once('close', () => open--);
+    }
+    return passOn(request, response);
+  });
+  dataBase.modifyCardDavAccount({ id: account, serverUrl });
+  for (let number = 0; number < 12; number++) await onPhone(`Клиент ${number}`);
+  await download();
+  expect(await remove(...stored().map(({ id }) => `${id}.cardDav`))).toEqual({ result: true });
+  expect([most, stored(), await phone.list()]).toEqual([3, [], []]);
+});
 
 it.each([
   ['is not allowed', '<response><href>/%D0%B0/book/</href><status>HTTP/1.1 403 No</status></response>'],
