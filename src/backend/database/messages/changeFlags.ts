@@ -90,17 +90,17 @@ export async function updateFlagsIfChanged(
   return changed;
 }
 
+const getFlagged = (store: Store, id: number): Flagged | undefined =>
+  store.row('SELECT id, allFlags, threadId FROM Preview WHERE id = ?', id);
+
+/** Thousands take a while, and any of them may be moved meanwhile: the letter is changed wherever it lies by then. */
 function applyChange(store: Store, change: FlagChange, uncounted: Uncounted): number {
-  const letter = store.row<Flagged>(
-    `SELECT id, allFlags, threadId FROM Preview
-     WHERE id = @previewId AND folderId = @folderId AND accountId = @accountId`,
-    change,
-  );
+  const letter = getFlagged(store, change.previewId);
   if (!letter) return -1;
   const result = changeOne(store, letter, change, uncounted);
   // A service with labels has the letter once: its copies show the same as soon as the user has done it.
   for (const { id } of getCopies(store, [letter.id])) {
-    const copy = store.row<Flagged>('SELECT id, allFlags, threadId FROM Preview WHERE id = ?', id);
+    const copy = getFlagged(store, id);
     if (copy) changeOne(store, copy, change, uncounted);
   }
   return result;

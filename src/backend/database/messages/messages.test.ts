@@ -185,6 +185,17 @@ describe('flags', () => {
     const reported = [1, 2, 3, 9].map((uid) => ({ uid, flags: uid === 3 ? SEEN : ANSWERED }));
     expect([await dataBase.updateFlagsIfChanged(folder, reported), unread()]).toEqual([[1, 2], 2]);
   });
+
+  it('change, too, of a letter that was moved after the window had named its folder', async () => {
+    const { dataBase, accountId, folders, save } = store;
+    const previewIds = [await save(), await save()];
+    const changes = previewIds.map((previewId) => ({
+      ...{ accountId, folderId: folders.INBOX, previewId },
+      isViewed: true,
+    }));
+    await dataBase.moveMessage(previewIds[1]!, { folderId: folders.Archive });
+    expect(await dataBase.saveAllFlagsIntoDatabase(changes)).toEqual([SEEN, SEEN]);
+  });
 });
 
 describe('moving', () => {
