@@ -21,8 +21,8 @@ export const mailingFrom = (root: string): MailingSettings => ({
 });
 
 /** Mailboxes for whoever writes to them: what is sent to an address lies in its inbox. */
-export async function startMailTown() {
-  const dovecot = await Dovecot.start();
+export async function startMailTown(settings?: string) {
+  const dovecot = await Dovecot.start({ settings });
   const sessions: IMAPSession[] = [];
 
   /** A second mail program beside the workstation. It begins anew after a minute of silence has ended its connection. */

@@ -58,7 +58,7 @@ export class MailError extends Error {
 
 /** Servers say so in words of their own, and often as if the login were wrong. */
 export const isBusyText = (text: string): boolean =>
-  /too many .{0,40}(connections|sessions|logins|requests|commands)|throttl|rate limit|already locked|in use by|is locked by/i.test(
+  /too many .{0,40}(connections|sessions|logins|requests|commands)|maximum number of .{0,40}(connections|sessions|logins)|throttl|rate limit|already locked|in use by|is locked by/i.test(
     text,
   );
 

@@ -10,6 +10,8 @@ export interface DovecotOptions {
   /** What the server says it can, in place of all that it can: "IMAP4rev1" alone for the oldest servers. */
   readonly capabilities?: string;
   readonly tls?: Holder;
+  /** Whatever else its operator has set; it comes last, and so it counts. */
+  readonly settings?: string;
   /** Of openssl, with the engine of the national algorithms; then the server speaks those suites alone. */
   readonly engineSettings?: string;
 }
@@ -100,7 +102,7 @@ const ENGINE_SUITES =
 function settings(
   folder: string,
   ports: Ports,
-  { capabilities, tls, engineSettings }: DovecotOptions,
+  { capabilities, tls, settings: others = '', engineSettings }: DovecotOptions,
 ): string {
   const { username, uid } = userInfo();
   // Debian's users for a server that root starts; anybody else's server can only be himself.
@@ -171,5 +173,6 @@ protocol imap {
 ssl = ${tls ? 'yes' : 'no'}
 ${tls ? `ssl_cert = <${tls.certificateFile}\nssl_key = <${tls.keyFile}` : ''}
 ${engineSettings ? `import_environment = OPENSSL_CONF\nssl_cipher_list = ${ENGINE_SUITES}\nssl_min_protocol = TLSv1.2` : ''}
+${others}
 `;
 }

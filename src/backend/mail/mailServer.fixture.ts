@@ -20,11 +20,14 @@ export async function fetchNew({ session, folders }: StoredAccount, name: keyof 
 }
 
 /** A mail server for a test file, and accounts that are stored with its folders. */
-export function useMailServer(capabilities?: string) {
+export function useMailServer(capabilities?: string, settings?: string) {
   const server = {} as { dovecot: Dovecot; sessions: ServerSessions };
   beforeAll(async () => {
     await openDataFolder();
-    Object.assign(server, { dovecot: await Dovecot.start({ capabilities }), sessions: new ServerSessions() });
+    Object.assign(server, {
+      dovecot: await Dovecot.start({ capabilities, settings }),
+      sessions: new ServerSessions(),
+    });
   });
   afterAll(async () => {
     await server.sessions.end();

@@ -1,11 +1,14 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { dataBase } from '../../singletons';
 import { startImapSession } from '../sessions/startSession';
-import { useKept, type SessionUse } from './keptSessions';
+import { useKept } from './keptSessions';
+import { useOpen, type SessionUse } from './openSessions';
 
 const start = (accountId: number) => startImapSession(dataBase.getMailAccount(accountId));
 
-async function useOwn(accountId: number): Promise<SessionUse> {
+const useOwn = async (accountId: number): Promise<SessionUse> => useOpen(accountId, await start(accountId));
+
+async function useAnother(accountId: number): Promise<SessionUse> {
   const session = await start(accountId);
   return { session, leave: () => session.disconnectAsync() };
 }
@@ -19,6 +22,11 @@ export class ServerSessions {
   /** For what the user does: it shares a session with all else that he does with the account at the time. */
   static shared(): ServerSessions {
     return new ServerSessions(async (accountId) => useKept(accountId, await start(accountId)));
+  }
+
+  /** For work that only a further connection makes quicker: it shares none. */
+  static further(): ServerSessions {
+    return new ServerSessions(useAnother);
   }
 
   async of(accountId: number): Promise<IMAPSession> {

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { atMostFor } from '../../sideBySide';
+import { useOpen, type SessionUse } from './openSessions';
 
 const KEPT_MS = 3 * 60_000;
 /** A connection on which nothing is said breaks off. */
@@ -8,19 +9,13 @@ const SIGN_OF_LIFE_MS = 20_000;
 /** One that has died in silence, as when the computer slept, is not waited for. */
 const PATIENCE_MS = 3000;
 
-interface Kept {
-  readonly session: IMAPSession;
+interface Kept extends SessionUse {
   users: number;
   timer?: NodeJS.Timeout;
 }
 
 const kept = new Map<number, Kept>();
 const turns = new Map<number, Promise<unknown>>();
-
-export interface SessionUse {
-  readonly session: IMAPSession;
-  readonly leave: () => Promise<void>;
-}
 
 /**
  * The session that all the user does with an account shares: logging in takes long, and services allow only a few connections.
@@ -50,7 +45,7 @@ async function take(accountId: number, fresh: IMAPSession): Promise<Kept> {
     kept.delete(accountId);
     void leave(accountId, old);
   }
-  const one = { session: fresh, users: 1 };
+  const one = { ...(await useOpen(accountId, fresh)), users: 1 };
   kept.set(accountId, one);
   return one;
 }
@@ -70,7 +65,7 @@ async function leave(accountId: number, one: Kept): Promise<void> {
   const end = () => {
     clearInterval(one.timer);
     if (kept.get(accountId) === one) kept.delete(accountId);
-    return session.disconnectAsync();
+    return one.leave();
   };
   if (session.isOver || kept.get(accountId) !== one) return end();
   const last = Date.now() + KEPT_MS;

@@ -2,7 +2,9 @@ import { describe, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { dataBase } from '../../singletons';
+import { movingMessagesToFolders } from '../letters/moveMessages';
 import { aLetter, receive, useMailServer, whereIs } from '../mailServer.fixture';
+import { synchronizeAccount } from '../sync/synchronizeAccount';
 import { uidOfArrival } from './findAgain';
 import { onLetter, settleAccount } from './onLetter';
 import { onLetters } from './onLetters';
@@ -10,12 +12,13 @@ import { placeOf } from './placeOf';
 import { removableLetters } from './removableLetters';
 import { serverFolder } from './serverFolders';
 
+const settled = { localMessage: 0, isSettled: true };
+
 describe.each([
   ['with all extensions', undefined],
   ['of the oldest kind', 'IMAP4rev1'],
 ])('on a server %s', (_, capabilities) => {
   const { server, anAccount } = useMailServer(capabilities);
-  const settled = { localMessage: 0, isSettled: true };
 
   it.each([
     [0, 'INBOX, as stored'],
@@ -156,6 +159,36 @@ describe('the place of a letter', () => {
     };
     expect(await tried(new Set([damaged]))).toEqual([4 + 100, 1]);
     expect(await tried(new Set(ids))).toEqual([4 + 100, 350]);
+  });
+});
+
+describe('on a server that allows two connections, of which a phone has one', () => {
+  const { server, anAccount } = useMailServer(
+    undefined,
+    'protocol imap {\n mail_max_userip_connections = 2\n}',
+  );
+
+  it('the user and synchronisations share the other', async () => {
+    const anna = await anAccount('anna@x');
+    const letters = [await receive(anna), await receive(anna)];
+    const phone = new IMAPSession(server.dovecot.server('anna@x'));
+    await phone.noop();
+    const move = (id: number) =>
+      movingMessagesToFolders({
+        accountId: anna.accountId,
+        messagesToMove: [{ id, folderId: anna.folders.INBOX, accountId: anna.accountId, messageId: null }],
+        targetFolderId: anna.folders.Trash,
+      });
+    for (const id of letters) {
+      expect(await move(id)).toMatchObject({ suberrors: [] });
+      expect(await whereIs(id, anna)).toMatchObject({ ...settled, onServer: ['Trash, as stored'] });
+      // What the user does next finds no synchronisation under way.
+      await server.sessions.end();
+    }
+    expect(await synchronizeAccount(dataBase.getMailAccount(anna.accountId), true)).toMatchObject({
+      result: { status: true, suberrors: [] },
+    });
+    await phone.disconnectAsync();
   });
 });
 

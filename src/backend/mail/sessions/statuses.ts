@@ -17,7 +17,7 @@ export const mailCodeToDescription = (code: number): string => DESCRIPTIONS[code
 export function meaningOf({ failure, status, message }: MailError): string {
   if (failure !== 'busy') return mailCodeToDescription(status);
   if (/lock|in.use/i.test(message)) return 'Почтовый ящик открыт в другой программе';
-  if (/too many|limit/i.test(message)) return 'Слишком много соединений с почтовым сервером';
+  if (/too many|maximum number|limit/i.test(message)) return 'Слишком много соединений с почтовым сервером';
   return 'Почтовый сервер временно недоступен';
 }
 

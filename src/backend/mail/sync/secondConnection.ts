@@ -18,7 +18,7 @@ export async function withSecondConnection(
   isWorkLeft: () => boolean,
   work: (by: Connection) => Promise<void>,
 ): Promise<void> {
-  const own = new ServerSessions();
+  const own = ServerSessions.further();
   const quiet = new SyncProgress(progress.record, false);
   let helping: Promise<void> | undefined;
   const help = async () => {
