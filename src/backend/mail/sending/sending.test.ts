@@ -116,6 +116,7 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
 
 it('lets nobody find in an encrypted letter who else has got it', async () => {
   const anna = await aSender('hiding@x');
+  changeAccount(anna.accountId, { inEncryptedForm: 1 });
   const { anna512, ivan } = testWorld();
   const hidden = describeCertificate(pki.Certificate.import(Buffer.from(anna512.certificate)));
   const hiddenRecipients = ['Тайный <secret@x>', 'nobody@x'].map((recipient) => ({
@@ -123,8 +124,9 @@ it('lets nobody find in an encrypted letter who else has got it', async () => {
     certificates: [hidden],
   }));
   const message = aLetter(anna, { Bcc: hiddenRecipients.map(({ recipient }) => recipient) });
+  const attaches = [{ name: 'знак.png', content: base64('PNG'), contentId: 'sign' }];
   const sending = await send(
-    order(message, { encrypted: true, recipients: [service.ivan], hiddenRecipients }),
+    order(message, { attaches, encrypted: true, recipients: [service.ivan], hiddenRecipients }),
   );
   const title = 'Письмо отправлено. Скрытая копия не отправлена: nobody@x';
   expect(sending.errorMsgs).toMatchObject([{ title, sent: true }]);
@@ -140,7 +142,10 @@ it('lets nobody find in an encrypted letter who else has got it', async () => {
         .match(/d\.ktri|d\.kari/g),
     ).toHaveLength(1);
   }
-  expect((await inFolder(anna, 'Sent')).onServer.map(String)).toEqual([String(letters[0]!.source)]);
+  const sent = await inFolder(anna, 'Sent');
+  expect(sent.onServer.map(String)).toEqual([String(letters[0]!.source)]);
+  // A picture of its text is no file.
+  expect(sent.stored).toMatchObject([{ htmlBody: 'Сообщение зашифровано', containAttachments: 0 }]);
 });
 
 it('keeps what another program has made of a draft that was written on here', async () => {

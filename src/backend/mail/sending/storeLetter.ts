@@ -107,7 +107,7 @@ export async function storeLetter(
   const isUnfiled = !isKeptHere && serverFolder(folderId) !== undefined;
   const previewId = await dataBase.messageSave({ ...toPreview(letter, folderId), isUnfiled }, false);
   const suberrors: ErrorMsg[] = [];
-  if (staysEncrypted(letter)) dataBase.updateMsgAttachCount(previewId, letter.params.attaches?.length);
+  if (staysEncrypted(letter)) dataBase.updateMsgAttachCount(previewId, letter.message.attachments.length);
   else suberrors.push(...(await storeAttachments(previewId, letter.message)));
   return { previewId, suberrors: [...suberrors, ...(await joinConversations())] };
 }
