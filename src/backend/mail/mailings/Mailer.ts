@@ -24,6 +24,8 @@ export class Mailer extends Autosynchronizer {
   private readonly memory = new MailingMemory();
   /** What the newest run of each folder has failed with. */
   private readonly told = new Map<string, ReadonlySet<string>>();
+  /** The last failure of a whole run, in the pass before and in this one. */
+  private failures: { readonly before?: string; now?: string } = {};
   private readonly end = new AbortController();
 
   /** In milliseconds. */
@@ -34,6 +36,7 @@ export class Mailer extends Autosynchronizer {
   ) {
     super(syncGap, startupSyncDelay);
     this.syncCallbackAsync = async () => {
+      this.failures = { before: this.failures.now };
       this.tellOfWaiting();
       const sender = new AutomaticSender();
       const mail = (folder: string) => this.once(folder, () => this.mailFolder(folder, sender));
@@ -82,7 +85,10 @@ export class Mailer extends Autosynchronizer {
   override logCatchedError(error: unknown): void {
     const title = 'Не удалось выполнить рассылки';
     const failed = report(error, { ...MAILING, title, functionName: 'Automailer.syncCallbackAsync error' });
-    sendMessageToRenderer('routeErrors', { route: '/mail', errors: [failed] });
+    this.failures.now = failed.text;
+    // A disk may be full for days.
+    if (failed.text !== this.failures.before)
+      sendMessageToRenderer('routeErrors', { route: '/mail', errors: [failed] });
   }
 
   /** There may be thousands of files still to be sent. */

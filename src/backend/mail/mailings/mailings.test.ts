@@ -193,13 +193,13 @@ it('says once that files wait while the server does not let the account in', asy
   expect(readdirSync(at('done'))).toEqual(['a']);
 });
 
-it('says in the window when a whole pass fails, and goes on with the next', async () => {
+it('says once in the window that whole passes fail, and goes on with the next', async () => {
   put('a');
   const mailer = aMailer();
-  const reading = vi.spyOn(dataBase, 'getWaitingMailings').mockImplementationOnce(() => {
+  const reading = vi.spyOn(dataBase, 'getWaitingMailings').mockImplementation(() => {
     throw new Error('disk I/O error');
   });
-  await mailer.performSync();
+  for (const _ of [1, 2]) await mailer.performSync();
   reading.mockRestore();
   const errors = [{ title: 'Не удалось выполнить рассылки' }];
   expect(pushed).toMatchObject([['routeErrors', { route: '/mail', errors }]]);
