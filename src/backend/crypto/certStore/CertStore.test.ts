@@ -11,6 +11,7 @@ import fs, {
 import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { configureProvider, pki, utils } from '../../../../platform/crypto';
 import { openssl, testWorld, type Holder, type TestWorld } from '../../../../platform/crypto/test/openssl';
@@ -194,7 +195,11 @@ it('imports all that a file holds, the certificate that the user means as the on
     text: expect.stringContaining('Файл изменился') as string,
   });
   expect(contents()).toEqual([]);
-  expect(await store.importCertificate({ path, store: 'AddressBook', getBestStore: true })).toMatchObject({
+  const imported = store.importCertificate({ path, store: 'AddressBook', getBestStore: true });
+  // There may be thousands: others get their turn in between.
+  while (contents().length < 3) await nextTurn();
+  expect(contents()).toHaveLength(3);
+  expect(await imported).toMatchObject({
     certificate: expect.stringContaining('CN=Иванов Иван') as string,
     others: [{ itemType: 'cer' }, { itemType: 'cer' }, { itemType: 'crl' }],
   });

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { pki, utils, WrongPasswordError } from '../../../../platform/crypto';
 import { SECTION } from '../../../constants/sections';
 import type {
@@ -33,10 +34,11 @@ export async function importCertificate(
     if (digest && digest !== source.digest)
       throw new Error('Файл изменился после того, как вы его выбрали. Импортируйте его ещё раз');
     const file = getFileType(bytes);
-    if (file instanceof pki.Certificate) return importCertificates(certStore, bytes, source, choice);
+    if (file instanceof pki.Certificate)
+      return await importCertificates(certStore, bytes, source, choice);
     if (file instanceof pki.CRL) {
       subject = 'список отзыва';
-      const [first, ...others] = placeAll(certStore, pki.loadObjects(bytes));
+      const [first, ...others] = await placeAll(certStore, pki.loadObjects(bytes));
       return { success: true, ...first!, ...(others.length > 0 && { others }) };
     }
     if (!file) throw new Error(isDamaged(bytes, path) ? 'Файл повреждён' : UNKNOWN_FORMAT);
@@ -87,12 +89,12 @@ function p12Import(file: pki.PKCS12, source: Source, password?: string): Certifi
 }
 
 /** Authorities often send a certificate together with their own, in any order: it is the one that the user means. */
-function importCertificates(
+async function importCertificates(
   certStore: CertStore,
   bytes: Uint8Array,
   source: Source,
   { store, getBestStore }: CertificateImportParams,
-): CertificateImportResult {
+): Promise<CertificateImportResult> {
   const objects = pki.loadObjects(bytes);
   const certificates = objects.filter((object) => object instanceof pki.Certificate);
   const certificate =
@@ -105,7 +107,7 @@ function importCertificates(
   // Whoever signs itself may be trusted when the user says so; a certificate of somebody else never becomes a root.
   const isNoRoot = category === 'ROOT' && !certificate.isSelfSigned;
   handleCertificateImport(certStore, certificate, isNoRoot ? 'CA' : category, container);
-  const others = placeAll(
+  const others = await placeAll(
     certStore,
     objects.filter((object) => object !== certificate),
   );
@@ -121,21 +123,36 @@ function importCertificates(
 const containerOf = (certificate: pki.Certificate): string => Csp.getContainerNameByCertificate(certificate);
 
 /** Puts what came along where it belongs. A root is not trusted by that: the user has not been asked about it. */
-function placeAll(certStore: CertStore, objects: readonly (pki.Certificate | pki.CRL)[]): ImportedObject[] {
+async function placeAll(
+  certStore: CertStore,
+  objects: readonly (pki.Certificate | pki.CRL)[],
+): Promise<ImportedObject[]> {
   // Looked up once: a file may hold a thousand, and the store reads its folders anew after each that is added.
   const known = new Set(certStore.find({ type: ['CERTIFICATE'] }).map(({ hash }) => hash));
-  return objects.map((object) => {
-    if (object instanceof pki.CRL) {
-      certStore.add(object, 'CA');
-      return { itemType: 'crl', certificate: object.issuerName };
-    }
-    const container = containerOf(object);
-    const category = container ? 'MY' : object.isCA ? 'CA' : 'AddressBook';
-    if (container || !known.has(object.thumbprint)) {
-      handleCertificateImport(certStore, object, category, container);
-    }
-    return { itemType: 'cer', certificate: object.subjectName };
-  });
+  const placed: ImportedObject[] = [];
+  for (const object of objects) {
+    placed.push(place(certStore, object, known));
+    // Each waits for the disk, and the window for this process.
+    await nextTurn();
+  }
+  return placed;
+}
+
+function place(
+  certStore: CertStore,
+  object: pki.Certificate | pki.CRL,
+  known: ReadonlySet<string | undefined>,
+): ImportedObject {
+  if (object instanceof pki.CRL) {
+    certStore.add(object, 'CA');
+    return { itemType: 'crl', certificate: object.issuerName };
+  }
+  const container = containerOf(object);
+  const category = container ? 'MY' : object.isCA ? 'CA' : 'AddressBook';
+  if (container || !known.has(object.thumbprint)) {
+    handleCertificateImport(certStore, object, category, container);
+  }
+  return { itemType: 'cer', certificate: object.subjectName };
 }
 
 const STORES: readonly string[] = ['MY', 'AddressBook', 'ROOT', 'CA'] satisfies BestStore[];
