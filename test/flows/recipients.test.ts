@@ -97,3 +97,21 @@ it("asks before it encrypts for a certificate that is not the recipient's own", 
   await page.getByText('Для eva@b.ru есть только сертификат «Иванов Иван».').waitFor();
   await button('Вернуться к письму').click();
 });
+
+it('draws of thousands of recipients those near the line that is in view', async () => {
+  await to().evaluate(
+    (input, text) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData('text', text);
+      input.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+    },
+    Array.from({ length: 3000 }, (_, number) => `client${number}@b.ru`).join('; '),
+  );
+  await page.getByRole('textbox', { name: 'Тема' }).click();
+  await field().getByText('Еще 2').waitFor();
+  await to().click();
+  await field().getByText('client2999@b.ru').waitFor();
+  expect((await chips()).length).toBeLessThan(500);
+  await field().evaluate((element) => element.parentElement!.scrollTo(0, 0));
+  await field().getByText('client0@b.ru').waitFor();
+});

@@ -10,6 +10,7 @@ import { nameOf, selectContactsByAddress, wholeNameOf } from '../../store/mail/d
 import { useAppSelector } from '../../store/state';
 import { isBackFromPanel } from '../common/isBackFromPanel';
 import { whenReleased } from '../common/whenReleased';
+import { WhenNear } from '../common/WhenNear';
 import { PersonAvatar } from '../mail/list/PersonAvatar';
 import { GroupRecipientChip, RecipientChip } from './RecipientChip';
 
@@ -21,6 +22,11 @@ interface Suggestion {
 
 const MOST_PEOPLE = 4;
 const ALL: Suggestion = { kind: 'all', name: 'Показать все контакты', email: '' };
+
+/** So many people are drawn at once, at the end of the field, where it is typed. */
+const FEW = 100;
+/** About the size of a person in the field. */
+const CHIP = { width: 160, height: 32 };
 
 /** The separator after an address ends it. */
 const IS_ENDED = /@[^\s,;]*[^\s,;][\s,;]$/;
@@ -184,13 +190,18 @@ export function AddressField({
           return group && place === 0 ? (
             <GroupRecipientChip key="group" {...chip} {...group} remove={() => remove(own)} />
           ) : (
-            <RecipientChip
+            <WhenNear
               key={`of ${own}`}
-              {...chip}
-              entry={own}
-              remove={() => remove(own)}
-              change={(email) => change(own, email)}
-            />
+              {...CHIP}
+              isNear={chosen.length < FEW || place < (limit ?? 0) || place > chosen.length - FEW}
+            >
+              <RecipientChip
+                {...chip}
+                entry={own}
+                remove={() => remove(own)}
+                change={(email) => change(own, email)}
+              />
+            </WhenNear>
           );
         })
       }

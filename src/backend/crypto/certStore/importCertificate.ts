@@ -34,8 +34,7 @@ export async function importCertificate(
     if (digest && digest !== source.digest)
       throw new Error('Файл изменился после того, как вы его выбрали. Импортируйте его ещё раз');
     const file = getFileType(bytes);
-    if (file instanceof pki.Certificate)
-      return await importCertificates(certStore, bytes, source, choice);
+    if (file instanceof pki.Certificate) return await importCertificates(certStore, bytes, source, choice);
     if (file instanceof pki.CRL) {
       subject = 'список отзыва';
       const [first, ...others] = await placeAll(certStore, pki.loadObjects(bytes));
