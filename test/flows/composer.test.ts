@@ -231,6 +231,8 @@ it('keeps with a draft whether it is to be encrypted, and its text from the serv
   await changeEncryption(false);
   await button('Отменить').last().click();
   await expect.poll(() => inFolder(ANNA, 'Drafts')).toEqual([]);
+  // The list may have been read while the new version was stored and the old one had not gone yet.
+  await expect.poll(() => listed('Открытка').count()).toBe(1);
   await listed('Открытка').click();
   await button('Вернуть на сервер').click();
   await page.getByText('Черновик остался на устройстве').first().waitFor();
