@@ -22,7 +22,6 @@ export const openDocument =
     const [now] = await dispatch(takeAsShown(route, [{ ...file, seen: undefined }], 'не открыт'));
     if (!now) return;
     const { path, signProps } = now;
-    dispatch(documentsActions.forgetSeen({ fullRoute: route, files: [file] }));
     const isOpen = await dispatch(
       telling(route, async () => {
         await requestMain('openPath', {
@@ -32,6 +31,5 @@ export const openDocument =
         return true;
       }),
     );
-    // He has not seen the changes.
-    if (!isOpen && file.seen) dispatch(documentsActions.keepAsSeen({ fullRoute: route, files: [file] }));
+    if (isOpen) dispatch(documentsActions.noteSeen({ files: [now] }));
   };

@@ -40,6 +40,11 @@ export const takeAsShown =
   async (dispatch) => {
     const checked = await dispatch(checkChangedOutside(route, files));
     const now = new Map(checked.map((file) => [file.id, file]));
+    // A letter takes it only as it was checked.
+    const asFound = (file: DocumentFileEntry): DocumentFileEntry => {
+      const found = now.get(file.id);
+      return found ? { ...found, ...factsIn(found) } : file;
+    };
     const changeOf = (file: DocumentFileEntry): string | undefined => {
       const found = now.get(file.id) ?? file;
       if (isTrusted(file) && !isUndoubted(found)) {
@@ -64,16 +69,10 @@ export const takeAsShown =
       timestamp: timestampOf(),
     }));
     dispatch(tellFailure(toldIn, failures));
-    if (forged.length > 0) dispatch(documentsActions.forgetSeen({ fullRoute: route, files: forged }));
+    if (forged.length > 0) dispatch(documentsActions.noteSeen({ files: forged.map(asFound) }));
     // With a changed signature goes its document: it is not the one that was signed.
     const gone = new Set(forged.flatMap(({ path, signProps }) => [path, signProps?.[0]?.originalFile]));
-    return files
-      .filter(({ path }) => !gone.has(path))
-      .map((file) => {
-        const found = now.get(file.id);
-        // A letter takes it only as it was checked.
-        return found ? { ...found, ...factsIn(found) } : file;
-      });
+    return files.filter(({ path }) => !gone.has(path)).map(asFound);
   };
 
 export interface SignedDocument extends Partial<FileInfo> {

@@ -4,6 +4,7 @@ import type { DocumentFileEntry } from '../../../types/documents';
 import type { FileInfo } from '../../../types/fileInfo';
 import { asStored } from '../../asStored';
 import type { DocumentList, DocumentsState, ProcessingLine } from '../documentsState';
+import { noteSeen } from '../tab/files';
 import { type FileOutcome, hasFailed, type Run, type RunOrder } from './run';
 
 /** Changes to what a result tab shows: how far its run has come, what waits, and what was made. */
@@ -147,6 +148,12 @@ export function saveOutcomes(
       })),
     );
   }
+  // Who adds his signature to a file changes it himself.
+  const paths = new Set(order.files.map(({ path }) => path));
+  const signed = fresh.flatMap(({ files: results }) =>
+    results.filter(({ path, signProps }) => signProps && paths.has(path)),
+  );
+  if (signed.length > 0) noteSeen(state, { files: signed });
   // Results take the place of their document: a list that is nearly in order is sorted in no time.
   const made = new Map(
     fresh.map(({ id, files: results }) => [

@@ -7,6 +7,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
+import type { DocumentList } from '../documentsState';
 import { factsIn, isSameDocument } from '../isSameDocument';
 import { isSignatureFile } from '../signatureVerdict';
 import { findWarnings, selectQuestioned } from './findWarnings';
@@ -85,11 +86,10 @@ const lookAgain =
     // The rows of files are also renewed when the user comes back from where he has read them.
     const asSeen = (file: DocumentFileEntry): DocumentFileEntry => ({ ...file, ...file.seen });
     const checkedAnew = new Map<string, DocumentFileEntry>();
+    const note = (checked: DocumentList) => checked.forEach((file) => checkedAnew.set(file.id, file));
     const checking = Promise.all([
-      dispatch(checkSignatures(fullRoute, unchecked)),
-      dispatch(checkChangedOutside(fullRoute, signatures)).then((checked) =>
-        checked.forEach((file) => checkedAnew.set(file.id, file)),
-      ),
+      dispatch(checkSignatures(fullRoute, unchecked)).then(note),
+      dispatch(checkChangedOutside(fullRoute, signatures)).then(note),
     ]);
     const [now, areChecked] = await Promise.all([
       invokeBackend(

@@ -208,6 +208,52 @@ it('names a changed document until the user has opened it', async () => {
   expect(hasReadDocuments).toHaveBeenLastCalledWith([]);
 });
 
+it('names a document that was exchanged after it was read in another list, and chosen from its folder since', async () => {
+  const at = (name: string, time: number) => ({ id: name, path: name, name, mtime: new Date(time) });
+  store.dispatch(documentsActions.saveLocalDocuments([at('/read', 0), at('/same', 0), at('/told', 0)]));
+  store.dispatch(openSignTab({ files: [at('/told', 1)] }));
+  const data = [at('/read', 1), at('/same', 0), at('/told', 1), at('/new', 1)];
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data }));
+  const hasReadDocuments = vi.fn(() => Promise.resolve(true));
+  await attempt({ hasReadDocuments });
+  expect(hasReadDocuments).toHaveBeenCalledWith(['/read']);
+
+  // He knows by now, also when the archive shows it later.
+  store.dispatch(documentsActions.saveLocalDocuments([at('/read', 1), at('/same', 2)]));
+  route = store.dispatch(openSignTab({ files: store.getState().documents.localDocuments }));
+  store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign: true } }));
+  store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: anna }));
+  await attempt({ hasReadDocuments });
+  expect(hasReadDocuments).toHaveBeenLastCalledWith(['/same']);
+});
+
+it('names no file that has changed by the signature of its user alone', async () => {
+  const at = (time: number) => ({
+    id: '/s.sig',
+    path: '/s.sig',
+    name: 's',
+    extname: '.sig',
+    mtime: new Date(time),
+  });
+  store.dispatch(documentsActions.saveLocalDocuments([at(0)]));
+  const fullRoute = '/processResult/:9';
+  const order = { key: '9', files: [at(0)], operations: { sign: true }, settings: {}, pathToFileStorage: '' };
+  store.dispatch(documentsActions.beginRun({ fullRoute, order }));
+  store.dispatch(documentsActions.changeRun({ fullRoute, run: { order, state: 'running', outcomes: [] } }));
+  const files = [{ ...at(1), signProps: [signedBy('1', 'aa', '/s.sig')] }];
+  store.dispatch(
+    documentsActions.saveOutcomes({ fullRoute, outcomes: [{ id: '/s.sig', files, errorMsgs: [] }] }),
+  );
+  store.dispatch(documentsActions.saveLocalDocuments([at(1)]));
+  signers['/s.sig'] = files[0]!.signProps;
+  route = store.dispatch(openSignTab({ files: store.getState().documents.localDocuments }));
+  store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign: true } }));
+  store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: anna }));
+  const hasReadDocuments = vi.fn(() => Promise.resolve(true));
+  await attempt({ hasReadDocuments });
+  expect(hasReadDocuments).toHaveBeenCalledWith([]);
+});
+
 it('names signed files that have changed when nobody could check them', async () => {
   const odd = { id: '/odd.sig', path: '/odd.sig', name: 'odd', extname: '.sig', mtime: new Date(0) };
   const data = [{ ...odd, signProps: [{ verifyError: true }] }];

@@ -64,7 +64,7 @@ export const startProcessingRun =
       let { warnings } = settled;
       if (order.operations.sign) {
         const questioned = selectQuestioned(getState(), route);
-        dispatch(documentsActions.forgetSeen({ fullRoute: route, files: order.files }));
+        dispatch(documentsActions.noteSeen({ files: order.files }));
         if (!(await ask.hasReadDocuments(settled.changed))) return;
         const found = await dispatch(findWarnings(order, questioned));
         if (signal?.aborted) return;

@@ -1,9 +1,11 @@
+import { factsDiffer } from '../../../shared/factsDiffer';
 import type { DocumentFileEntry, PowerOfAttorney, RowSignProps } from '../../../types/documents';
 import type { FileFacts } from '../../../types/fileInfo';
 import { asStored } from '../../asStored';
 import { chosenRows } from '../../chosenRows';
 import { routeFamily } from '../../user/routes';
 import type { DocumentList, DocumentsState } from '../documentsState';
+import { isSignatureFile } from '../signatureVerdict';
 import { changeNodes, type ReverseNode } from '../verify/reverseNode';
 import { closeReportDetails } from './report';
 
@@ -13,6 +15,26 @@ interface OfRoute {
   readonly fullRoute: string;
 }
 
+/**
+ * The user may have read a file in another list and chosen it from its folder since: when it was exchanged in between, its new row has to
+ * know, too.
+ */
+function asSeenElsewhere(state: DocumentsState, files: DocumentList): DocumentList {
+  const rows = new Map<string, DocumentFileEntry[]>(files.map(({ path }) => [path, []]));
+  const tabs = Object.values(asStored(state.uploadedForProcessFiles));
+  for (const list of [...tabs, asStored(state.localDocuments)]) {
+    for (const row of list ?? []) rows.get(row.path)?.push(row);
+  }
+  return files.map((file) => {
+    const known = rows
+      .get(file.path)!
+      .map(({ size, mtime, signProps, seen = { size, mtime, signProps } }) => seen);
+    const isOther = (seen: (typeof known)[number]) =>
+      factsDiffer({ ...seen, path: file.path }, file, ['size', 'mtime']);
+    return !file.seen && known.length > 0 && known.every(isOther) ? { ...file, seen: known[0] } : file;
+  });
+}
+
 /** A path that is in the list already is passed over. */
 export function saveUploadedForProcessFiles(
   state: DocumentsState,
@@ -20,7 +42,8 @@ export function saveUploadedForProcessFiles(
 ): void {
   const files = asStored(state.uploadedForProcessFiles[fullRoute]) ?? [];
   const known = new Set(files.map(({ path }) => path));
-  state.uploadedForProcessFiles[fullRoute] = [...files, ...data.filter(({ path }) => !known.has(path))];
+  const added = data.filter(({ path }) => !known.has(path));
+  state.uploadedForProcessFiles[fullRoute] = [...files, ...asSeenElsewhere(state, added)];
 }
 
 export function deleteAllUploadedFiles(state: DocumentsState, fullRoute: string): void {
@@ -148,10 +171,29 @@ export function keepAsSeen(state: DocumentsState, { fullRoute, files }: OfFiles)
   saveFindings(state, { routeName: routeFamily(fullRoute), fullRoute }, 'localDocuments', new Map(findings));
 }
 
-/** The user is told of the changes, or looks at the files as they are now. */
-export function forgetSeen(state: DocumentsState, { fullRoute, files }: OfFiles): void {
-  const findings = new Map(files.map(({ id }) => [id, { seen: undefined }]));
-  saveFindings(state, { routeName: routeFamily(fullRoute), fullRoute }, 'localDocuments', findings);
+/**
+ * The user is told of the changes, or looks at the files as they are now. That counts wherever they are listed: rows that still show older
+ * ones are not to tell him once more.
+ */
+export function noteSeen(state: DocumentsState, { files }: Pick<OfFiles, 'files'>): void {
+  const seen = new Map(files.map((file) => [file.path, file]));
+  const noted = (row: DocumentFileEntry): DocumentFileEntry => {
+    const file = seen.get(row.path);
+    if (!file) return row;
+    if (!factsDiffer(file, row, ['size', 'mtime'])) return { ...row, seen: undefined };
+    const { size, mtime, signProps } = file;
+    // Without its signers, nothing would tell a signed file from the next one.
+    return signProps || !isSignatureFile(row) ? { ...row, seen: { size, mtime, signProps } } : row;
+  };
+  const isListed = (list: DocumentList) => list.some(({ path }) => seen.has(path));
+  const archive = asStored(state.localDocuments);
+  if (isListed(archive)) state.localDocuments = archive.map(noted);
+  for (const lists of [state.uploadedForProcessFiles, state.processedFiles]) {
+    for (const [route, list] of Object.entries(lists)) {
+      const rows = asStored(list);
+      if (isListed(rows)) lists[route] = rows.map(noted);
+    }
+  }
 }
 
 /** What checks of many files have found out. */
