@@ -2,6 +2,7 @@ import FormControlLabel from '@mui/material/FormControlLabel';
 import { useEffect, useRef, useState } from 'react';
 import { APP_WITH_MAIL } from '../../constants/build';
 import type { GlobalOption } from '../../constants/globalOptions';
+import { certificatesActions } from '../../store/certificates/certificatesSlice';
 import { invokeBackend } from '../../store/requests/invokeBackend';
 import { useAppDispatch } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
@@ -34,6 +35,8 @@ function CryptoOption({ option }: { readonly option: GlobalOption }) {
     setIsOn(value);
     try {
       await invokeBackend('setGlobalOption', { option, value });
+      // The next check may find that files can be encrypted for others.
+      dispatch(certificatesActions.forgetNotForEncryption());
       stored.current = value;
     } catch (errors) {
       setIsOn(stored.current);

@@ -82,6 +82,9 @@ export const certificatesSlice = createSlice({
         else state.faultsElsewhere[hash] = { status, reason };
       }
     }),
+    forgetNotForEncryption(state) {
+      state.notForEncryption = {};
+    },
     removeUserCert: reducerOf(removeItem),
     changeMenuChoosed: set('menuChoosed'),
     addToListOfCheckedCertificates: reducerOf(

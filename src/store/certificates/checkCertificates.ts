@@ -59,14 +59,6 @@ export const maySignNow =
   async (dispatch) =>
     (await dispatch(askNow(certificate)))?.status === true && (await ask(certificate, true))?.status === true;
 
-/** Whether a certificate is revoked, expired or broken. That nobody can say at the moment speaks against nobody. */
-export const isKnownBad =
-  (certificate: PkiItem): AppThunk<Promise<boolean>> =>
-  async (dispatch) => {
-    const answer = await dispatch(askNow(certificate));
-    return answer?.status === false && !answer.isUnproven;
-  };
-
 /** Why nobody would accept a signature with the certificate at this moment; nothing when it may be used. */
 export const whyNotToSign =
   (certificate: PkiItem): AppThunk<Promise<string | undefined>> =>

@@ -5,7 +5,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { FileFacts } from '../../../types/fileInfo';
 import type { PkiItem } from '../../../types/pkiItem';
 import { asKnownNow } from '../../certificates/asKnownNow';
-import { isKnownBad, maySignNow } from '../../certificates/checkCertificates';
+import { checkNow, maySignNow } from '../../certificates/checkCertificates';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk, RootState } from '../../state';
@@ -114,15 +114,19 @@ export const findWarnings =
     const isAsked = (certificate: PkiItem): boolean =>
       questioned.certificates.some((one) => isSameCertificate(one, certificate));
     const unasked = operations.encrypt ? recipients.filter((one) => !isAsked(one)) : [];
-    const [{ faults = [], checkedMCHD }, maySign, ...areRecipientsBad] = await Promise.all([
+    const [{ faults = [], checkedMCHD }, maySign, answers] = await Promise.all([
       checkUnlessAsked(order, questioned.isAttorneyChosen),
       !operations.sign ||
         !signCertificate ||
         isAsked(signCertificate) ||
         dispatch(maySignNow(signCertificate)),
-      ...unasked.map((one) => dispatch(isKnownBad(one))),
+      dispatch(checkNow(unasked)),
     ]);
-    const bad = unasked.filter((_, place) => areRecipientsBad[place]);
+    // That nobody can say at the moment whether one was revoked speaks against nobody.
+    const bad = unasked.filter((one) => {
+      const answer = answers.get(one);
+      return answer?.status === false && !answer.isUnproven;
+    });
     const warnings = {
       ...(faults.length > 0 && { MCHD: faults }),
       ...(bad.length > 0 && {
