@@ -604,6 +604,19 @@ it.each(['pathCopy', 'selectedPath'])(
   },
 );
 
+it.each(['pathCopy', 'selectedPath'])(
+  'lays no document beside the second signature of another one, whatever extensions they have (%s)',
+  async (setting) => {
+    const target = aFolder('Результаты');
+    for (let i = 0; i < 2; i++) await run([aFile('Результаты/акт.txt')], { signParams: DETACHED });
+    const signParams = { ...DETACHED, signatureExtension: 'p7s' };
+    await run([aFile('акт.txt', 'Другой акт')], { signParams, [setting]: target });
+    const signatures = readdirSync(target).filter((name) => !name.endsWith('.txt'));
+    const signers = await Promise.all(signatures.map((name) => getSignProps(join(target, name))));
+    expect(signers.flat().map(({ isValid }) => isValid)).toEqual([true, true, true]);
+  },
+);
+
 it('archives no signature beside the document of another folder that has its number', async () => {
   const path = aFile('1/акт.txt');
   for (let i = 0; i < 2; i++) await run([path], { signParams: DETACHED });

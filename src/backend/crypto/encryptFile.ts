@@ -1,9 +1,8 @@
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { DataFormat, EncryptAlg, pki } from '../../../platform/crypto';
-import { SIGNATURE_EXTENSIONS } from '../../shared/extensions';
 import type { EncryptParams, ResultFileInfo, StepResult } from '../../types/processing';
 import { asErrorMsg } from '../failure';
-import { fillNewFile, flushToDisk, getFileInfo, isTaken, replaceUnchanged } from '../files';
+import { fillNewFile, flushToDisk, getFileInfo, hasSignatureBeside, replaceUnchanged } from '../files';
 import { encryptAsyncPromise, keyUsagePolicy } from './OstrelCryptoAPI';
 import { expectProvider } from './provider';
 
@@ -59,9 +58,6 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
     throw asErrorMsg(error, 'encryptFile', { title: `Не удалось зашифровать файл ${filePath}` });
   }
 }
-
-const hasSignatureBeside = async (path: string): Promise<boolean> =>
-  (await Promise.all(SIGNATURE_EXTENSIONS.map((extension) => isTaken(path + extension)))).includes(true);
 
 async function makeCipher(certificates: readonly pki.Certificate[]): Promise<pki.Cipher> {
   const recipients = new pki.CertificateCollection();

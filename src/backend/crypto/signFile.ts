@@ -12,6 +12,7 @@ import {
   expectUnchanged,
   getFileInfo,
   giveName,
+  hasSignatureBeside,
   isTaken,
   lookAt,
   nameBeside,
@@ -283,10 +284,11 @@ interface Complete {
 /** A detached signature is later checked against the file of its name: no other one may stand there. */
 async function giveNames({ part, pair, document }: Complete, free: string): Promise<void> {
   const namesake = withoutExtension(free);
+  const isOthers = pair
+    ? await hasSignatureBeside(namesake)
+    : document && namesake !== document && (await isTaken(namesake));
+  if (isOthers) throw Object.assign(new Error('The name belongs to another document'), { code: 'EEXIST' });
   if (pair) await giveName(pair, namesake);
-  else if (document && namesake !== document && (await isTaken(namesake))) {
-    throw Object.assign(new Error('The name belongs to another document'), { code: 'EEXIST' });
-  }
   try {
     await giveName(part, free);
   } catch (error) {

@@ -1,4 +1,5 @@
 import { access, constants, lstat, stat } from 'node:fs/promises';
+import { SIGNATURE_EXTENSIONS } from '../../shared/extensions';
 import { failure, messageOf } from '../failure';
 
 const canReach = (path: string, mode: number) =>
@@ -22,6 +23,10 @@ export const isTaken = (path: string): Promise<boolean> =>
     () => true,
     () => false,
   );
+
+/** Another document of the name would make the signature look broken. */
+export const hasSignatureBeside = async (path: string): Promise<boolean> =>
+  (await Promise.all(SIGNATURE_EXTENSIONS.map((extension) => isTaken(path + extension)))).includes(true);
 
 export async function isDirectory(path: string): Promise<boolean> {
   try {

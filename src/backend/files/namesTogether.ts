@@ -1,6 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
-import { isTaken } from './exists';
+import { hasSignatureBeside, isTaken } from './exists';
 import { hasSignatureExtension } from './extensions';
 import { beforeAllExtensions, firstToTry, noteNumber, withoutCounter, withoutExtensions } from './freeNames';
 import { shortenBy } from './plainNames';
@@ -73,6 +73,11 @@ export async function namesTogether(
       const numbered = numberedAlike(wanted, number);
       const areFree = numbered.map((name, index) => isFree(name, sources[index]!));
       if ((await Promise.all(areFree)).includes(false)) continue;
+      // A document that brings its signature along needs no other one.
+      if (folder && !isOthers && numbered.length > 1) {
+        const areSigned = numbered.map((name) => hasSignatureBeside(join(folder, name)));
+        if ((await Promise.all(areSigned)).includes(true)) continue;
+      }
       const missing = numbered.flatMap((name, index) => {
         const document = documentOf(name);
         return document && !numbered.includes(document) ? [[sources[index]!, document] as const] : [];
