@@ -215,8 +215,8 @@ export function AddressField({
             flexWrap: 'wrap',
             gap: 1,
             '& input': { flex: 1, minWidth: 120 },
-            // The library lets a chip fill the line.
-            '& .MuiAutocomplete-tag': { m: 0, maxWidth: 440 },
+            // The library lets a chip fill the line, and gives it other gaps once a key has chosen one.
+            '&& .MuiAutocomplete-tag': { m: 0, maxWidth: 440 },
           }}
         />
       )}
