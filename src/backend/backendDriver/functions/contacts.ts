@@ -2,6 +2,7 @@ import { SyncOrder } from '../../../constants/addressBooks';
 import { type Section, SECTION } from '../../../constants/sections';
 import { contactRowId } from '../../../shared/contactIds';
 import { countedContacts } from '../../../shared/format';
+import { getArrayOfObjectsWithUniqueKey } from '../../../shared/lists';
 import type { CardDavAccount, VCardImportResult } from '../../../types/contacts';
 import type { ErrorMsg } from '../../../types/errors';
 import type { Answer, ContactWorkerFunctions, WorkerHandlers } from '../../../types/messages';
@@ -150,7 +151,9 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
       ),
     );
     const rows = new Set(ids.map(contactRowId).filter((row) => row > 0));
-    const errorMsgs = (await Promise.all([...rows].map(remove))).flat();
+    const failures = (await Promise.all([...rows].map(remove))).flat();
+    // A server that refuses one refuses hundreds.
+    const errorMsgs = getArrayOfObjectsWithUniqueKey('text', failures);
     return errorMsgs.length > 0 ? { errorMsgs } : { result: true };
   },
 

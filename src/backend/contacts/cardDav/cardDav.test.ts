@@ -292,6 +292,12 @@ it('deletes contacts side by side, and asks again where that is too much for the
   await download();
   expect(await remove(...stored().map(({ id }) => `${id}.cardDav`))).toEqual({ result: true });
   expect([most, stored(), await phone.list()]).toEqual([3, [], []]);
+
+  // What all of them fail with is told once.
+  for (const name of ['Анна', 'Ольга']) await onPhone(name);
+  await download();
+  dataBase.modifyCardDavAccount({ id: account, syncOrder: SyncOrder.downLoad });
+  expect((await remove(...stored().map(({ id }) => `${id}.cardDav`))).errorMsgs).toHaveLength(1);
 });
 
 it.each([
