@@ -1,10 +1,13 @@
+import { SECTION } from '../../../constants/sections';
 import { meantCids, withLetter } from '../../../shared/cidAddress';
 import { timeWithOffset } from '../../../shared/dates';
 import { findBodyTag, quoteLetter } from '../../../shared/quoteLetter';
+import { timestampOf } from '../../../shared/timestampOf';
+import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import { recordsOf } from '../../user/tellFailure';
 import { type Carried, carryAttachments } from '../letters/carryAttachments';
-import { openSealed } from '../letters/openSealed';
+import { isSealed, openSealed } from '../letters/openSealed';
 import type { AttachedFile, MessageDraft } from '../messagesState';
 import { cidsIn, picturesWithLetter } from './letterPictures';
 
@@ -38,6 +41,14 @@ function withSheets(content: string): string {
   return content.slice(0, start) + sheets.join('') + content.slice(start);
 }
 
+/** Below a long text nobody may see that the quotation says nothing. */
+const notOpened = ({ Subject }: MailMessage): ErrorMsg => ({
+  title: 'Исходное письмо не расшифровано, его текста в цитате нет',
+  text: Subject || 'Без темы',
+  service: SECTION.mail,
+  timestamp: timestampOf(),
+});
+
 /**
  * Letters as a new one quotes them, the newest first, with the pictures of their texts and, if wanted, all their files. A letter
  * without its attachments is still worth writing: what is missing is for its own tab to tell.
@@ -60,6 +71,6 @@ export async function quoteLetters(found: readonly MailMessage[], hasFiles: bool
     resendContent: texts.join(' '),
     quotedIds: letters.map(({ id }) => id),
     files: carried.flatMap(({ files }) => files),
-    failures: carried.flatMap(({ failures }) => failures),
+    failures: [...letters.filter(isSealed).map(notOpened), ...carried.flatMap(({ failures }) => failures)],
   };
 }

@@ -37,6 +37,20 @@ it('hands on a letter without the files that cannot be read, and names them in t
   expect(user.errors).toMatchObject({ [route]: [{ text: 'акт.pdf' }] });
 });
 
+it('says in the new tab that an encrypted letter could not be opened to be quoted', async () => {
+  const sealed = { ...letter, containFiles: 0, isDecrypted: true, Subject: 'Смета' };
+  ask.mockImplementation((name: string) =>
+    name === 'verifyDecryptSmimeMessage' ? Promise.reject(new Error('killed')) : Promise.resolve([]),
+  );
+  await store.dispatch(forwardMessages('/mail', [sealed]));
+  const { messages, user } = store.getState();
+  expect(Object.values(messages.messageDrafts)).toMatchObject([{ encrypt: true }]);
+  const { route } = user.userTabs[user.currentTab]!;
+  expect(user.errors).toMatchObject({
+    [route]: [{ title: expect.stringContaining('не расшифровано') as string, text: 'Смета' }],
+  });
+});
+
 it('misses a file also when another one has its name', async () => {
   const twins = files.map((file) => ({ ...file, filename: 'скан.pdf' }));
   const found = { listAttachments: twins, getAttachments: [{ ...twins[0], content: 'UERG' }, twins[1]] };
