@@ -7,12 +7,15 @@ import { dataBase } from '../../singletons';
 import { NUMBERED_ANEW, onLetters } from '../server/onLetters';
 import { PopDeletions } from '../server/PopDeletions';
 import { withSessions, type ServerSessions } from '../server/ServerSessions';
+import { causeOf } from '../sessions/statuses';
 import { lettersInPopInbox } from './lettersInPopInbox';
 
 const notDeleted = (error: unknown) =>
   error === NUMBERED_ANEW
     ? failure({ title: `${NUMBERED_ANEW.message}. Удалите письмо ещё раз` })
-    : asErrorMsg(error, 'deleteMessageDraft', { title: 'Не удалось удалить черновик' });
+    : asErrorMsg(error, 'deleteMessageDraft', {
+        title: `Не удалось удалить черновик${causeOf(error)}`,
+      });
 
 /** Deletes letters for ever: on their servers, then in the store. Gives the failures by letter. */
 const deleteLetters = (

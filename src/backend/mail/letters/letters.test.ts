@@ -190,3 +190,18 @@ describe.each([
     expect(dataBase.getPreviewFlags(refused)).toBe(SEEN);
   });
 });
+
+describe('in a mailbox that is full, on a server that only copies letters', () => {
+  const { anAccount } = useMailServer(
+    'IMAP4rev1',
+    'mail_plugins = quota\nplugin {\n quota = maildir:User\n quota_rule = *:messages=1\n}',
+  );
+
+  it('leaves a letter where it is, and says how to make room', async () => {
+    const anna = await anAccount('full@x');
+    const id = await receive(anna);
+    const { suberrors } = (await move(anna, [id], 'Trash'))!;
+    expect(suberrors).toMatchObject([{ title: /Почтовый ящик переполнен: .* переместите письма/ }]);
+    expect(await whereIs(id, anna)).toMatchObject({ onServer: ['INBOX, as stored'], localMessage: 0 });
+  });
+});

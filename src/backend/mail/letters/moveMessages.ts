@@ -6,6 +6,7 @@ import type { MailOperationResult, ProfileChanges } from '../../../types/mailRes
 import { asErrorMsg, failure } from '../../failure';
 import { dataBase } from '../../singletons';
 import { withSessions } from '../server/ServerSessions';
+import { causeOf } from '../sessions/statuses';
 import { moveFromOtherAccounts } from './moveFromOtherAccounts';
 import { moveLetters, storeMove } from './moveLetters';
 import { moveOnPopAccount } from './moveOnPopAccount';
@@ -13,7 +14,9 @@ import { moveOnPopAccount } from './moveOnPopAccount';
 export { moveMessagesToAnotherAccount } from './moveToAnotherAccount';
 
 const notMoved = (error: unknown): ErrorMsg =>
-  asErrorMsg(error, 'movingMessagesToFolders', { title: 'Не удалось переместить сообщение' });
+  asErrorMsg(error, 'movingMessagesToFolders', {
+    title: `Не удалось переместить сообщение${causeOf(error)}`,
+  });
 
 /** Of letters that have left the store since the window read them. */
 const gone = (): ErrorMsg =>

@@ -22,6 +22,7 @@ const TITLES: Readonly<Record<number, string>> = {
 const OWN_TITLES: { readonly [F in MailFailure]?: string } = {
   uncertain: 'Письмо могло уйти: связь прервалась до ответа сервера',
   later: 'Письмо не отправлено: сервер просит повторить позже',
+  senderRefused: 'Письмо не отправлено: сервер не принимает писем с этого адреса',
   tooMany: 'Письмо не отправлено: для сервера в нём слишком много получателей',
 };
 

@@ -1,6 +1,10 @@
 import { isDeepStrictEqual } from 'node:util';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import { atMostFor } from '../../sideBySide';
+
+/** A server that says nothing keeps nobody waiting here: whoever gives the first command knows how long he waits for it. */
+const PATIENCE_MS = 3000;
 
 export interface SessionUse {
   readonly session: IMAPSession;
@@ -22,10 +26,11 @@ const open = new Map<number, Set<Open>>();
 export async function useOpen(accountId: number, fresh: IMAPSession): Promise<SessionUse> {
   const sessions = open.get(accountId) ?? new Set();
   open.set(accountId, sessions);
-  const isBusy = await fresh.loginIfNeededAsync().then(
+  const login = fresh.loginIfNeededAsync().then(
     () => false,
     (error: unknown) => error instanceof MailError && error.failure === 'busy',
   );
+  const isBusy = await atMostFor(PATIENCE_MS, login);
   const isShared = ({ session }: Open) =>
     isBusy && !session.isOver && isDeepStrictEqual(session.server, fresh.server);
   const one = [...sessions].find(isShared) ?? { session: fresh, users: 0 };

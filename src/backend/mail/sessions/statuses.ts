@@ -1,4 +1,5 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
+import { isMailboxFull } from '../../../../platform/mail/imap/connect';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { StoreFlagsKind } from '../../../../platform/mail/imap/types';
 import { reasonOf } from './reasonOf';
@@ -19,6 +20,14 @@ export function meaningOf({ failure, status, message }: MailError): string {
   if (/lock|in.use/i.test(message)) return 'Почтовый ящик открыт в другой программе';
   if (/too many|maximum number|limit/i.test(message)) return 'Слишком много соединений с почтовым сервером';
   return 'Почтовый сервер временно недоступен';
+}
+
+/** Why a command has failed, for the end of a title; nothing where only the server's own words tell more. */
+export function causeOf(error: unknown): string {
+  if (!(error instanceof MailError)) return '';
+  if (isMailboxFull(error))
+    return '. Почтовый ящик переполнен: очистите корзину или переместите письма на устройство';
+  return ['connection', 'busy', 'login', 'imapOff'].includes(error.failure) ? `. ${meaningOf(error)}` : '';
 }
 
 export interface SessionLoginResult {
