@@ -97,5 +97,8 @@ export async function isSignatureOfOther(path: string, document: string, name = 
     () => true,
     () => false,
   );
-  return isLoaded && signedData.isDetached() && !(await isSignedBySomebody(signedData, document));
+  if (!isLoaded || !signedData.isDetached() || (await isSignedBySomebody(signedData, document))) return false;
+  // Nobody can check it when its certificate is missing or its algorithm unknown. It may name its document all the same.
+  const isNamed = membersOf(signedData.signers()).some(({ contentDigest }) => contentDigest !== undefined);
+  return !(isNamed && (await signedData.isContentOfAll().catch(() => false)));
 }

@@ -6,9 +6,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, it } from 'vitest';
 import { pki } from '../../../platform/crypto';
-import { testWorld, type TestWorld } from '../../../platform/crypto/test/openssl';
+import { openssl, testWorld, type TestWorld } from '../../../platform/crypto/test/openssl';
 import { trustWorld } from '../../../platform/crypto/test/providerFolder';
-import { getOriginalDetachedFile } from './detachedContent';
+import { getOriginalDetachedFile, isSignatureOfOther } from './detachedContent';
 import { getFileEncoding } from './getFileEncoding';
 import { convertCertificateToPkiItem, convertX509ToCertificates, verdictOn } from './pkiItems';
 
@@ -49,6 +49,16 @@ it('finds the document beside its detached signature, and nothing else', async (
   expect(await getOriginalDetachedFile(`${document}.sig`)).toBe(document);
   expect(await getOriginalDetachedFile(join(folder, 'другой.pdf.sig'))).toBeUndefined();
   expect(await getOriginalDetachedFile(folder)).toBeUndefined();
+});
+
+it('knows whose document a detached signature names, also when it lacks the certificate to check it with', async () => {
+  const [document, other] = [aFile('акт.pdf', 'текст'), aFile('другой акт.pdf', 'другой текст')];
+  const { certificateFile, keyFile } = world.rsa;
+  const signer = ['-signer', certificateFile, '-inkey', keyFile, '-nocerts'];
+  const bytes = openssl(['cms', '-sign', '-binary', '-outform', 'DER', '-in', document, ...signer]);
+  const signature = aFile('акт.pdf.sig', bytes);
+  expect(await isSignatureOfOther(signature, document)).toBe(false);
+  expect(await isSignatureOfOther(signature, other)).toBe(true);
 });
 
 describe('certificates from outside the store', () => {
