@@ -38,6 +38,8 @@ export async function moveOnPopAccount(
   } catch (error) {
     return { status: false, suberrors: [notMoved(messageOf(error))] };
   }
+  // Somebody else may have taken a letter from there while this waited for the mailbox.
+  for (const id of leaving.keys()) if (dataBase.getMessageIsLocal(id)) leaving.delete(id);
   const moving = previewIds.filter((id) => !stuck.has(id));
   const failures = await dataBase
     .moveMessages(

@@ -378,6 +378,17 @@ it('lets one session at a time into the mailbox: a run through many letters make
   expect(stored()).toHaveLength(100);
 });
 
+it('tells no failure to a user who moves a letter once more while the first time waits for the mailbox', async () => {
+  const { sync, deliver, onServer, idOf, accountId, inbox } = await aPopAccount('twice@x');
+  await deliver('moved');
+  await sync(true);
+  const targetFolderId = dataBase.getFoldersForAccount(accountId).find(({ name }) => name === 'Trash')!.id;
+  const messagesToMove = [{ id: idOf('moved'), accountId, folderId: inbox, messageId: null }];
+  const move = () => movingMessagesToFolders({ accountId, messagesToMove, targetFolderId });
+  expect(await Promise.all([move(), move()])).toMatchObject([{ suberrors: [] }, { suberrors: [] }]);
+  expect(await onServer()).toEqual([]);
+});
+
 it('keeps a second run off the mailbox, of whatever kind', async () => {
   const { sync, deliver, accountId } = await aPopAccount('turns@x');
   await deliver(1);
