@@ -4,6 +4,9 @@ import { startPopSession } from '../sessions/startSession';
 import { isSamePopLetter } from './isSamePopLetter';
 import { enterMailbox } from './popMailbox';
 
+/** A run makes room after the letter that it is fetching. */
+const PATIENCE_MS = 30_000;
+
 /**
  * A session that deletes letters on the server of a POP3 account. They go when it ends. What the store says of them has to be
  * true before: a letter that is kept here, and that the server still lists, is deleted there by the next synchronisation.
@@ -17,7 +20,7 @@ export class PopDeletions {
 
   /** Whoever begins also ends: nobody else gets into the mailbox until then. */
   static async begin(accountId: number): Promise<PopDeletions> {
-    const leave = await enterMailbox(accountId);
+    const leave = await enterMailbox(accountId, PATIENCE_MS);
     try {
       return await PopDeletions.open(accountId, leave);
     } catch (error) {

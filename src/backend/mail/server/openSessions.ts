@@ -13,6 +13,8 @@ export interface SessionUse {
 
 interface Open {
   readonly session: IMAPSession;
+  /** Whether the server allows no further connection; known once it has answered. */
+  readonly isBusy: Promise<boolean>;
   users: number;
 }
 
@@ -26,20 +28,30 @@ const open = new Map<number, Set<Open>>();
 export async function useOpen(accountId: number, fresh: IMAPSession): Promise<SessionUse> {
   const sessions = open.get(accountId) ?? new Set();
   open.set(accountId, sessions);
-  const login = fresh.loginIfNeededAsync().then(
+  const isBusy = fresh.loginIfNeededAsync().then(
     () => false,
     (error: unknown) => error instanceof MailError && error.failure === 'busy',
   );
-  const isBusy = await atMostFor(PATIENCE_MS, login);
-  const isShared = ({ session }: Open) =>
-    isBusy && !session.isOver && isDeepStrictEqual(session.server, fresh.server);
-  const one = [...sessions].find(isShared) ?? { session: fresh, users: 0 };
-  one.users++;
-  sessions.add(one);
-  const leave = async () => {
+  const own: Open = { session: fresh, isBusy, users: 1 };
+  // From the beginning: who comes meanwhile may be refused before this one is let in.
+  sessions.add(own);
+  const leave = async (one: Open) => {
     if (--one.users > 0) return;
     sessions.delete(one);
     await one.session.disconnectAsync();
   };
-  return { session: one.session, leave };
+  const other = (await atMostFor(PATIENCE_MS, isBusy)) ? await shareOne(sessions, fresh) : undefined;
+  if (other) await leave(own);
+  const one = other ?? own;
+  return { session: one.session, leave: () => leave(one) };
+}
+
+async function shareOne(sessions: ReadonlySet<Open>, { server }: IMAPSession): Promise<Open | undefined> {
+  for (const one of [...sessions]) {
+    const isLetIn = (await atMostFor(PATIENCE_MS, one.isBusy)) === false;
+    if (!isLetIn || one.session.isOver || !isDeepStrictEqual(one.session.server, server)) continue;
+    one.users++;
+    return one;
+  }
+  return undefined;
 }

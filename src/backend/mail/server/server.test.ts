@@ -9,8 +9,10 @@ import { uidOfArrival } from './findAgain';
 import { onLetter, settleAccount } from './onLetter';
 import { onLetters } from './onLetters';
 import { placeOf } from './placeOf';
+import { enterMailbox, isMailboxWanted } from './popMailbox';
 import { removableLetters } from './removableLetters';
 import { serverFolder } from './serverFolders';
+import { ServerSessions } from './ServerSessions';
 
 const settled = { localMessage: 0, isSettled: true };
 
@@ -190,6 +192,31 @@ describe('on a server that allows two connections, of which a phone has one', ()
     });
     await phone.disconnectAsync();
   });
+
+  it('whoever comes while the other is still logging in shares it, too, and nobody ends it for the others', async () => {
+    const { accountId } = await anAccount('both@x');
+    await server.sessions.end();
+    const phone = new IMAPSession(server.dovecot.server('both@x'));
+    await phone.noop();
+    const all = [new ServerSessions(), new ServerSessions(), new ServerSessions()];
+    const noop = async (sessions: ServerSessions) => (await sessions.of(accountId)).noop();
+    await Promise.all(all.map(noop));
+    while (all.length > 0) {
+      await all.pop()!.end();
+      await Promise.all(all.map(noop));
+    }
+    await phone.disconnectAsync();
+  });
+});
+
+it('keeps the user out of a POP3 mailbox only for a while when the session before his says nothing', async () => {
+  const leaveSilent = await enterMailbox(-1);
+  const entering = enterMailbox(-1, 10);
+  expect(isMailboxWanted(-1)).toBe(true);
+  const leave = await entering;
+  expect(isMailboxWanted(-1)).toBe(false);
+  leave();
+  leaveSilent();
 });
 
 it('lets a synchronisation remove only mirrors that the server no longer shows', () => {
