@@ -254,6 +254,26 @@ it('names no file that has changed by the signature of its user alone', async ()
   expect(hasReadDocuments).toHaveBeenCalledWith([]);
 });
 
+it('hands on a document that has failed and was exchanged, once its user has been told', async () => {
+  const fullRoute = '/processResult/:8';
+  const file = { id: '/x.sig', path: '/x.sig', name: 'x', extname: '.sig', mtime: new Date(0) };
+  const files = [{ ...file, signProps: [signedBy('1', 'aa', '/x.sig', 0)] }];
+  const order = { key: '8', files, operations: { sign: true }, settings: {}, pathToFileStorage: '' };
+  store.dispatch(userActions.createNewTab({ route: fullRoute, label: '' }));
+  store.dispatch(documentsActions.beginRun({ fullRoute, order }));
+  store.dispatch(documentsActions.changeRun({ fullRoute, run: { order, state: 'running', outcomes: [] } }));
+  signers['/x.sig'] = [signedBy('1', 'bb', '/x.sig')];
+  worker.findChangedFiles = () => ['/x.sig'];
+  const open = vi.fn(openSignTab);
+  const tries: number[] = [];
+  for (let i = 0; i < 2; i++) {
+    const shown = store.getState().documents.runs[fullRoute]!.order.files;
+    await store.dispatch(handOver(fullRoute, shown, open));
+    tries.push(open.mock.calls.length);
+  }
+  expect(tries).toEqual([0, 1]);
+});
+
 it('names signed files that have changed when nobody could check them', async () => {
   const odd = { id: '/odd.sig', path: '/odd.sig', name: 'odd', extname: '.sig', mtime: new Date(0) };
   const data = [{ ...odd, signProps: [{ verifyError: true }] }];

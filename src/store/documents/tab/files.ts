@@ -194,6 +194,12 @@ export function noteSeen(state: DocumentsState, { files }: Pick<OfFiles, 'files'
       if (isListed(rows)) lists[route] = rows.map(noted);
     }
   }
+  // Documents that have failed are listed as they were ordered.
+  for (const [route, stored] of Object.entries(state.runs)) {
+    const run = asStored(stored);
+    if (run.state === 'preparing' || !isListed(run.order.files)) continue;
+    state.runs[route] = { ...run, order: { ...run.order, files: run.order.files.map(noted) } };
+  }
 }
 
 /** What checks of many files have found out. */
