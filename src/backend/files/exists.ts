@@ -24,9 +24,15 @@ export const isTaken = (path: string): Promise<boolean> =>
     () => false,
   );
 
-/** Another document of the name would make the signature look broken. */
+/** The signatures that are checked against the document of this path: another one there would make them look broken. */
+export async function signaturesBeside(path: string): Promise<string[]> {
+  const signatures = SIGNATURE_EXTENSIONS.map((extension) => path + extension);
+  const areThere = await Promise.all(signatures.map(isTaken));
+  return signatures.filter((_, index) => areThere[index]);
+}
+
 export const hasSignatureBeside = async (path: string): Promise<boolean> =>
-  (await Promise.all(SIGNATURE_EXTENSIONS.map((extension) => isTaken(path + extension)))).includes(true);
+  (await signaturesBeside(path)).length > 0;
 
 export async function isDirectory(path: string): Promise<boolean> {
   try {

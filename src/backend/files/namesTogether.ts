@@ -1,6 +1,5 @@
-import { readdir } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
-import { hasSignatureBeside, isTaken } from './exists';
+import { hasSignatureBeside, isTaken, signaturesBeside } from './exists';
 import { hasSignatureExtension } from './extensions';
 import { beforeAllExtensions, firstToTry, noteNumber, withoutCounter, withoutExtensions } from './freeNames';
 import { shortenBy } from './plainNames';
@@ -30,12 +29,17 @@ export async function namesTogether(
 ): Promise<string[]> {
   const names = paths.map((path) => basename(path));
   const given = new Map<string, string>();
-  /** Signatures that come without their documents or wait in `folder`, by the names of these. */
-  const alone = new Map(folder && isOthers ? await signaturesIn(folder) : []);
+  /** Signatures that come without their documents, by the names of these. */
+  const alone = new Map<string, string>();
   const isFree = async (name: string, path: string): Promise<boolean> => {
     if (given.has(folded(name)) || (folder && (await isTaken(join(folder, name))))) return false;
-    const signature = alone.get(folded(name));
-    return !signature || !(await isOthers?.(signature, path));
+    if (!isOthers) return true;
+    // "договор(1).pdf.sig" may be the second one of "договор.pdf" in `folder`. Thousands of files come there one by one: it is not read whole.
+    const waiting = folder ? await signaturesBeside(join(folder, name)) : [];
+    const coming = alone.get(folded(name));
+    for (const signature of coming ? [coming, ...waiting] : waiting)
+      if (await isOthers(signature, path)) return false;
+    return true;
   };
   const isBesideStranger = async (path: string, document: string): Promise<boolean> => {
     const there = folder && join(folder, document);
@@ -130,12 +134,6 @@ function furtherSignatures(paths: readonly string[]): ReadonlyMap<number, number
     if (document !== undefined) found.set(place, document);
   }
   return found;
-}
-
-/** "договор(1).pdf.sig" may be the second one of "договор.pdf": another "договор(1).pdf" beside it would make it look broken. */
-async function signaturesIn(folder: string): Promise<(readonly [string, string])[]> {
-  const names = await readdir(folder).catch(() => []);
-  return names.filter(hasSignatureExtension).map((name) => [folded(documentOf(name)), join(folder, name)]);
 }
 
 /** The files that are to share a number: their places in the list by their names. Further signatures come last. */
