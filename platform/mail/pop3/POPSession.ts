@@ -109,12 +109,16 @@ export class POPSession {
     });
   }
 
-  /** The letter's Message-ID, which its header alone tells; empty when it has none. */
-  fetchMessageId(index: number): Promise<string> {
+  fetchHeader(index: number): Promise<Buffer> {
     return this.inTurn(async () => {
       await this.command(`TOP ${index} 0`);
-      return messageIdOf(await this.wholeText());
+      return this.wholeText();
     });
+  }
+
+  /** The letter's Message-ID, which its header alone tells; empty when it has none. */
+  async fetchMessageId(index: number): Promise<string> {
+    return messageIdOf(await this.fetchHeader(index));
   }
 
   /** The letter goes when the session ends with `disconnect`, and not before. */

@@ -1,5 +1,6 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { beginningOf, wholeOf } from '../../../../platform/mail/mime/LetterSource';
+import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { inTempSubfolder } from '../../files';
 import { readStoredLetter } from './storedLetter';
@@ -19,11 +20,19 @@ export async function isSamePopLetter(
 }
 
 /** Nothing from a server that does not show headers alone. */
-export const messageIdOnServer = (session: POPSession, { index }: PopMessage): Promise<string | undefined> =>
-  session.fetchMessageId(index).catch((error: unknown) => {
+export const headerOnServer = (session: POPSession, { index }: PopMessage): Promise<Buffer | undefined> =>
+  session.fetchHeader(index).catch((error: unknown) => {
     if (error instanceof MailError && error.failure === 'refused') return undefined;
     throw error;
   });
+
+export async function messageIdOnServer(
+  session: POPSession,
+  message: PopMessage,
+): Promise<string | undefined> {
+  const header = await headerOnServer(session, message);
+  return header && messageIdOf(header);
+}
 
 /** Only the letter itself tells one without a Message-ID from others. */
 export const beginningOnServer = (session: POPSession, message: PopMessage): Promise<Buffer> =>

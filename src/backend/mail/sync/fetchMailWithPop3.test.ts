@@ -309,6 +309,34 @@ it('gets the next letter of a machine that gives all of them one Message-ID, whe
   expect(stored()).toEqual(['scan']);
 });
 
+it.each([
+  ['is still stored', []],
+  ['was deleted', ['scan']],
+])(
+  'gets the next one, too, when another program has emptied the mailbox and the last %s',
+  async (_, deleted) => {
+    const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount(`emptied${deleted.length}@x`);
+    const dated = (letters: Readonly<Record<string, string>>, day: number) =>
+      Object.fromEntries(
+        Object.entries(guessing(letters)).map(([command, reply]) => [
+          command,
+          reply.replace('Subject: scan', `Date: Fri, ${day} Jan 2027 10:00:00 +0000\r\nSubject: scan ${day}`),
+        ]),
+      );
+    const script = dated({ a: 'scan', b: 'other' }, 1);
+    const { server: scripted } = await serveScript('pop3', script);
+    set({ imapPort: scripted.port });
+    await sync(true);
+    const messagesToRemove = deleted.map(() => ({
+      ...{ id: idOf('scan 1'), accountId, folderId: inbox, messageId: null },
+    }));
+    await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
+    Object.assign(script, dated({ c: 'scan' }, 8));
+    expect(await counts(sync(true))).toEqual([1, 0, 1]);
+    expect(stored()).toContain('scan 8');
+  },
+);
+
 it('gets a letter to which the server gives the id of one that has gone, and deletes it for no other', async () => {
   const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('reused@x');
   const script = listing({ a: 'first', b: 'second' });

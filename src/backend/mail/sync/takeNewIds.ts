@@ -1,7 +1,8 @@
+import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { groupByKey } from '../../../shared/lists';
 import { dataBase } from '../../singletons';
-import { beginningOnServer, messageIdOnServer } from '../server/isSamePopLetter';
+import { beginningOnServer, headerOnServer } from '../server/isSamePopLetter';
 import { readStoredLetter } from '../server/storedLetter';
 import { inPieces } from './inPieces';
 
@@ -21,45 +22,64 @@ export async function takeNewIds(
   const sized: { readonly id: number; readonly size: number }[] = [];
   for await (const some of inPieces(gone))
     for (const { id } of some) sized.push({ id, size: await dataBase.getSourceSize(id) });
-  // Some servers only guess sizes. The Message-ID alone tells when none of the stored letters has kept its id, and in no other case:
-  // some machines give the same one to all of their letters.
+  // Some servers only guess sizes. They do not count when none of the stored letters has kept its id, and in no other case.
   const areAllNew = gone.length > 0 && unknown.length === listed.length;
   const sizeOf = ({ size }: { readonly size: number }): number => (areAllNew ? 0 : size);
   const bySize = groupByKey(sized, sizeOf);
   const named = new Map<number, Promise<Candidates>>();
   const away = new Set(dataBase.getPopLettersAway(accountId).filter(({ popUID }) => !ids.has(popUID)));
   const awayOf = groupByKey([...away], sizeOf);
+  const left: { readonly message: PopMessage; readonly messageId: string }[] = [];
+  let isFoundAgain = false;
   for (const message of unknown) {
     const size = sizeOf(message);
     const stored = bySize.get(size) ?? [];
-    const deleted = awayOf.get(size)?.filter((letter) => away.has(letter)) ?? [];
-    if (stored.length === 0 && deleted.length === 0) continue;
-    const messageId = await messageIdOnServer(session, message);
-    if (messageId === undefined) continue;
+    if (stored.length === 0 && !awayOf.has(size)) continue;
+    const header = await headerOnServer(session, message);
+    if (header === undefined) continue;
+    const messageId = messageIdOf(header);
     // Thousands may be of one size, as the letters of a machine are: each is read once.
-    named.set(size, named.get(size) ?? byMessageId(stored));
-    const candidates = (await named.get(size)!).get(messageId) ?? new Set();
+    named.set(size, named.get(size) ?? byName(stored));
+    const candidates = (await named.get(size)!).get(nameIn(header)) ?? new Set();
     const id = await findSame(session, message, messageId, candidates);
     if (id) {
       dataBase.setPopUid(id, message.UID);
       candidates.delete(id);
-      continue;
-    }
-    const same = deleted.find((letter) => letter.messageId === messageId);
+      isFoundAgain = true;
+    } else left.push({ message, messageId });
+  }
+  // Of those that were deleted no date is known. Another program may have emptied the mailbox: then what is there is new.
+  for (const { message, messageId } of left) {
+    const same = awayOf
+      .get(sizeOf(message))
+      ?.find(
+        (letter) =>
+          letter.messageId === messageId &&
+          away.has(letter) &&
+          (isFoundAgain || letter.size === message.size),
+      );
     if (!same) continue;
     dataBase.setPopUidAway(same, message.UID);
     away.delete(same);
   }
 }
 
-/** Letters of one size by their Message-IDs. */
+/** Some machines give the same Message-ID to all of their letters: the date tells these from each other. */
+function nameIn(header: Buffer): string {
+  const [, date = ''] = /^date[ \t]*:([^\r\n]*)/im.exec(header.toString('latin1')) ?? [];
+  return `${messageIdOf(header)} ${date.trim()}`;
+}
+
+/** Letters of one size by their names. */
 type Candidates = ReadonlyMap<string, Set<number>>;
 
-async function byMessageId(letters: readonly { readonly id: number }[]): Promise<Candidates> {
+async function byName(letters: readonly { readonly id: number }[]): Promise<Candidates> {
   const candidates = new Map<string, Set<number>>();
   for (const { id } of letters) {
-    const { messageId } = await readStoredLetter(id);
-    candidates.set(messageId, (candidates.get(messageId) ?? new Set()).add(id));
+    const { beginning } = await readStoredLetter(id);
+    const [header = ''] = beginning.toString('latin1').split(/\r?\n\r?\n/, 1);
+    const name = nameIn(Buffer.from(header, 'latin1'));
+    candidates.set(name, (candidates.get(name) ?? new Set()).add(id));
   }
   return candidates;
 }
