@@ -226,7 +226,8 @@ export class MailingRun {
     const name = basename(path);
     try {
       // Another file that has come in its place meanwhile has not been sent.
-      if (await isStillThere(file)) await takeAway(path, { action, folder }, mailing, activeMailings());
+      const isSent = () => isStillThere(file);
+      if (await isSent()) await takeAway(path, { action, folder }, mailing, activeMailings(), isSent);
     } catch (error) {
       const what = `${action === 'move' ? 'перемещения' : 'удаления'} (${action})`;
       const text = `Ошибка ${what} файла "${name}":\n\n${messageOf(error)}`;

@@ -22,10 +22,13 @@ import { timestampOf } from '../../../shared/timestampOf';
 import type { MailingSettings } from '../../../types/mailRules';
 import type { CommonPushes } from '../../../types/messages';
 import { logger } from '../../journal';
+import { isSignatureOfOther } from '../../crypto/detachedContent';
 import { dataBase } from '../../singletons';
 import { changeAccount, inFolder, useSenders } from '../sending/senders.fixture';
 import { replaceConstants } from './letterWithFile';
 import { Mailer } from './Mailer';
+
+vi.mock('../../crypto/detachedContent', { spy: true });
 
 const pushed = vi.hoisted(() => [] as [string, unknown][]);
 vi.mock('../../channel/workerMessages', () => ({
@@ -131,6 +134,17 @@ it('waits for a file until it is complete, and sends what has come in its place 
   await aMailer(async () => {}).performSync();
   expect(service.smtp.letters).toHaveLength(3);
   expect(readdirSync(at('done')).sort()).toEqual(['complete', 'growing']);
+});
+
+it('leaves what comes in the place of a sent file while that is compared with others where it goes', async () => {
+  put('a.txt', 'другой', 'done');
+  put('a.txt.sig', 'подпись');
+  vi.mocked(isSignatureOfOther).mockImplementationOnce(async () => {
+    put('a.txt.sig', 'новая подпись');
+    return false;
+  });
+  await aMailer().performSync();
+  expect([readdirSync(at('new')), readdirSync(at('done'))]).toEqual([['a.txt.sig'], ['a.txt']]);
 });
 
 it('says once which files it does not send, as links and those whose names are not in UTF-8', async () => {

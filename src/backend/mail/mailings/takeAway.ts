@@ -10,12 +10,16 @@ export interface FileAction {
   readonly folder: string;
 }
 
-/** Takes a file out of the folders that its mailing watches: there it would be mailed again. */
+/**
+ * Takes a file out of the folders that its mailing watches: there it would be mailed again. Another one that has come in its place
+ * meanwhile stays.
+ */
 export async function takeAway(
   path: string,
   { action, folder }: FileAction,
   mailing: MailingSettings,
   active: readonly MailingSettings[],
+  isStillThere: () => Promise<boolean> = () => Promise.resolve(true),
 ): Promise<void> {
   if (action === 'delete') return removeFile(path);
   if (action !== 'move')
@@ -28,7 +32,8 @@ export async function takeAway(
     throw new Error('Ошибка настроек - файл перемещается в папку, из которой файлы отправляются.');
   // Documents and their signatures come one by one, and numbers of their own would part them.
   const [name] = await namesTogether([path], folder, isSignatureOfOther);
-  await moveFilePromise(path, folder, name);
+  // A large document may have been read for that.
+  if (await isStillThere()) await moveFilePromise(path, folder, name);
 }
 
 /** Whether the mailing finds again what is put into the folder, be it after other mailings have passed it on. */
