@@ -213,6 +213,24 @@ it('sends no letter twice whose page was lost meanwhile, and tells the next page
   await button('Отменить').last().click();
 });
 
+it('cuts no address that is being typed when another letter has gone out', async () => {
+  await button('Новое сообщение').click();
+  await page.keyboard.type(`${BORIS};`);
+  await page.getByRole('textbox', { name: 'Тема' }).fill('Первое');
+  const letGo = town.holdLetters();
+  await button('Отправить').click();
+  await tab('Почта').click();
+  await button('Новое сообщение').click();
+  await page.keyboard.type('anna@off');
+  letGo();
+  await expect.poll(() => tab('Новое сообщение').count()).toBe(1);
+  await page.keyboard.type('ice.ru');
+  expect(await page.getByRole('combobox', { name: 'Кому' }).filter({ visible: true }).inputValue()).toBe(
+    ANNA,
+  );
+  await button('Отменить').last().click();
+});
+
 it('keeps with a draft whether it is to be encrypted, and its text from the server while it is', async () => {
   const changeEncryption = async (checked: boolean) => {
     await button('Безопасность').click();

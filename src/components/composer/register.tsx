@@ -14,6 +14,10 @@ const leaveField = (): void => {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 };
 
+/** A letter that has gone out closes its tab while the user is typing in another one. */
+const isWorkingIn = (fullRoute: string): boolean =>
+  document.activeElement?.closest<HTMLElement>('main')?.dataset.route === fullRoute;
+
 const composer: Area = {
   start: reopenUnfinished,
   screens: [
@@ -40,8 +44,9 @@ const composer: Area = {
   },
   onTabClosed({ route, index }) {
     if (!FAMILIES.includes(route)) return undefined;
-    leaveField();
-    return closeDraft(index, `/${route}/:${index}`);
+    const fullRoute = `/${route}/:${index}`;
+    if (isWorkingIn(fullRoute)) leaveField();
+    return closeDraft(index, fullRoute);
   },
 };
 

@@ -30,7 +30,7 @@ const TabPage = memo(({ route, label, isUnasked }: TabPageProps) => {
   useEffect(() => enterPage(page.current!), []);
   return (
     <TabPlace value={route}>
-      <Page ref={page} aria-label={label}>
+      <Page ref={page} aria-label={label} data-route={route}>
         <ErrorBoundary>{Component && <Component />}</ErrorBoundary>
       </Page>
     </TabPlace>
