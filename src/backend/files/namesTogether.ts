@@ -46,6 +46,19 @@ export async function namesTogether(
     const known = given.get(folded(document)) ?? (there && (await isTaken(there)) ? there : undefined);
     return known !== undefined && isOthers !== undefined && isOthers(path, known);
   };
+  /** Whether nobody else has these names, and neither signatures nor documents come to lie beside strangers. */
+  const canTake = async (numbered: readonly string[], sources: readonly string[]): Promise<boolean> => {
+    const areFree = await Promise.all(numbered.map((name, index) => isFree(name, sources[index]!)));
+    if (areFree.includes(false)) return false;
+    // A document that brings its signature along needs no other one.
+    if (folder && !isOthers && numbered.length > 1) {
+      const areSigned = await Promise.all(numbered.map((name) => hasSignatureBeside(join(folder, name))));
+      if (areSigned.includes(true)) return false;
+    }
+    const lone = withoutDocuments(numbered, sources);
+    const areMisplaced = await Promise.all(lone.map(([path, document]) => isBesideStranger(path, document)));
+    return !areMisplaced.includes(true);
+  };
   // Thousands of files may have one name: none of its numbers is tried twice.
   const tried = new Map<string, number>();
   // Nor are those that one of the files has lost to others already.
@@ -73,31 +86,27 @@ export async function namesTogether(
     const free = wanted.map(firstNumberOf);
     const there = folder && join(folder, wanted[0]!);
     if (there) free.push(await firstToTry(there));
-    for (let number = Math.max(tried.get(key) ?? 0, ...free); ; number++) {
-      const numbered = numberedAlike(wanted, number);
-      const areFree = numbered.map((name, index) => isFree(name, sources[index]!));
-      if ((await Promise.all(areFree)).includes(false)) continue;
-      // A document that brings its signature along needs no other one.
-      if (folder && !isOthers && numbered.length > 1) {
-        const areSigned = numbered.map((name) => hasSignatureBeside(join(folder, name)));
-        if ((await Promise.all(areSigned)).includes(true)) continue;
-      }
-      const missing = numbered.flatMap((name, index) => {
-        const document = documentOf(name);
-        return document && !numbered.includes(document) ? [[sources[index]!, document] as const] : [];
-      });
-      const areMisplaced = missing.map(([path, document]) => isBesideStranger(path, document));
-      if ((await Promise.all(areMisplaced)).includes(true)) continue;
-      tried.set(key, number + 1);
-      if (there) noteNumber(there, number);
-      places.forEach((place, index) => (names[place] = numbered[index]!));
-      numbered.forEach((name, index) => given.set(folded(name), sources[index]!));
-      for (const [path, document] of missing) alone.set(folded(document), path);
-      break;
-    }
+    let number = Math.max(tried.get(key) ?? 0, ...free);
+    while (!(await canTake(numberedAlike(wanted, number), sources))) number++;
+    tried.set(key, number + 1);
+    if (there) noteNumber(there, number);
+    const numbered = numberedAlike(wanted, number);
+    places.forEach((place, index) => (names[place] = numbered[index]!));
+    numbered.forEach((name, index) => given.set(folded(name), sources[index]!));
+    for (const [path, document] of withoutDocuments(numbered, sources)) alone.set(folded(document), path);
   }
   return names;
 }
+
+/** What may be a signature and gets its name without its document, each with the name under which that is looked for. */
+const withoutDocuments = (
+  names: readonly string[],
+  sources: readonly string[],
+): readonly (readonly [string, string])[] =>
+  names.flatMap((name, index) => {
+    const document = documentOf(name);
+    return document && !names.includes(document) ? [[sources[index]!, document] as const] : [];
+  });
 
 function numberedAlike(names: readonly string[], number: number): string[] {
   const bytesOf = (name: string): number => Buffer.byteLength(beforeAllExtensions(name, number));
