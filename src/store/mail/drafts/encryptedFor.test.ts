@@ -9,6 +9,7 @@ import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccounts
 import { messagesSlice } from '../messagesSlice';
 import { findEncryptedFor } from './encryptedFor';
 import { openNewLetter } from './openNewLetter';
+import { certificateOfAccount } from './recipients';
 
 vi.mock('../../requests/requestMain', () => ({ requestMain: () => Promise.resolve() }));
 vi.mock('../../requests/invokeBackend', () => ({
@@ -158,4 +159,15 @@ it('encrypts for oneself with what lies in the personal store', async () => {
     certificatesActions.saveUserCerts(held.map((one) => ({ ...one, category: 'MY', key: 'key' }))),
   );
   expect(await find()).toEqual([{ found: ['named', 'nameless'] }]);
+});
+
+it('knows when the certificate of the sender is no good to read his own letter with, be it signed or not', async () => {
+  const { store, find } = aLetter();
+  const certificate = aCertificate('valid for signatures', 'a@b.ru');
+  const [account] = store.getState().mailAccounts.mailAccounts;
+  const mailAccountSafetyParams = { certificate, encryptOutgoingForMyself: true };
+  const sender = { ...account!, mailAccountSafetyParams } as MailAccountRecord;
+  store.dispatch(mailAccountsActions.saveMailAccount([sender]));
+  await find();
+  expect(certificateOfAccount(store.getState(), sender)).toEqual([]);
 });

@@ -9,7 +9,8 @@ import { hasPresentKey, selectSigners } from '../../certificates/lists';
 import type { ContactEntry } from '../../contacts/contactsState';
 import { loadDirectoryDetails } from '../../contacts/loadContacts';
 import type { AppThunk, RootState } from '../../state';
-import { recipientsOf, selectEverybodyByAddress } from './recipients';
+import { selectAccount } from '../accounts/mailAccountsSlice';
+import { certificateOfAccount, recipientsOf, selectEverybodyByAddress } from './recipients';
 
 /** With what a letter is encrypted for one of its recipients; without certificates it must not go out. */
 export interface EncryptedFor {
@@ -161,6 +162,8 @@ export const findEncryptedFor =
     const all = [
       ...held.flat().map(({ certificate }) => certificate),
       ...own.flatMap(({ chosen, others }) => [...chosen, ...others]),
+      // The sender's own copy is encrypted for it, too, whoever gets the letter.
+      ...certificateOfAccount(getState(), selectAccount(getState(), draft.message.profileId)),
     ];
     const answers = await dispatch(checkNow([...new Set(all)]));
     return recipients.map((recipient, place) => {
