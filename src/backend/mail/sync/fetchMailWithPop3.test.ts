@@ -296,18 +296,24 @@ it('knows its letters under new ids also on a server that only guesses their siz
   expect([idOf('first'), stored()]).toEqual([known, ['first', 'new', 'second']]);
 });
 
-it('gets the next letter of a machine that gives all of them one Message-ID, when the last was deleted', async () => {
-  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('scanner@x');
-  const script = listing({ a: 'scan' });
-  const { server: scripted } = await serveScript('pop3', script);
-  set({ imapPort: scripted.port });
-  await sync(true);
-  const messagesToRemove = [{ id: idOf('scan'), accountId, folderId: inbox, messageId: null }];
-  await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
-  Object.assign(script, guessing({ b: 'scan' }));
-  expect(await counts(sync(true))).toEqual([1, 0, 1]);
-  expect(stored()).toEqual(['scan']);
-});
+it.each([
+  ['another', guessing],
+  ['the same', listing],
+])(
+  'gets the next letter of a machine under the Message-ID of one that was deleted, of %s size',
+  async (size, next) => {
+    const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount(`scanner-${size.at(-1)}@x`);
+    const script = listing({ a: 'scan' });
+    const { server: scripted } = await serveScript('pop3', script);
+    set({ imapPort: scripted.port });
+    await sync(true);
+    const messagesToRemove = [{ id: idOf('scan'), accountId, folderId: inbox, messageId: null }];
+    await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
+    Object.assign(script, next({ b: 'scan' }));
+    expect(await counts(sync(true))).toEqual([1, 0, 1]);
+    expect(stored()).toEqual(['scan']);
+  },
+);
 
 it.each([
   ['is still stored', []],

@@ -48,16 +48,12 @@ export async function takeNewIds(
       isFoundAgain = true;
     } else left.push({ message, messageId });
   }
-  // Of those that were deleted no date is known. Another program may have emptied the mailbox: then what is there is new.
+  // Of those that were deleted no date is known: the next letter of a machine may have the same Message-ID and size. Where no stored
+  // one has come under a new id, the server has given out none, and what is there is new.
+  if (!isFoundAgain) return;
   for (const { message, messageId } of left) {
-    const same = awayOf
-      .get(sizeOf(message))
-      ?.find(
-        (letter) =>
-          letter.messageId === messageId &&
-          away.has(letter) &&
-          (isFoundAgain || letter.size === message.size),
-      );
+    const deleted = awayOf.get(sizeOf(message)) ?? [];
+    const same = deleted.find((letter) => letter.messageId === messageId && away.has(letter));
     if (!same) continue;
     dataBase.setPopUidAway(same, message.UID);
     away.delete(same);
