@@ -126,6 +126,10 @@ describe('free names', () => {
     // The second signature of a document must not come to lie beside a stranger's.
     const twice = ['1/а.txt', '2/а.txt', '3/а(1).txt.sig', '3/а.txt', '3/а.txt.sig'];
     expect((await namesTogether(twice)).slice(2)).toEqual(['а(2)(1).txt.sig', 'а(2).txt', 'а(2).txt.sig']);
+    // Both signatures lie apart from their documents, and one belongs to another document of that name.
+    const apart = ['1/а.txt.sig', '2/подписи/а.txt.p7s', '2/а.txt'];
+    const isOthers = (signature: string, document: string) => Promise.resolve(signature[0] !== document[0]);
+    expect(await namesTogether(apart, undefined, isOthers)).toEqual(['а.txt.sig', 'а.txt.p7s', 'а(1).txt']);
   });
 
   it('keeps every one of many files written under one name at once', async () => {

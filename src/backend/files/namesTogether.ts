@@ -30,14 +30,14 @@ export async function namesTogether(
   const names = paths.map((path) => basename(path));
   const given = new Map<string, string>();
   /** Signatures that come without their documents, by the names of these. */
-  const alone = new Map<string, string>();
+  const alone = new Map<string, string[]>();
   const isFree = async (name: string, path: string): Promise<boolean> => {
     if (given.has(folded(name)) || (folder && (await isTaken(join(folder, name))))) return false;
     if (!isOthers) return true;
     // "договор(1).pdf.sig" may be the second one of "договор.pdf" in `folder`. Thousands of files come there one by one: it is not read whole.
     const waiting = folder ? await signaturesBeside(join(folder, name)) : [];
-    const coming = alone.get(folded(name));
-    for (const signature of coming ? [coming, ...waiting] : waiting)
+    const coming = alone.get(folded(name)) ?? [];
+    for (const signature of [...coming, ...waiting])
       if (await isOthers(signature, path)) return false;
     return true;
   };
@@ -93,7 +93,8 @@ export async function namesTogether(
     const numbered = numberedAlike(wanted, number);
     places.forEach((place, index) => (names[place] = numbered[index]!));
     numbered.forEach((name, index) => given.set(folded(name), sources[index]!));
-    for (const [path, document] of withoutDocuments(numbered, sources)) alone.set(folded(document), path);
+    for (const [path, document] of withoutDocuments(numbered, sources))
+      alone.set(folded(document), [...(alone.get(folded(document)) ?? []), path]);
   }
   return names;
 }
