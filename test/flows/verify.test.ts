@@ -196,6 +196,15 @@ it('gives back every byte of what was encrypted for two and packed, for as long 
   const packed = await run(encrypted, { archiving: true });
   const nested = await run(packed, { archiving: true });
 
+  // Others send a document and its signature each encrypted for itself.
+  signedFile('спор.txt', [testWorld().ivan], { isDetached: true });
+  const pair = ['спор.txt.sig', 'спор.txt'];
+  const sent: string[] = [];
+  for (const name of pair) sent.push(at(await run(name, { encrypt: true }, people)));
+  for (const name of pair) rmSync(at(name));
+  await dropFiles(page.getByRole('treegrid'), sent);
+  await file('спор.txt.sig').getByText('Подпись действительна').waitFor();
+
   await dropFiles(page.getByRole('treegrid'), [at(nested)]);
   await row(nested).getByText('Разархивирован').waitFor();
   // Each step waits for the user.

@@ -37,8 +37,7 @@ export async function namesTogether(
     // "договор(1).pdf.sig" may be the second one of "договор.pdf" in `folder`. Thousands of files come there one by one: it is not read whole.
     const waiting = folder ? await signaturesBeside(join(folder, name)) : [];
     const coming = alone.get(folded(name)) ?? [];
-    for (const signature of [...coming, ...waiting])
-      if (await isOthers(signature, path)) return false;
+    for (const signature of [...coming, ...waiting]) if (await isOthers(signature, path)) return false;
     return true;
   };
   const isBesideStranger = async (path: string, document: string): Promise<boolean> => {

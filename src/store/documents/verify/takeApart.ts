@@ -9,7 +9,7 @@ import type { ResultFileInfo } from '../../../types/processing';
 import { Gathering } from '../../Gathering';
 import { hear } from '../../requests/hear';
 import { invokeBackend } from '../../requests/invokeBackend';
-import type { AppThunk } from '../../state';
+import type { AppThunk, RootState } from '../../state';
 import { routeFamily, tabKey } from '../../user/routes';
 import { selectIsOpen } from '../../user/selectors';
 import { tellFailure } from '../../user/tellFailure';
@@ -18,9 +18,8 @@ import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import type { DocumentList } from '../documentsState';
 import { readFactsAnew } from '../readFactsAnew';
-import { canExpandReverseNode } from './nodeStatus';
-import { allNodes } from './reverseNode';
 import type { StepEnd, StepMarks } from './tree';
+import { encryptedDocument, lateRelatives, readyWithRelatives } from './withRelatives';
 
 /** The mark of the step that takes such a file apart. */
 function stepOf({ extname }: DocumentFileEntry): keyof StepMarks {
@@ -31,22 +30,29 @@ function stepOf({ extname }: DocumentFileEntry): keyof StepMarks {
 /** What is encrypted or packed; nothing but its size and times tells whether it has changed. */
 const isClosed = ({ extname }: DocumentFileEntry): boolean => !isAnySignExtension(extname);
 
+const selectFiles = ({ documents }: RootState, fullRoute: string, ids: ReadonlySet<string>): DocumentList =>
+  (documents.uploadedForProcessFiles[fullRoute] ?? []).filter(({ id }) => ids.has(id));
+
 /**
  * Takes files of a tab one step apart: out of their signature, their encryption or their archive. What comes out joins the
- * list of the tab and stands below its source. Nothing is taken out twice.
+ * list of the tab and stands below its source. A document and its signatures that were encrypted each for itself are opened together.
  */
 export const takeApart =
   (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    const nodes = allNodes(getState().documents.reverseNodes[fullRoute] ?? []);
-    const ready = new Set(
-      nodes
-        .filter((node) => canExpandReverseNode(node) && !node.blockProcess && node.children.length === 0)
-        .map(({ id }) => id),
+    const nodes = () => getState().documents.reverseNodes[fullRoute] ?? [];
+    const fileId = readyWithRelatives(
+      nodes(),
+      files.map(({ id }) => id),
     );
-    const wanted = files.filter(({ id }) => ready.has(id));
+    if (fileId.length === 0) return;
+    dispatch(documentsActions.removeContents({ fullRoute, fileId }));
+    const wanted = selectFiles(getState(), fullRoute, new Set(fileId));
     const archives = wanted.filter(({ extname }) => isFileArchived(extname));
-    const others = wanted.filter(({ extname }) => !isFileArchived(extname));
+    // A signature is checked as soon as it is out. Its document has the shorter name, and comes first.
+    const others = wanted
+      .filter(({ extname }) => !isFileArchived(extname))
+      .sort((one, other) => one.path.length - other.path.length);
     await Promise.all([
       dispatch(runSteps(fullRoute, archives, true)),
       dispatch(runSteps(fullRoute, others, false)),
@@ -56,6 +62,8 @@ export const takeApart =
       dispatch(checkChangedOutside(fullRoute, wanted, { isJustOpened: true })),
       dispatch(readFactsAnew(fullRoute, wanted.filter(isClosed))),
     ]);
+    const late = new Set(lateRelatives(nodes(), fileId));
+    if (late.size > 0) await dispatch(takeApart(fullRoute, selectFiles(getState(), fullRoute, late)));
   };
 
 const runSteps =
@@ -90,7 +98,12 @@ const runSteps =
     });
 
     const tmpDirName = tabFolder({ route: routeFamily(fullRoute), index: tabKey(fullRoute) }) ?? '';
-    const requests = files.map(({ path }) => ({ filePath: path, callbackChannel: uuidv4(), tmpDirName }));
+    const folders = new Map(files.map(({ path }) => [encryptedDocument(path), `from-${uuidv4()}`]));
+    const requests = files.map(({ path }) => {
+      const document = encryptedDocument(path);
+      const folder = document && folders.get(document);
+      return { filePath: path, callbackChannel: uuidv4(), tmpDirName, ...(folder && { folder }) };
+    });
     const waiting = new Set(files);
     const heard = files.map((file, place) =>
       hear(

@@ -3,6 +3,7 @@ import { asStored } from '../../asStored';
 import type { DocumentsState } from '../documentsState';
 import { saveUploadedForProcessFiles } from '../tab/files';
 import { changeNode, changeNodes, type Nodes, type ReverseNode } from './reverseNode';
+import { withRelatives } from './withRelatives';
 
 const nodeOf = ({ id, name }: DocumentFileEntry, parent?: ReverseNode): ReverseNode => ({
   id,
@@ -132,7 +133,8 @@ export function removeContents(
   { fullRoute, fileId }: { fullRoute: string; fileId: readonly string[] },
 ): void {
   const gone: string[] = [];
-  changeIn(state, fullRoute, fileId, (node) => {
+  const together = withRelatives(asStored(state.reverseNodes[fullRoute]) ?? [], fileId);
+  changeIn(state, fullRoute, together, (node) => {
     gone.push(...idsIn(node.children));
     const steps = { encryptStatus: undefined, unzipStatus: undefined, removeSign: undefined, error: false };
     const isOpened = node.children.length > 0 || node.error;

@@ -134,6 +134,27 @@ it('puts what comes out of a file below it, once, and says which files a killed 
   expect(documents().idsOfCheckedDocuments[R]).toEqual([other.id]);
 });
 
+it('opens an encrypted document and its encrypted signature into one folder, and both anew when one has changed', async () => {
+  const [document, signature] = [aFile('/а.pdf.enc'), aFile('/а.pdf.sig.enc')];
+  const { calls, tell } = aWorker();
+  store.dispatch(addFileToReverseTab(R, [document]));
+  // It is added while the document is still being opened.
+  store.dispatch(addFileToReverseTab(R, [signature]));
+  expect(calls).toHaveLength(1);
+  tell(0, [aFile('/tmp/1/а.pdf')]);
+  calls[0]!.end();
+  await vi.waitFor(() => expect(calls).toHaveLength(2));
+  const { files } = calls[1]!.batch;
+  expect(files.map(({ filePath }) => filePath)).toEqual([document.path, signature.path]);
+  expect(files[0]!.folder).toBe(files[1]!.folder);
+  tell(1, [aFile('/tmp/2/а.pdf')]);
+  calls[1]!.end();
+  await vi.waitFor(() => expect(documents().reverseNodes[R]![3]).toMatchObject({ blockProcess: false }));
+  expect(documents().reverseNodes[R]![2]!.children).toMatchObject([{ id: '/tmp/2/а.pdf' }]);
+  store.dispatch(documentsActions.removeContents({ fullRoute: R, fileId: [signature.id] }));
+  expect(documents().reverseNodes[R]![2]!.children).toEqual([]);
+});
+
 it('remembers of what comes out of an encrypted file, and out of that, that it is secret', async () => {
   const { calls, tell } = aWorker();
   const openAll = async (file: DocumentFileEntry, inside: DocumentFileEntry) => {
