@@ -164,7 +164,7 @@ describe('an archive from outside', () => {
     expect(readdirSync(target)).toEqual([]);
   });
 
-  it('gives what comes before a damaged file, and nothing of that file', async () => {
+  it('gives what comes before a damaged file, and nothing of that file or of those behind it', async () => {
     const content = Buffer.from('документ');
     for (const [damage, text] of [
       [{ checksum: 1 }, 'Содержимое архива повреждено'],
@@ -172,7 +172,7 @@ describe('an archive from outside', () => {
       [{ size: 5 }, 'too many bytes'],
       [{ size: 50 }, 'not enough bytes'],
     ] as const) {
-      const archive = forge([{ name: 'a' }, { name: 'b', content, ...damage }]);
+      const archive = forge([{ name: 'a' }, { name: 'b', content, ...damage }, { name: 'c' }]);
       const found: string[] = [];
       await expect(unzip(archive, target, async (path) => void found.push(path))).rejects.toMatchObject({
         text: expect.stringContaining(text) as string,

@@ -4,7 +4,8 @@ import { crc32 } from 'node:zlib';
 import { openPromise, type Entry, type ZipFile } from 'yauzl';
 import { streamToFile } from '../../../platform/files/streamToFile';
 import { failure, messageOf } from '../failure';
-import { fillNewFile, hasSignatureExtension, inTempSubfolder, namesTogether } from '../files';
+import { discard, fillNewFile, hasSignatureExtension, inTempSubfolder, namesTogether } from '../files';
+import { sideBySide } from '../sideBySide';
 import { archivedPath, isFolder, isNoteOfMac } from './archivedName';
 import { isSignatureOfOther } from './detachedContent';
 
@@ -28,7 +29,7 @@ function refuse(reason: string): never {
 
 /**
  * Writes all files of an archive into one folder, whatever folders they have in it; gives their paths in the archive's
- * order. `onExtracted` hears of each one at once: those before a damaged file stay.
+ * order. `onExtracted` hears of each one in that order, also of those before a damaged file: they stay.
  */
 export async function unzip(
   pathToArchive: string,
@@ -43,14 +44,8 @@ export async function unzip(
       const names = await inTempSubfolder((folder) =>
         namesTogether(entries.map(archivedPath), tmpDirPath, belongsElsewhere(archive, entries, folder)),
       );
-      const paths: string[] = [];
-      for (const [index, entry] of entries.entries()) {
-        const write = (path: string) => writeFileStreamPromise(archive, entry, path);
-        const path = await fillNewFile(join(tmpDirPath, names[index]!), write);
-        paths.push(path);
-        await onExtracted?.(path);
-      }
-      return paths;
+      const places = names.map((name) => join(tmpDirPath, name));
+      return await writeFiles(archive, entries, places, onExtracted);
     } finally {
       archive.close();
     }
@@ -58,6 +53,36 @@ export async function unzip(
     const title = `Не удалось разархивировать файл ${basename(pathToArchive)}`;
     throw failure({ title, text: `unzip${inWords(error)}` });
   }
+}
+
+/** Small files wait for the disk and not for one another. Of those behind a damaged one, nothing is left. */
+async function writeFiles(
+  archive: ZipFile,
+  entries: readonly Entry[],
+  places: readonly string[],
+  onExtracted?: (path: string) => Promise<void>,
+): Promise<string[]> {
+  const paths: string[] = [];
+  let failed: { readonly cause: unknown } | undefined;
+  const write = async ([index, entry]: readonly [number, Entry]) => {
+    if (failed) return failed;
+    try {
+      const fill = (path: string) => writeFileStreamPromise(archive, entry, path);
+      return await fillNewFile(places[index]!, fill);
+    } catch (cause) {
+      return { cause };
+    }
+  };
+  const surplus: string[] = [];
+  await sideBySide([...entries.entries()], write, (written) => {
+    if (typeof written !== 'string') failed ??= written;
+    else if (failed) surplus.push(written);
+    else paths.push(written);
+  });
+  await Promise.all(surplus.map(discard));
+  for (const path of paths) await onExtracted?.(path);
+  if (failed) throw failed.cause;
+  return paths;
 }
 
 /**

@@ -1,4 +1,4 @@
-import { access, constants, lstat, stat } from 'node:fs/promises';
+import { access, constants, lstat, opendir, stat } from 'node:fs/promises';
 import { SIGNATURE_EXTENSIONS } from '../../shared/extensions';
 import { failure, messageOf } from '../failure';
 
@@ -33,6 +33,17 @@ export async function signaturesBeside(path: string): Promise<string[]> {
 
 export const hasSignatureBeside = async (path: string): Promise<boolean> =>
   (await signaturesBeside(path)).length > 0;
+
+/** False also for what cannot be read. */
+export async function isEmptyFolder(path: string): Promise<boolean> {
+  const folder = await opendir(path).catch(() => undefined);
+  if (!folder) return false;
+  try {
+    return (await folder.read()) === null;
+  } finally {
+    await folder.close();
+  }
+}
 
 export async function isDirectory(path: string): Promise<boolean> {
   try {

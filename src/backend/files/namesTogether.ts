@@ -1,5 +1,5 @@
 import { basename, extname, join } from 'node:path';
-import { hasSignatureBeside, isTaken, signaturesBeside } from './exists';
+import { hasSignatureBeside, isEmptyFolder, isTaken, signaturesBeside } from './exists';
 import { hasSignatureExtension } from './extensions';
 import { beforeAllExtensions, firstToTry, noteNumber, withoutCounter, withoutExtensions } from './freeNames';
 import { shortenBy } from './plainNames';
@@ -17,16 +17,18 @@ export function nameBeside(signature: string, document: string): string {
 }
 
 /**
- * Names for files that go from different folders into one place: an archive, or `folder`. Those of one folder whose names
+ * Names for files that go from different folders into one place: an archive, or the folder `target`. Those of one folder whose names
  * differ in their extensions alone get one number, since a detached signature is checked against the document of its name.
  * For the same reason too long ones are shortened together, and one that comes without its document does not get the name of
  * another document, when `isOthers` tells whether a signature is detached and not made for that one.
  */
 export async function namesTogether(
   paths: readonly string[],
-  folder?: string,
+  target?: string,
   isOthers?: (signature: string, document: string) => Promise<boolean>,
 ): Promise<string[]> {
+  // Thousands of files are often unpacked into a new folder: nothing is looked for there.
+  const folder = target && (await isEmptyFolder(target)) ? undefined : target;
   const names = paths.map((path) => basename(path));
   const given = new Map<string, string>();
   /** Signatures that come without their documents, by the names of these. */
