@@ -1,4 +1,5 @@
 import { type ChildProcess, execFileSync, spawnSync } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { connect, createServer, type AddressInfo } from 'node:net';
@@ -545,6 +546,31 @@ it('answers an order once, however it ends', async () => {
   process.kill(worker, 'SIGKILL');
   await isRefused('unbegun', 'App closed');
 
+  // It dies as it begins to tell a service.
+  let isDeadly = false;
+  const relay = createServer((socket) => {
+    if (isDeadly) process.kill(station.worker('Backend'), 'SIGKILL');
+    isDeadly = false;
+    const onward = connect(Number(new URL(platform.url).port), '127.0.0.1');
+    for (const [from, to] of [
+      [socket, onward],
+      [onward, socket],
+    ] as const) {
+      from.on('error', () => to.destroy()).pipe(to);
+    }
+  }).listen(0, '127.0.0.1');
+  await once(relay, 'listening');
+  const certificateBase64 = Buffer.from(testWorld().anna512.certificate).toString('base64');
+  const told = platform.order('certificates', 'told', { operation: 'import', props: { certificateBase64 } });
+  open(told.replace(platform.url, `https://127.0.0.1:${(relay.address() as AddressInfo).port}`));
+  await asksForAccess();
+  await press('Сохранить');
+  await page.getByRole('heading', { level: 1, name: 'Импорт сертификата' }).waitFor();
+  isDeadly = true;
+  await press('Отменить');
+  expect(await platform.answerTo('told')).toMatchObject({ status: 'Canceled' });
+  relay.close();
+
   order('program');
   await seen('файл.txt').waitFor();
   // The program is ended while it answers another order.
@@ -558,7 +584,7 @@ it('answers an order once, however it ends', async () => {
   await press('Разрешить');
   await station.hasEnded();
   expect(late.methods()).toEqual(['diagnostics.parameters', 'diagnostics.information']);
-  const ids = ['tab', 'nothing', 'window', 'worker', 'unbegun', 'program'];
+  const ids = ['tab', 'nothing', 'window', 'worker', 'unbegun', 'told', 'program'];
   expect(ids.map((id) => platform.answers(id).length)).toEqual(ids.map(() => 1));
   expect(platform.answers('program')[0]!.params).toMatchObject({ ErrorDescription: 'App closed' });
 });

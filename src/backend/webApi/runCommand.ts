@@ -9,12 +9,14 @@ import { parametersMethodOf } from './parametersMethodOf';
 import { parseCommandUrl } from './parseCommandUrl';
 import { readParameters } from './readParameters';
 import {
+  endRepetitions,
   isAnswered,
   isAnswering,
   isLocal,
   isTakenOver,
   leaveToOther,
   methodOf,
+  noteAnswered,
   withKey,
   type Command,
 } from './runningCommands';
@@ -68,8 +70,10 @@ const calledOff = (command: Command): Promise<never> =>
     }),
   );
 
-function addPendingOperation({ command, id, key, responseUrl, pinned }: Command): void {
-  const method = parametersMethodOf(command);
+function addPendingOperation(
+  { command, id, key, responseUrl, pinned }: Command,
+  method = parametersMethodOf(command),
+): void {
   callMainApi('addPendingOperation', { parsedURL: { id, key, responseUrl, pinned }, method });
 }
 
@@ -82,21 +86,30 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
     url,
     explanation,
   } = error instanceof ApiFailure ? error : {};
+  const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${message}`;
+  const about = { title: 'Ошибка обработки API запроса' };
   if (error instanceof NotDelivered) tellUndelivered(command, error);
-  else if (!isWishOfUser(command, message)) {
-    const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${message}`;
-    tellUser(text, { title: 'Ошибка обработки API запроса' });
+  else if (isWishOfUser(command, message)) {
+    // The journal alone tells later which services he has turned away.
+    if (message === DENIED && !isLocal(command)) report(text, { ...ORDERS, ...about });
+  } else {
+    tellUser(text, about);
     // The last notice is the one that pops up.
     if (explanation) tellUser(explanation, WRONG_ORDER);
   }
   if (isLocal(command) || isAnswered(command)) return;
-  // Services may give out an order only once: whoever has it answers.
-  if (message !== CANCELED && leaveToOther(command)) return;
-  await postCancel(command, { method, message, url }).catch((failed: unknown) => {
+  // What the user does not want counts for every repetition. Else, services may give out an order only once: whoever has it
+  // answers.
+  if (isWishOfUser(command, message) && !over.aborted) endRepetitions(command);
+  else if (leaveToOther(command)) return;
+  // The window is done with it, but the main process still answers when this one dies meanwhile.
+  addPendingOperation(command, method);
+  await postCancel(command, { method, message, url }, () => noteAnswered(command)).catch((failed: unknown) => {
     // What has become of the results is told already: the same reason once more would hide it.
     if (error instanceof NotDelivered) report(failed, ORDERS);
     else tellUser(failed);
   });
+  callMainApi('removePendingOperationById', command.key);
 }
 
 /** He may have closed the window meanwhile, sure that all was done. A program that ends stays out of sight. */
@@ -107,6 +120,6 @@ function tellUndelivered(command: Command, { message, place }: NotDelivered): vo
   tellUser(message, { title: [title, place].filter(Boolean).join('.\n') });
 }
 
-/** Nobody has to tell the user what he has done himself: closed the window, taken back a permission, refused a program. */
-const isWishOfUser = (command: Command, message: string): boolean =>
-  command.over.aborted || message === CANCELED || (isLocal(command) && message === DENIED);
+/** Nobody has to tell the user what he has done himself: closed the window, refused a caller, taken back a permission. */
+const isWishOfUser = ({ over }: Command, message: string): boolean =>
+  over.aborted || message === CANCELED || message === DENIED;

@@ -61,9 +61,10 @@ export function setMethod({ key, over }: Command, method: string): void {
 export const methodOf = ({ key }: Command): string | undefined => running.get(key)?.method;
 
 /** To be called before a service is told how its order has ended. Throws when the order was called off. */
-export function beginAnswer({ key, over }: Command): void {
-  over.throwIfAborted();
-  running.get(key)!.isAnswering = true;
+export function beginAnswer(command: Command): void {
+  command.over.throwIfAborted();
+  running.get(command.key)!.isAnswering = true;
+  endRepetitions(command);
 }
 
 export const isAnswering = ({ key }: Command): boolean => running.get(key)?.isAnswering ?? false;
@@ -135,6 +136,13 @@ export function leaveToOther(command: Command): boolean {
 }
 
 const REPEATED = 'Repeated';
+
+/** The user has done with an order, or does not want it: a repetition that is still on its way would ask him once more. */
+export function endRepetitions(command: Command): void {
+  for (const { command: other, end, isAnswering } of repetitionsOf(command)) {
+    if (other.key !== command.key && !isAnswering) end.abort(new Error(REPEATED));
+  }
+}
 
 /** The user serves the latest one, and its service hears of none before it. */
 export function takeOver(command: Command): void {

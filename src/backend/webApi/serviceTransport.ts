@@ -49,9 +49,18 @@ export function postToService(
 export async function postCancel(
   service: Service,
   { method, message, url }: { readonly method: string; readonly message: string; readonly url?: string },
+  /** Called when the answer goes: from then on the service may have it, whatever becomes of the connection. */
+  onSent: () => void = () => {},
 ): Promise<void> {
   const params = { status: 'Canceled', Error: true, ErrorDescription: message };
-  const answer = JSON.stringify({ jsonrpc: '2.0', method, id: service.id, params });
+  const text = JSON.stringify({ jsonrpc: '2.0', method, id: service.id, params });
+  const answer = {
+    length: Buffer.byteLength(text),
+    *pieces() {
+      onSent();
+      yield text;
+    },
+  };
   const pinned = service.pinned ?? (await certificateOf(service.responseUrl));
   await postToService({ ...service, pinned, over: undefined }, answer, {
     url,

@@ -106,6 +106,36 @@ it('takes a link that is pressed twice for one order, of which the later is serv
   expect(refusing.heard).toMatchObject([{ params: canceled('Access denied') }]);
 });
 
+it.each([false, true])(
+  'asks for nothing that has been settled, though its link was pressed twice, canceled: %s',
+  async (isCanceled) => {
+    const wish = { result: { operation: 'export', props: {} } };
+    const late: ServerResponse[] = [];
+    let isFirst = true;
+    const service = await aService(({ params }, response) => {
+      if (params || isFirst) {
+        isFirst = false;
+        return params ? {} : wish;
+      }
+      late.push(response);
+      return undefined;
+    });
+    const address = `quorvex://certificates/${service.url}/?id=a42`;
+    const first = open(address, { access: ALLOWED });
+    const isAsked = () => questions().find(({ kind }) => kind === 'exportCertificates');
+    const asked = await vi.waitUntil(isAsked, 60_000);
+    const answer = { certs: [], isCanceled };
+    const again = open(address, { exportCertificates: answer });
+    await vi.waitUntil(() => late.length > 0, 60_000);
+    answerAs(asked, answer);
+    await first;
+    late[0]!.end(JSON.stringify(wish));
+    await again;
+    expect(isAsked()).toBeUndefined();
+    expect(service.heard.filter(({ params }) => params)).toHaveLength(1);
+  },
+);
+
 it.each<[string, object]>([
   ['sendmail', { props: { paramsData: { subject: 'Счёт' } } }],
   ['certificates', { operation: 'export' }],
@@ -185,7 +215,9 @@ it('gives every order one answer when nothing comes of it', async () => {
     const answers = service.heard.filter(({ params }) => params);
     expect(answers, message).toMatchObject([{ id: '1', params: canceled(message) }]);
     const notices = sent.filter(({ type }) => type === 'commonPush');
-    expect(notices).toHaveLength(message === 'Operation canceled' ? 0 : 1);
+    // Nobody tells the user what he has done himself.
+    const isOwnWish = ['Operation canceled', 'Access denied'].includes(message);
+    expect(notices).toHaveLength(isOwnWish ? 0 : 1);
   }
 });
 
