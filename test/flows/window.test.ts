@@ -149,10 +149,17 @@ it('asks before a form that is not saved goes with its tab, a row of tabs or the
   await answer('Отмена');
   await tab('Новый контакт').click();
   expect(await surname.inputValue()).toBe('Ёлкина');
+  await surname.click();
+  await tab('Новый контакт').click();
+  await page.keyboard.type('-Иванова');
+  expect(await surname.inputValue()).toBe('Ёлкина-Иванова');
   await page.keyboard.press('Control+W');
   await answer('Продолжить');
   await tab('Новый контакт').waitFor({ state: 'detached' });
   expect(await page.getByRole('heading', { level: 1 }).textContent(), 'where he came from').toBe('Контакты');
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.closest('main')?.dataset.route))
+    .toBe('/contacts');
 });
 
 it('asks before it quits while work is under way', async () => {

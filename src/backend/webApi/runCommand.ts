@@ -104,11 +104,13 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   else if (leaveToOther(command)) return;
   // The window is done with it, but the main process still answers when this one dies meanwhile.
   addPendingOperation(command, method);
-  await postCancel(command, { method, message, url }, () => noteAnswered(command)).catch((failed: unknown) => {
-    // What has become of the results is told already: the same reason once more would hide it.
-    if (error instanceof NotDelivered) report(failed, ORDERS);
-    else tellUser(failed);
-  });
+  await postCancel(command, { method, message, url }, () => noteAnswered(command)).catch(
+    (failed: unknown) => {
+      // What has become of the results is told already: the same reason once more would hide it.
+      if (error instanceof NotDelivered) report(failed, ORDERS);
+      else tellUser(failed);
+    },
+  );
   callMainApi('removePendingOperationById', command.key);
 }
 

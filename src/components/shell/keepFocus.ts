@@ -165,9 +165,21 @@ export function comeUnasked(page: HTMLElement): void {
 export function enterPage(page: HTMLElement): void {
   const { activeElement } = document;
   const isAmongTabs = activeElement?.matches('#tabBar [aria-selected=true]:focus-visible') ?? false;
-  const isInDialog = activeElement?.closest('[role=dialog], [role=menu]') != null;
-  if (!isAmongTabs && !isInDialog) returnTo(page);
+  const popUp = activeElement?.closest('[role=dialog], [role=menu]');
+  if (popUp) void whenRemoved(popUp).then(() => isFree() && shownPage() === page && returnTo(page));
+  else if (!isAmongTabs) returnTo(page);
 }
+
+/** A dialog or menu fades away. */
+const whenRemoved = (element: Element): Promise<void> =>
+  new Promise((resolve) => {
+    const observer = new MutationObserver(() => {
+      if (element.isConnected) return;
+      observer.disconnect();
+      resolve();
+    });
+    observer.observe(document.body, { childList: true });
+  });
 
 /**
  * Whoever works with the keyboard is never without a place: what takes the focused element away passes the focus on. With

@@ -94,6 +94,8 @@ export const TabChip = ({
       aria-selected={isCurrent}
       aria-label={isMarked ? `${tab.label}: есть новые ошибки` : tab.label}
       tabIndex={isInReach ? 0 : -1}
+      // Whoever clicks on the tab that he is in goes on in its field.
+      onMouseDown={(event) => isCurrent && event.preventDefault()}
       onClick={onSelect}
       onAuxClick={(event) => event.button === 1 && onClose()}
       onContextMenu={onMenu}
