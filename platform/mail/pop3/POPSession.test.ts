@@ -33,7 +33,7 @@ it('lists letters, gives them byte for byte, and deletes when the session ends w
   await session.noop();
   const [first, second] = await session.fetchMessages();
   expect([first!.index, second!.index, first!.UID === second!.UID]).toEqual([1, 2, false]);
-  expect(await session.fetchMessageId(2)).toBe('2@x');
+  expect(String(await session.fetchHeader(2))).toContain('2@x');
   const fetched = [await session.fetchMessage(first!, folder), await session.fetchMessage(second!, folder)];
   expect(fetched[0]).toEqual({ content: Buffer.from(`${small}\r\n`) });
   expect(readFileSync((fetched[1] as { file: string }).file, 'utf8') === large).toBe(true);

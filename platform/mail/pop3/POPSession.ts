@@ -6,7 +6,6 @@ import { PATIENCE, type MailPatience, type MailServer } from '../connection/Mail
 import { openZodeStream, type MailStream } from '../connection/openZodeStream';
 import { writeNewFile } from '../connection/writeNewFile';
 import { MAX_IN_MEMORY, type LetterSource } from '../mime/LetterSource';
-import { messageIdOf } from '../mime/messageId';
 import { openSocket, protect } from './openSocket';
 import { PopReader } from './PopReader';
 
@@ -114,11 +113,6 @@ export class POPSession {
       await this.command(`TOP ${index} 0`);
       return this.wholeText();
     });
-  }
-
-  /** The letter's Message-ID, which its header alone tells; empty when it has none. */
-  async fetchMessageId(index: number): Promise<string> {
-    return messageIdOf(await this.fetchHeader(index));
   }
 
   /** The letter goes when the session ends with `disconnect`, and not before. */

@@ -25,8 +25,8 @@ export function rememberPopUids(store: Store, previewIds: readonly number[]): vo
     );
     for (const { id } of letters)
       store.run(
-        `INSERT INTO PopUidMovedAway (accountId, popUID, messageId, size)
-         SELECT accountId, popUID, messageId, @size FROM Preview WHERE id = @id
+        `INSERT INTO PopUidMovedAway (accountId, popUID, messageId, size, date)
+         SELECT accountId, popUID, messageId, @size, date FROM Preview WHERE id = @id
            AND accountId IN (SELECT id FROM MailAccount)`,
         { id, size: sourceSizeNow(store, id) },
       );
@@ -34,16 +34,18 @@ export function rememberPopUids(store: Store, previewIds: readonly number[]): vo
 }
 
 /** A letter that was deleted here, or moved to another account, and that its server may still list. */
-interface PopLetterAway {
+export interface PopLetterAway {
   readonly id: number;
   readonly popUID: string;
   readonly messageId: string;
   readonly size: number;
+  /** When it was written; unknown of those that went before this was noted. */
+  readonly date: string | null;
 }
 
 export const getPopLettersAway = (store: Store, accountId: number): PopLetterAway[] =>
   store.rows(
-    `SELECT rowid AS id, popUID, messageId, size FROM PopUidMovedAway
+    `SELECT rowid AS id, popUID, messageId, size, date FROM PopUidMovedAway
      WHERE accountId = ? AND messageId <> '' AND size > 0`,
     accountId,
   );
@@ -83,10 +85,16 @@ export function setPopUid(store: Store, previewId: number, popUID: string): void
   store.run('UPDATE Preview SET popUID = ? WHERE id = ?', popUID, previewId);
 }
 
-/** Those that are kept only here, or those of one Message-ID. Their server should no longer list them. */
-export const getKeptPopMessages = (store: Store, accountId: number, messageId?: string): PopMessage[] =>
-  store.rows(
+/**
+ * Those that are kept only here, or those of one Message-ID; an empty one stands for letters that came without. Their server
+ * should no longer list them.
+ */
+export const getKeptPopMessages = (store: Store, accountId: number, messageId?: string): PopMessage[] => {
+  // What the store makes up for a letter without a Message-ID names no host.
+  const named = messageId ? 'AND messageId = @messageId' : `AND messageId NOT LIKE '%@%'`;
+  return store.rows(
     `SELECT id, popUID FROM Preview WHERE accountId = @accountId AND popUID <> '' AND localMessage = 1
-       ${messageId === undefined ? '' : 'AND messageId = @messageId'} ORDER BY id`,
+       ${messageId === undefined ? '' : named} ORDER BY id`,
     { accountId, messageId },
   );
+};

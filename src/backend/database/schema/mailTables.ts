@@ -253,9 +253,10 @@ export const MAIL_TABLES = {
     columns: {
       accountId: 'INTEGER NOT NULL REFERENCES "MailAccount" ("id") ON DELETE CASCADE',
       popUID: 'TEXT NOT NULL',
-      // The letter is known by its Message-ID and size when its server numbers all letters anew.
+      // By these the letter is known when its server numbers all letters anew, or gives its id to another one.
       messageId: 'TEXT',
       size: 'INTEGER',
+      date: 'TEXT',
     },
     indexes: { popuidmovedaway_by_account: ['accountId', 'popUID'] },
   },

@@ -2,6 +2,7 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { POPSession, PopMessage } from '../../../../platform/mail/pop3/POPSession';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { dataBase } from '../../singletons';
+import { nameIn, nameOf } from './isSamePopLetter';
 import { readStoredLetter } from './storedLetter';
 
 /**
@@ -28,12 +29,12 @@ export async function deleteKeptLetters(
 
 /** A server may give the id of a letter to another one. */
 async function isKeptLetter(session: POPSession, message: PopMessage, previewId: number): Promise<boolean> {
-  const { messageId, size } = await readStoredLetter(previewId);
-  if (size === 0) {
+  const letter = await readStoredLetter(previewId);
+  if (letter.size === 0) {
     // Without a source here the server's copy is the only one after all.
     dataBase.setMessageIsLocal(previewId, false);
     return false;
   }
-  if ((await session.fetchMessageId(message.index)) !== messageId) return false;
-  return messageId !== '' || size === message.size;
+  const header = await session.fetchHeader(message.index);
+  return nameIn(header) === nameOf(letter) && (letter.messageId !== '' || letter.size === message.size);
 }

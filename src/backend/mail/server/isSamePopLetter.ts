@@ -1,9 +1,11 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
+import { dateOf } from '../../../../platform/mail/mime/dateOf';
 import { beginningOf, wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
+import type { PopLetterAway } from '../../database/messages/popMessages';
 import { inTempSubfolder } from '../../files';
-import { readStoredLetter } from './storedLetter';
+import { headerOf, readStoredLetter, type StoredLetter } from './storedLetter';
 
 /** Whether a POP3 server lists this stored letter: some give the id of one that has gone to another. */
 export async function isSamePopLetter(
@@ -13,8 +15,10 @@ export async function isSamePopLetter(
 ): Promise<boolean> {
   const letter = await readStoredLetter(previewId);
   if (letter.size === message.size) return true;
-  const messageId = await messageIdOnServer(session, message);
-  if (messageId || letter.size === 0) return !messageId || messageId === letter.messageId;
+  const header = await headerOnServer(session, message);
+  const messageId = header && messageIdOf(header);
+  if (letter.size === 0) return !messageId || messageId === letter.messageId;
+  if (messageId) return nameIn(header) === nameOf(letter);
   const beginning = await beginningOnServer(session, message);
   return letter.beginning.equals(beginning.subarray(0, letter.beginning.length));
 }
@@ -26,12 +30,27 @@ export const headerOnServer = (session: POPSession, { index }: PopMessage): Prom
     throw error;
   });
 
-export async function messageIdOnServer(
-  session: POPSession,
-  message: PopMessage,
-): Promise<string | undefined> {
-  const header = await headerOnServer(session, message);
-  return header && messageIdOf(header);
+const dateIn = (header: Buffer): string => {
+  const [, date = ''] = /^date[ \t]*:([^\r\n]*)/im.exec(header.toString('latin1')) ?? [];
+  return date.trim();
+};
+
+/** Some machines give the same Message-ID to all of their letters: the date tells these from each other. */
+export const nameIn = (header: Buffer): string => `${messageIdOf(header)} ${dateIn(header)}`;
+
+/** The same of a letter whose source is stored. */
+export const nameOf = ({ beginning }: StoredLetter): string => nameIn(headerOf(beginning));
+
+/**
+ * Whether a header is that of a letter that was deleted here. Without a date the Message-ID alone tells, if `isLikely`; what has
+ * neither is taken for new.
+ */
+export function isLetterAway(letter: PopLetterAway, header: Buffer, isLikely: boolean): boolean {
+  const messageId = messageIdOf(header);
+  // What the store has made up for a letter without a Message-ID names no host.
+  const isNamedSo = messageId ? messageId === letter.messageId : !letter.messageId.includes('@');
+  const date = dateOf(dateIn(header))?.toISOString();
+  return isNamedSo && (date && letter.date ? date === letter.date : messageId !== '' && isLikely);
 }
 
 /** Only the letter itself tells one without a Message-ID from others. */

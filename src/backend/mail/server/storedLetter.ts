@@ -22,12 +22,17 @@ async function sourceOf(id: number): Promise<Stretch> {
   return wholeOf(file ? { file } : { content: await dataBase.getSourceMessage(id) });
 }
 
+/** The header of a letter that begins so. */
+export function headerOf(beginning: Buffer): Buffer {
+  const [header = ''] = beginning.toString('latin1').split(/\r?\n\r?\n/, 1);
+  return Buffer.from(header, 'latin1');
+}
+
 export async function readStoredLetter(id: number): Promise<StoredLetter> {
   const size = await dataBase.getSourceSize(id);
   const beginning = size > 0 ? await beginningOf(await sourceOf(id), BEGINNING) : Buffer.alloc(0);
   const stored = dataBase.getMessagePreviewInfoById(id)?.messageId ?? '';
-  const [header = ''] = beginning.toString('latin1').split(/\r?\n\r?\n/, 1);
-  return { id, size, beginning, messageId: size > 0 ? messageIdOf(Buffer.from(header, 'latin1')) : stored };
+  return { id, size, beginning, messageId: size > 0 ? messageIdOf(headerOf(beginning)) : stored };
 }
 
 /** Told without reading the stored letter. False when only the letter itself can tell: see `isSameLetter`. */

@@ -258,10 +258,11 @@ it('holds each letter of a restored mailbox once, although all have new ids', as
 });
 
 /** What a server has, by its ids: the script of one that lists it. */
-function listing(letters: Readonly<Record<string, string>>): Record<string, string> {
-  const texts = Object.values(letters).map(
-    (subject) => `Message-ID: <${subject}@x>\r\nSubject: ${subject}\r\n`,
-  );
+function listing(
+  letters: Readonly<Record<string, string>>,
+  fieldsOf = (subject: string) => `Message-ID: <${subject}@x>`,
+): Record<string, string> {
+  const texts = Object.values(letters).map((subject) => `${fieldsOf(subject)}\r\nSubject: ${subject}\r\n`);
   const lines = (column: (text: string, place: number) => unknown) =>
     ['+OK', ...texts.map((text, place) => `${place + 1} ${String(column(text, place))}`), '.'].join('\r\n');
   return {
@@ -315,33 +316,50 @@ it.each([
   },
 );
 
+const dateOfDay = (subject: string) => `Date: ${subject.replace(/\D/g, '')} Jan 2027 10:00:00 +0000`;
+
 it.each([
-  ['is still stored', []],
-  ['was deleted', ['scan']],
-])(
-  'gets the next one, too, when another program has emptied the mailbox and the last %s',
-  async (_, deleted) => {
-    const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount(`emptied${deleted.length}@x`);
-    const dated = (letters: Readonly<Record<string, string>>, day: number) =>
-      Object.fromEntries(
-        Object.entries(guessing(letters)).map(([command, reply]) => [
-          command,
-          reply.replace('Subject: scan', `Date: Fri, ${day} Jan 2027 10:00:00 +0000\r\nSubject: scan ${day}`),
-        ]),
-      );
-    const script = dated({ a: 'scan', b: 'other' }, 1);
-    const { server: scripted } = await serveScript('pop3', script);
-    set({ imapPort: scripted.port });
-    await sync(true);
-    const messagesToRemove = deleted.map(() => ({
-      ...{ id: idOf('scan 1'), accountId, folderId: inbox, messageId: null },
-    }));
-    await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
-    Object.assign(script, dated({ c: 'scan' }, 8));
-    expect(await counts(sync(true))).toEqual([1, 0, 1]);
-    expect(stored()).toContain('scan 8');
-  },
-);
+  ['another program has emptied the mailbox and the last is stored', 'b', '8', undefined],
+  ['another program has emptied the mailbox and the last was deleted', 'b', '8', 'delete'],
+  ['the server gives it the id of the last, which is stored', 'a', '12', undefined],
+  ['the server gives it the id of the last, which was deleted', 'a', '12', 'delete'],
+  ['the server gives it the id of the last, which was moved', 'a', '12', 'move'],
+])('gets the next one, too, when %s', async (_, nextId, day, action) => {
+  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount(`${nextId}${action}@x`);
+  const scans = (letters: Readonly<Record<string, string>>) =>
+    listing(letters, (subject) => `Message-ID: <scan@x>\r\n${dateOfDay(subject)}`);
+  const script = scans({ a: 'scan 1' });
+  const { server: scripted, heard } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true);
+  const letters = [{ id: idOf('scan 1'), accountId, folderId: inbox, messageId: null }];
+  const targetFolderId = dataBase.getFolderIdsByType({ Trash: true }, accountId)[0]!;
+  if (action === 'delete')
+    await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove: letters });
+  if (action === 'move')
+    await movingMessagesToFolders({ accountId, messagesToMove: letters, targetFolderId });
+  heard.length = 0;
+  Object.assign(script, scans({ [nextId]: `scan ${day}` }));
+  expect(await counts(sync(true))).toEqual([1, 0, 1]);
+  await sync(false);
+  expect(stored()).toContain(`scan ${day}`);
+  expect(heard).not.toContain('DELE 1');
+});
+
+it('holds letters without a Message-ID once that were deleted or moved here, when all get new ids', async () => {
+  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('unnamed@x');
+  const script = listing({ a: 'stays 1', b: 'deleted 2', c: 'moved 3' }, dateOfDay);
+  const { server: scripted } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true);
+  const ref = (subject: string) => [{ id: idOf(subject), accountId, folderId: inbox, messageId: null }];
+  await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove: ref('deleted 2') });
+  const targetFolderId = dataBase.getFolderIdsByType({ Trash: true }, accountId)[0]!;
+  await movingMessagesToFolders({ accountId, messagesToMove: ref('moved 3'), targetFolderId });
+  Object.assign(script, listing({ d: 'stays 1', e: 'deleted 2', f: 'moved 3' }, dateOfDay));
+  for (const _ of [1, 2]) expect(await counts(sync(false))).toEqual([0, 0, 0]);
+  expect(stored()).toEqual(['stays 1']);
+});
 
 it('gets a letter to which the server gives the id of one that has gone, and deletes it for no other', async () => {
   const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('reused@x');

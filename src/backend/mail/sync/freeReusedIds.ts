@@ -1,7 +1,8 @@
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { asGone } from '../../database/messages/lostPopUids';
+import type { PopLetterAway } from '../../database/messages/popMessages';
 import { dataBase } from '../../singletons';
-import { isSamePopLetter, messageIdOnServer } from '../server/isSamePopLetter';
+import { headerOnServer, isLetterAway, isSamePopLetter } from '../server/isSamePopLetter';
 import { inPieces } from './inPieces';
 
 /** The sizes that a server has listed for ids, by account and id. Those letters have been compared with the stored ones. */
@@ -36,11 +37,20 @@ export async function freeReusedIds(
       if (storedSize !== size) {
         const isSame = id
           ? await isSamePopLetter(session, message, id)
-          : [undefined, '', letter!.messageId].includes(await messageIdOnServer(session, message));
+          : await isStillAway(session, message, letter!);
         if (!isSame && id) dataBase.setPopUid(id, asGone(UID));
         else if (!isSame) dataBase.setPopUidAway(letter!, asGone(UID));
         if (isSame && ++inVain === MOST_IN_VAIN) return;
       }
       sizes.set(UID, size);
     }
+}
+
+async function isStillAway(
+  session: POPSession,
+  message: PopMessage,
+  letter: PopLetterAway,
+): Promise<boolean> {
+  const header = await headerOnServer(session, message);
+  return header === undefined || isLetterAway(letter, header, true);
 }

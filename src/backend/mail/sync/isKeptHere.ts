@@ -2,7 +2,7 @@ import { beginningOf, wholeOf, type LetterSource } from '../../../../platform/ma
 import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import { isOfFormerServer } from '../../database/messages/lostPopUids';
 import { dataBase } from '../../singletons';
-import { readStoredLetter } from '../server/storedLetter';
+import { headerOf, readStoredLetter } from '../server/storedLetter';
 
 /** Enough for the header of most letters. */
 const BEGINNING = 1 << 16;
@@ -20,10 +20,12 @@ export async function isKeptHere(
 ): Promise<boolean> {
   const letter = await wholeOf(source);
   const beginning = await beginningOf(letter, BEGINNING);
-  for (const { id, popUID: old } of dataBase.getKeptPopMessages(accountId, messageIdOf(beginning))) {
+  const messageId = messageIdOf(headerOf(beginning));
+  for (const { id, popUID: old } of dataBase.getKeptPopMessages(accountId, messageId)) {
     if (listed.has(old!) || isOfFormerServer(old!)) continue;
+    if ((await dataBase.getSourceSize(id)) !== letter.end) continue;
     const stored = await readStoredLetter(id);
-    if (stored.size !== letter.end || !stored.beginning.equals(beginning)) continue;
+    if (!stored.beginning.equals(beginning)) continue;
     dataBase.setPopUid(id, popUID);
     return true;
   }

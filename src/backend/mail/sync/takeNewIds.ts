@@ -2,7 +2,7 @@ import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { groupByKey } from '../../../shared/lists';
 import { dataBase } from '../../singletons';
-import { beginningOnServer, headerOnServer } from '../server/isSamePopLetter';
+import { beginningOnServer, headerOnServer, isLetterAway, nameIn, nameOf } from '../server/isSamePopLetter';
 import { readStoredLetter } from '../server/storedLetter';
 import { inPieces } from './inPieces';
 
@@ -29,7 +29,7 @@ export async function takeNewIds(
   const named = new Map<number, Promise<Candidates>>();
   const away = new Set(dataBase.getPopLettersAway(accountId).filter(({ popUID }) => !ids.has(popUID)));
   const awayOf = groupByKey([...away], sizeOf);
-  const left: { readonly message: PopMessage; readonly messageId: string }[] = [];
+  const left: { readonly message: PopMessage; readonly header: Buffer }[] = [];
   let isFoundAgain = false;
   for (const message of unknown) {
     const size = sizeOf(message);
@@ -46,24 +46,17 @@ export async function takeNewIds(
       dataBase.setPopUid(id, message.UID);
       candidates.delete(id);
       isFoundAgain = true;
-    } else left.push({ message, messageId });
+    } else left.push({ message, header });
   }
-  // Of those that were deleted no date is known: the next letter of a machine may have the same Message-ID and size. Where no stored
-  // one has come under a new id, the server has given out none, and what is there is new.
-  if (!isFoundAgain) return;
-  for (const { message, messageId } of left) {
+  // The next letter of a machine may have the Message-ID and size of a deleted one. Where no stored letter has come under a new id,
+  // the server has given out none: then only the date can tell that a letter is not new.
+  for (const { message, header } of left) {
     const deleted = awayOf.get(sizeOf(message)) ?? [];
-    const same = deleted.find((letter) => letter.messageId === messageId && away.has(letter));
+    const same = deleted.find((letter) => away.has(letter) && isLetterAway(letter, header, isFoundAgain));
     if (!same) continue;
     dataBase.setPopUidAway(same, message.UID);
     away.delete(same);
   }
-}
-
-/** Some machines give the same Message-ID to all of their letters: the date tells these from each other. */
-function nameIn(header: Buffer): string {
-  const [, date = ''] = /^date[ \t]*:([^\r\n]*)/im.exec(header.toString('latin1')) ?? [];
-  return `${messageIdOf(header)} ${date.trim()}`;
 }
 
 /** Letters of one size by their names. */
@@ -72,9 +65,7 @@ type Candidates = ReadonlyMap<string, Set<number>>;
 async function byName(letters: readonly { readonly id: number }[]): Promise<Candidates> {
   const candidates = new Map<string, Set<number>>();
   for (const { id } of letters) {
-    const { beginning } = await readStoredLetter(id);
-    const [header = ''] = beginning.toString('latin1').split(/\r?\n\r?\n/, 1);
-    const name = nameIn(Buffer.from(header, 'latin1'));
+    const name = nameOf(await readStoredLetter(id));
     candidates.set(name, (candidates.get(name) ?? new Set()).add(id));
   }
   return candidates;
