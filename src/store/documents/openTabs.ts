@@ -103,7 +103,11 @@ export const openFromOutside =
       await dispatch(readSignProfiles()).catch(() => {});
     }
     if (uploadedProcessFiles.length > 0) {
-      dispatch(openSignTab({ files: listed(uploadedProcessFiles), parentRoute }));
+      const fullRoute = dispatch(openSignTab({ files: [], parentRoute }));
+      // The user may have read them in another list before: what was exchanged since has to know.
+      dispatch(
+        documentsActions.saveUploadedForProcessFiles({ fullRoute, data: listed(uploadedProcessFiles) }),
+      );
     }
     if (uploadedReverseProcessFiles.length > 0) {
       dispatch(openVerifyTab({ files: listed(uploadedReverseProcessFiles), parentRoute, staysClosed: true }));

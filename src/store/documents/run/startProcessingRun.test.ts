@@ -12,7 +12,7 @@ import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { tabKey } from '../../user/routes';
 import { openDocument } from '../openDocument';
-import { handOver, openSignTab } from '../openTabs';
+import { handOver, openFromOutside, openSignTab } from '../openTabs';
 import { readFactsAnew } from '../readFactsAnew';
 import { selectRecipientProblem } from './recipients';
 import { makeOrder } from './makeOrder';
@@ -225,6 +225,16 @@ it('names a document that was exchanged after it was read in another list, and c
   store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: anna }));
   await attempt({ hasReadDocuments });
   expect(hasReadDocuments).toHaveBeenLastCalledWith(['/same']);
+
+  // The system's file manager hands over what lies there now.
+  await store.dispatch(
+    openFromOutside({ uploadedProcessFiles: [at('/new', 2)] as never, uploadedReverseProcessFiles: [] }),
+  );
+  route = store.getState().user.userTabs.at(-1)!.route;
+  store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign: true } }));
+  store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: anna }));
+  await attempt({ hasReadDocuments });
+  expect(hasReadDocuments).toHaveBeenLastCalledWith(['/new']);
 });
 
 it('names no file that has changed by the signature of its user alone', async () => {
