@@ -97,8 +97,11 @@ export async function isSignatureOfOther(path: string, document: string, name = 
     () => true,
     () => false,
   );
-  if (!isLoaded || !signedData.isDetached() || (await isSignedBySomebody(signedData, document))) return false;
-  // Nobody can check it when its certificate is missing or its algorithm unknown. It may name its document all the same.
+  if (!isLoaded || !signedData.isDetached()) return false;
+  // It names its document also when nobody can check it, since its certificate is missing or its algorithm unknown.
   const isNamed = membersOf(signedData.signers()).some(({ contentDigest }) => contentDigest !== undefined);
-  return !(isNamed && (await signedData.isContentOfAll().catch(() => false)));
+  if (isNamed && (await setDetachedContent(signedData, document))) {
+    if (await signedData.isContentOfAll().catch(() => false)) return false;
+  }
+  return !(await isSignedBySomebody(signedData, document));
 }

@@ -1,4 +1,4 @@
-import { stat, statfs } from 'node:fs/promises';
+import { rename, stat, statfs } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import { openPromise, type Entry, type ZipFile } from 'yauzl';
@@ -41,11 +41,18 @@ export async function unzip(
     try {
       const entries = await listFiles(archive);
       await refuseBomb(entries, pathToArchive, tmpDirPath);
-      const names = await inTempSubfolder((folder) =>
-        namesTogether(entries.map(archivedPath), tmpDirPath, belongsElsewhere(archive, entries, folder)),
-      );
-      const places = names.map((name) => join(tmpDirPath, name));
-      return await writeFiles(archive, entries, places, onExtracted);
+      return await inTempSubfolder(async (folder) => {
+        const early = new Map<Entry, Promise<string>>();
+        const isOthers = belongsElsewhere(archive, entries, { folder, early });
+        const names = await namesTogether(entries.map(archivedPath), tmpDirPath, isOthers);
+        const places = names.map((name) => join(tmpDirPath, name));
+        const fill = async (entry: Entry, path: string): Promise<void> => {
+          const written = await early.get(entry)?.catch(() => undefined);
+          if (written === undefined || !(await isRenamed(written, path)))
+            await writeFileStreamPromise(archive, entry, path);
+        };
+        return writeFiles(entries, places, fill, onExtracted);
+      });
     } finally {
       archive.close();
     }
@@ -57,9 +64,9 @@ export async function unzip(
 
 /** Small files wait for the disk and not for one another. Of those behind a damaged one, nothing is left. */
 async function writeFiles(
-  archive: ZipFile,
   entries: readonly Entry[],
   places: readonly string[],
+  fill: (entry: Entry, path: string) => Promise<void>,
   onExtracted?: (path: string) => Promise<void>,
 ): Promise<string[]> {
   const paths: string[] = [];
@@ -67,8 +74,7 @@ async function writeFiles(
   const write = async ([index, entry]: readonly [number, Entry]) => {
     if (failed) return failed;
     try {
-      const fill = (path: string) => writeFileStreamPromise(archive, entry, path);
-      return await fillNewFile(places[index]!, fill);
+      return await fillNewFile(places[index]!, (path) => fill(entry, path));
     } catch (cause) {
       return { cause };
     }
@@ -85,20 +91,30 @@ async function writeFiles(
   return paths;
 }
 
+/** Not to another disk. */
+const isRenamed = (file: string, path: string): Promise<boolean> =>
+  rename(file, path).then(
+    () => true,
+    () => false,
+  );
+
 /**
  * Folders of an archive may hold signatures apart from their documents, and others of these names: tells whether one was made for another
- * document. What that takes is written into `folder`.
+ * document. What that takes is written into `folder`, and stands in `early`: nothing needs to be unpacked twice.
  */
-function belongsElsewhere(archive: ZipFile, entries: readonly Entry[], folder: string) {
+function belongsElsewhere(
+  archive: ZipFile,
+  entries: readonly Entry[],
+  { folder, early }: { readonly folder: string; readonly early: Map<Entry, Promise<string>> },
+) {
   const entryAt = new Map(entries.map((entry) => [archivedPath(entry), entry]));
-  const written = new Map<string, Promise<string>>();
   const write = (place: string): Promise<string> | string => {
     const entry = entryAt.get(place);
     // It lies where the others are to go.
     if (!entry) return place;
-    const path = join(folder, String(written.size));
-    const writing = written.get(place) ?? writeFileStreamPromise(archive, entry, path);
-    written.set(place, writing);
+    const path = join(folder, String(early.size));
+    const writing = early.get(entry) ?? writeFileStreamPromise(archive, entry, path);
+    early.set(entry, writing);
     return writing;
   };
   return async (signature: string, document: string): Promise<boolean> => {
