@@ -20,7 +20,7 @@ const BY_CODE: Readonly<Record<string, string>> = {
   EFBIG: 'Файл слишком велик для этого диска, сохраните его на другой',
   ENOENT: NOT_FOUND,
   ENOTDIR: NOT_FOUND,
-  ENAMETOOLONG: 'Слишком длинное имя файла',
+  ENAMETOOLONG: 'Слишком длинное имя файла, сократите его и повторите',
   EINVAL: 'Диск не принимает такой файл, переименуйте его или выберите другой диск',
   EBUSY: BUSY,
   ETXTBSY: BUSY,

@@ -246,6 +246,8 @@ it('names no file that has changed by the signature of its user alone', async ()
     mtime: new Date(time),
   });
   store.dispatch(documentsActions.saveLocalDocuments([at(0)]));
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data: [at(0)] }));
+  const listed = store.getState().documents.uploadedForProcessFiles[route]!;
   const fullRoute = '/processResult/:9';
   const order = { key: '9', files: [at(0)], operations: { sign: true }, settings: {}, pathToFileStorage: '' };
   store.dispatch(documentsActions.beginRun({ fullRoute, order }));
@@ -254,14 +256,22 @@ it('names no file that has changed by the signature of its user alone', async ()
   store.dispatch(
     documentsActions.saveOutcomes({ fullRoute, outcomes: [{ id: '/s.sig', files, errorMsgs: [] }] }),
   );
-  store.dispatch(documentsActions.saveLocalDocuments([at(1)]));
   signers['/s.sig'] = files[0]!.signProps;
+  const hasReadDocuments = vi.fn(() => Promise.resolve(true));
+  // Another tab that lists it looks at the disk before it draws what is known by now.
+  worker.findChangedFiles = () => ['/s.sig'];
+  worker.readFilesAnew = () => [at(1)];
+  const stale = listed.map((file) => ({ ...file, ctime: new Date(0) }));
+  await store.dispatch(readFactsAnew(route, stale));
+  await attempt({ hasReadDocuments });
+  expect(hasReadDocuments).toHaveBeenLastCalledWith([]);
+
+  store.dispatch(documentsActions.saveLocalDocuments([at(1)]));
   route = store.dispatch(openSignTab({ files: store.getState().documents.localDocuments }));
   store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign: true } }));
   store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: anna }));
-  const hasReadDocuments = vi.fn(() => Promise.resolve(true));
   await attempt({ hasReadDocuments });
-  expect(hasReadDocuments).toHaveBeenCalledWith([]);
+  expect(hasReadDocuments).toHaveBeenLastCalledWith([]);
 });
 
 it('hands on a document that has failed and was exchanged, once its user has been told', async () => {

@@ -108,8 +108,12 @@ export interface FileFinding<T> extends OfRoute {
 
 type Findings = ReadonlyMap<string, Partial<DocumentFileEntry>>;
 
+/** What a row knows of the user's reading is newer than any look that began before. */
 const withFindings = (files: DocumentList, findings: Findings): DocumentList =>
-  files.map((file) => (findings.has(file.id) ? { ...file, ...findings.get(file.id) } : file));
+  files.map((file) => {
+    const found = findings.get(file.id);
+    return found ? { ...file, ...found, seen: file.seen ?? found.seen } : file;
+  });
 
 /** Puts what was found out onto the files' rows in the list that their screen shows. */
 function saveFindings(
