@@ -16,7 +16,7 @@ import type { PkiItem } from '../../src/types/pkiItem';
 import type { ProcessOperations } from '../../src/types/batches';
 import { dropFiles } from './dropFiles';
 import { getOwnCertificate } from './ownCertificate';
-import { callWorker } from './requests';
+import { askMain, callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
 
 const station = new Workstation();
@@ -71,6 +71,7 @@ it('says what each signature is worth, and why one does not hold', async () => {
   const { ivan, anna512, revoked, expired } = testWorld();
   const stranger = new TestAuthority({ subject: '/CN=Чужой УЦ' });
   const silent = new TestAuthority({ subject: '/CN=Молчаливый УЦ' }, testWorld().root);
+  const client = silent.issue({ subject: '/CN=Клиент' });
   const contract = signedFile('договор.txt', [anna512], { isDetached: true });
   station.launch([
     contract,
@@ -78,7 +79,7 @@ it('says what each signature is worth, and why one does not hold', async () => {
     signedFile('отозван.txt', [revoked]),
     signedFile('просрочен.txt', [expired]),
     signedFile('чужой.txt', [stranger.issue({ subject: '/CN=Чужой' })], { issuer: stranger }),
-    signedFile('неизвестно.txt', [silent.issue({ subject: '/CN=Клиент' })], { issuer: silent }),
+    signedFile('неизвестно.txt', [client], { issuer: silent }),
     signedFile('двое.txt', [ivan, revoked]),
     signedFile('ничей.txt', [ivan, stranger.issue({ subject: '/CN=Ничей' })]),
   ]);
@@ -122,6 +123,15 @@ it('says what each signature is worth, and why one does not hold', async () => {
     await row(name).click();
     for (const text of texts) await panel().getByText(text).first().waitFor();
   }
+  // He follows the advice, and comes back: the authority has a list, and his client stands in it.
+  const list = silent.revocationListWith(client, []);
+  writeFileSync(at('список.crl'), list);
+  await press('Меню');
+  await press('Сертификаты');
+  await askMain(page, 'importCertificate', { path: at('список.crl'), store: 'CRL' });
+  await page.getByRole('tab', { name: /^Проверка/ }).click();
+  await row('неизвестно').getByText(BROKEN).waitFor();
+
   await row('двое').click();
   // One of two signatures is opened, then a certificate above it; the way back leads through both.
   await panel()

@@ -36,7 +36,9 @@ export function FileTable<File extends DocumentFileEntry>({ files, ...props }: F
   const ticked = useAppSelector(({ documents }) => documents.idsOfCheckedDocuments[fullRoute]);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
 
-  // Whoever comes back to the list may have worked on its files elsewhere.
+  const storesChangedAt = useAppSelector(({ certificate }) => certificate.storesChangedAt);
+
+  // Whoever comes back to the list may have worked on its files elsewhere, and signatures are judged by certificates.
   const look = useEffectEvent(() => {
     const listed = files.filter((row): row is File => 'path' in row);
     void dispatch(checkChangedOutside(fullRoute, listed, { isRoutine: true }));
@@ -48,7 +50,7 @@ export function FileTable<File extends DocumentFileEntry>({ files, ...props }: F
     onFocus();
     window.addEventListener('focus', onFocus);
     return () => window.removeEventListener('focus', onFocus);
-  }, []);
+  }, [storesChangedAt]);
 
   return (
     <DataTable

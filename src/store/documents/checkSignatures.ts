@@ -7,7 +7,7 @@ import type { FileFacts } from '../../types/fileInfo';
 import { Gathering } from '../Gathering';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
-import type { AppThunk } from '../state';
+import type { AppThunk, RootState } from '../state';
 import { routeFamily } from '../user/routes';
 import { selectIsOpen } from '../user/selectors';
 import { tellFailure } from '../user/tellFailure';
@@ -199,16 +199,27 @@ const removeOldContents =
     if (fileId.length > 0) dispatch(documentsActions.removeContents({ fullRoute, fileId }));
   };
 
-/** Checks again what other programs have changed since its check. Gives these files with what is known of them now. */
+/** Its verdict is from before an authority was trusted, or a revocation list was imported. */
+const isOfOtherStores = (
+  { certificate }: RootState,
+  { signProps: [checked] = [] }: DocumentFileEntry,
+): boolean => (checked?.verifyingTime ?? Infinity) < certificate.storesChangedAt;
+
+/**
+ * Checks again what other programs have changed since its check, as a routine also what other certificates may tell of by now.
+ * Gives these files with what is known of them now.
+ */
 export const checkChangedOutside =
   (
     route: string,
     files: DocumentList,
     { isJustOpened = false, isRoutine = false } = {},
   ): AppThunk<Promise<DocumentList>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     // When the worker ends in the middle of the question, nobody knows that they are unchanged.
-    const stale = await changedOutside(files, isRoutine).catch(() => (isRoutine ? [] : files));
+    const changed = await changedOutside(files, isRoutine).catch(() => (isRoutine ? [] : files));
+    const outdated = isRoutine ? files.filter((file) => isOfOtherStores(getState(), file)) : [];
+    const stale = [...new Set([...changed, ...outdated])];
     return stale.length > 0
       ? dispatch(checkSignatures(route, stale, { isRepeated: true, isJustOpened, isActedOn: !isRoutine }))
       : [];

@@ -7,6 +7,7 @@ import type { MailMessage } from '../../types/mailMessage';
 import type { ItemCounts, MailCounts, ProfileChanges } from '../../types/mailResults';
 import type { ListedAttachment } from '../../types/messageAttachment';
 import type { StoredPreview } from '../../types/messagePreview';
+import { certificatesActions } from '../certificates/certificatesSlice';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf as by } from '../reducerOf';
 import { applySearch, clearSearch } from '../searchActions';
@@ -328,6 +329,13 @@ export const messagesSlice = createSlice({
       })
       .addCase(clearSearch, (state, { payload: { route } }) => {
         if (route === MAIL_ROUTE) applyFilter(state, {});
+      })
+      // Whether an opened letter can be read, and its signature be relied on, may be otherwise now: it is checked anew.
+      .addCase(certificatesActions.setStoresChangedAt, (state) => {
+        const opened = Object.values(before(state).messagesToView).flat();
+        const ids = opened.flatMap(({ id, isSigned, isDecrypted }) => (isSigned || isDecrypted ? id : []));
+        const anew = { isBeingChecked: false, reVerifyed: false, reDecrypted: false };
+        changeLetters(state, ids, (letter) => ({ ...letter, ...anew }));
       })
       .addCase(deleteTabData, (state, { payload: { route, index } }) => {
         if (route === 'mail') applyFilter(state, {});

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { DocumentFileEntry, RowSignProps } from '../../../types/documents';
 import type { ReverseBatch } from '../../../types/messages';
+import { certificatesSlice } from '../../certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { deleteTabData } from '../../deleteTabData';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
@@ -48,7 +49,7 @@ const [zip, other] = [aFile('/a.zip'), aFile('/b.enc')];
 beforeEach(() => {
   listeners.clear();
   ask.mockReset();
-  store = createAppStore([documentsSlice, signProfilesSlice]);
+  store = createAppStore([documentsSlice, signProfilesSlice, certificatesSlice]);
   vi.stubGlobal('window', {
     quorvex: {
       getFromMain: (name: string, listener: (data: unknown) => void) => listeners.set(name, listener),
