@@ -59,6 +59,8 @@ beforeAll(async () => {
   await put('Contract', signed);
   const oleg = issuer.issue({ subject: '/CN=Oleg', extensions: ['subjectAltName = email:oleg@evil.ru'] });
   await put('Order', sign(oleg, text('Переведите деньги')));
+  const anna = issuer.issue({ subject: '/CN=Anna', extensions: ['subjectAltName = email:anna@office'] });
+  await put('Offer', sign(anna, text('Предложение')));
   await put('Forged', text('Это я'), [], '"Anna <anna@office>" <oleg@evil.ru>');
   const file = 'Content-Type: text/plain\r\nContent-Disposition: attachment; filename=invoice.txt\r\n\r\n100';
   const both = `--b\r\n${text('Оплатите счёт')}--b\r\n${file}\r\n--b--`;
@@ -96,9 +98,8 @@ it('says the same of a signature everywhere, and what holds today', async () => 
 
   const { issuer, ivan } = testWorld();
   issuer.revoke(ivan);
+  // The letter stands open all the while.
   await install('CA', issuer.revocationList());
-  await open('Question');
-  await open('Contract');
   await expect.poll(() => verdicts('Подпись недействительна').count()).toBe(2);
   await panel().getByRole('button', { name: 'Посмотреть свойства' }).click();
   await page.getByText(/^Сертификат отозван/).waitFor();
@@ -114,6 +115,19 @@ it('tells at a glance who has written a letter, and that somebody else has signe
   await panel().getByText(stranger, { exact: true }).waitFor();
   await open('Forged');
   for (const place of [panel(), row('Forged')]) await place.getByText('oleg@evil.ru (Anna)').waitFor();
+
+  // A contact that is made of a sender has the certificate that is plainly his own.
+  for (const [subject, found] of [
+    ['Order', 'У контакта нет сертификатов'],
+    ['Offer', 'Выпускающий УЦ'],
+  ] as const) {
+    await open(subject);
+    await panel().getByRole('button', { name: 'Anna', exact: true }).click();
+    await page.getByRole('menuitem', { name: 'Создать контакт' }).click();
+    await page.getByRole('tab', { name: 'Сертификат', exact: true }).click();
+    await page.getByText(found).filter({ visible: true }).waitFor();
+    await press('Отменить');
+  }
 });
 
 it('opens an encrypted letter once its key is there', async () => {
@@ -122,8 +136,6 @@ it('opens an encrypted letter once its key is there', async () => {
   const { certificateFile, keyFile } = testWorld().anna512;
   const key = ['-in', certificateFile, '-inkey', keyFile, '-passout', 'pass:тайна'];
   await install('MyAll', openssl(['pkcs12', '-export', ...key]), 'тайна');
-  await panel().getByRole('button', { name: 'Ещё' }).click();
-  await page.getByRole('menuitem', { name: 'Расшифровать' }).click();
   await panel().frameLocator('iframe').getByText('Оплатите счёт').waitFor();
   await panel().getByRole('img', { name: 'Письмо расшифровано. Подпись недействительна' }).waitFor();
   await panel().getByRole('button', { name: 'invoice.txt', exact: true }).click();

@@ -13,6 +13,7 @@ import { messagesActions } from '../../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
+import type { PkiItem } from '../../../types/pkiItem';
 import { TOOLTIP_DELAY_MS } from '../../common/AppTooltip';
 import { KeptCertificateIcon } from '../../certificateViews/KeptCertificateIcon';
 import { ListAvatar } from '../../common/ListAvatar';
@@ -37,12 +38,14 @@ interface AddressCardProps {
   /** As the letter names the person. */
   readonly name: string;
   readonly email: string;
+  /** With which he has signed the letter; a new contact gets it. */
+  readonly certificate?: PkiItem;
   /** Once something was chosen. */
   readonly close: () => void;
 }
 
 /** Whose address it is, and what can be done with it. */
-function AddressCard({ name, email, close }: AddressCardProps) {
+function AddressCard({ name, email, certificate, close }: AddressCardProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const known = useAppSelector((state) => selectContactsByAddress(state).get(email.toLowerCase()));
@@ -81,7 +84,13 @@ function AddressCard({ name, email, close }: AddressCardProps) {
       : {
           text: 'Создать контакт',
           Icon: UserPlus,
-          run: doing(openNewContactTab({ contact: { name, email }, parentRoute: route })),
+          run: doing(
+            openNewContactTab({
+              contact: { name, email },
+              certificates: certificate && [certificate],
+              parentRoute: route,
+            }),
+          ),
         },
   ];
   return (

@@ -4,7 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { FolderFlag } from '../../../constants/mailFlags';
 import { authorsOf, getEmail } from '../../../shared/addresses';
 import { letterTime } from '../../../shared/dates';
-import { badInWords, letterVerdict, signerInWords } from '../../../shared/letterVerdict';
+import { badInWords, letterVerdict, type LetterVerdict, signerInWords } from '../../../shared/letterVerdict';
 import { senderName } from '../../../shared/senderName';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { useAppSelector } from '../../../store/state';
@@ -47,6 +47,13 @@ const ONE_LINE = 400;
 
 const OWN = FolderFlag.FolderFlagSentMail | FolderFlag.FolderFlagDrafts;
 
+/** Only where it is plain that the sender whom the letter names has signed: files will be encrypted for it. */
+function ownCertificate({ isSigned, certificate }: MailMessage, { status, signer }: LetterVerdict) {
+  if (!isSigned || status !== 'good' || signer || !certificate) return undefined;
+  const { cosigners: _, ...own } = certificate;
+  return own;
+}
+
 interface LetterHeadProps {
   readonly letter: MailMessage;
   /** Of a folded letter only its beginning is shown. */
@@ -85,7 +92,12 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
       <PersonAvatar name={name} email={email} size={40} />
       <div className="texts">
         <div className="line">
-          <AddressPopover name={senderName(author)} email={email} isShown={isCardShown} show={setIsCardShown}>
+          <AddressPopover
+            {...{ name: senderName(author), email }}
+            certificate={ownCertificate(letter, verdict)}
+            isShown={isCardShown}
+            show={setIsCardShown}
+          >
             <button className="sender" type="button" data-tip="" onClick={() => setIsCardShown(true)}>
               <CutText>{name}</CutText>
             </button>
