@@ -114,6 +114,10 @@ it('keeps a contact through all that is done to it, and opens what was encrypted
   await field('Поиск').fill('ковал');
   await person().filter({ visible: true }).click();
   await page.keyboard.press('Escape');
+  // She is found in the field itself, too.
+  await button('Удалить сертификат').click();
+  await page.getByPlaceholder('Выбрать сертификаты').last().fill('ковал');
+  await page.getByRole('option').filter({ hasText: 'Ковалёва Марина' }).click();
   // The card leads to the contact, and is in its place again after that.
   const chip = page.getByText('Марина Ковалёва', { exact: true }).filter({ visible: true }).first();
   await chip.hover();

@@ -86,7 +86,10 @@ const selectUsable = (categories: readonly string[], needsKey: boolean) =>
     }),
   );
 export const selectSigners = selectUsable(['MY'], true);
-export const selectRecipients = selectUsable(['MY', 'AddressBook'], false);
+export const selectRecipients = createSelector(
+  [selectUsable(['MY', 'AddressBook'], false), ({ certificate }: RootState) => certificate.notForEncryption],
+  (items, notForEncryption) => items.filter(({ hash = '' }) => !notForEncryption[hash]),
+);
 
 const needsPrivateKey = (typeOperation: string): boolean =>
   ['sign', 'processSign', 'processSignPdf'].includes(typeOperation) ||

@@ -6,6 +6,7 @@ import { longTime } from '../../../shared/dates';
 import { isPast } from '../../../shared/isPast';
 import { OIDs } from '../../../constants/certificateNames';
 import { asKnownNow } from '../../../store/certificates/asKnownNow';
+import { selectIsForEncryption } from '../../../store/certificates/lists';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
@@ -25,11 +26,12 @@ interface CertificateChipProps {
 /** A chosen certificate. What is wrong with it is red, and told under the pointer. */
 export function CertificateChip({ certificate: chosen, isRecipient = false, remove }: CertificateChipProps) {
   const certificate = useAppSelector((state) => asKnownNow(state, chosen));
+  const isUnfit = useAppSelector((state) => isRecipient && !selectIsForEncryption(state, chosen));
   const { category, status, subjectFriendlyName, notAfter, publicKeyAlgorithm, key } = certificate;
   const isForeignKey = isRecipient && publicKeyAlgorithm !== undefined && !isNotRSA(publicKeyAlgorithm);
   const hasExpired = notAfter !== undefined && isPast(notAfter);
   const isKeyLost = !isRecipient && key === '';
-  const isBad = status === false || isForeignKey || isKeyLost;
+  const isBad = status === false || isForeignKey || isUnfit || isKeyLost;
   const [sign, text]: [Status, string] =
     status === undefined
       ? ['working', 'Сертификат проверяется']
@@ -41,6 +43,7 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
     ...(status === false && certificate.reason && !hasExpired ? [certificate.reason] : []),
     ...(isKeyLost ? ['На этом компьютере нет его закрытого ключа, подписать не получится.'] : []),
     ...(isForeignKey ? ['Сертификат с RSA алгоритмом открытого ключа'] : []),
+    ...(isUnfit ? ['Сертификат не предназначен для шифрования'] : []),
   ];
   const facts = [
     ['Владелец', subjectFriendlyName],

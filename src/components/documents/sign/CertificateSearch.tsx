@@ -1,34 +1,58 @@
 import Autocomplete from '@mui/material/Autocomplete';
 import ListItem from '@mui/material/ListItem';
 import TextField from '@mui/material/TextField';
+import Typography from '@mui/material/Typography';
 import { IdCard } from 'lucide-react';
 import { useState } from 'react';
 import { textFinder } from '../../../shared/foldText';
+import { contactFinder } from '../../../store/contacts/contactLists';
+import type { ContactEntry } from '../../../store/contacts/contactsState';
 import type { PkiItem } from '../../../types/pkiItem';
 import { personOf } from '../../../shared/certificateNames';
 import { CertificateLines } from '../../certificateViews/CertificateLines';
+import { CutText } from '../../common/CutText';
 import { isBackFromPanel } from '../../common/isBackFromPanel';
+import { ListAvatar } from '../../common/ListAvatar';
 
 const MOST_OFFERED = 4;
 /** Stands for the last entry of the list, which opens the panel with all certificates. */
 const ALL = 'Показать все сертификаты';
 
+type Offered = { readonly certificate: PkiItem } | { readonly contact: ContactEntry };
+
+const NOBODY: readonly ContactEntry[] = [];
+
+const nameOf = (offered: Offered): string =>
+  'contact' in offered ? offered.contact.fullName : (offered.certificate.subjectFriendlyName ?? '');
+
 interface CertificateSearchProps {
   readonly certificates: readonly PkiItem[];
   readonly choose: (certificate: PkiItem) => void;
+  /** Are offered as soon as something is typed, where they can be chosen too. */
+  readonly contacts?: readonly ContactEntry[];
+  readonly chooseContact?: (contact: ContactEntry) => void;
   readonly showAll: () => void;
 }
 
-/** Finds a certificate by a part of its owner's name. */
-export function CertificateSearch({ certificates, choose, showAll }: CertificateSearchProps) {
+/** Finds a certificate, or somebody who has one, by a part of the name. */
+export function CertificateSearch({
+  certificates,
+  choose,
+  contacts = NOBODY,
+  chooseContact,
+  showAll,
+}: CertificateSearchProps) {
   const [text, setText] = useState('');
   const [isOpen, setIsOpen] = useState(false);
   const holds = textFinder(text);
-  const found = certificates
-    .filter((one) => holds(one.subjectFriendlyName, personOf(one)))
-    .slice(0, MOST_OFFERED);
+  const found: readonly Offered[] = [
+    ...certificates
+      .filter((one) => holds(one.subjectFriendlyName, personOf(one)))
+      .map((certificate) => ({ certificate })),
+    ...(text.trim() ? contacts.filter(contactFinder(text)).map((contact) => ({ contact })) : []),
+  ].slice(0, MOST_OFFERED);
   return (
-    <Autocomplete<PkiItem | typeof ALL, false, true, true>
+    <Autocomplete<Offered | typeof ALL, false, true, true>
       freeSolo
       disableClearable
       openOnFocus
@@ -41,13 +65,18 @@ export function CertificateSearch({ certificates, choose, showAll }: Certificate
       onInputChange={(_, value, reason) => setText(reason === 'input' ? value : '')}
       options={[...found, ALL]}
       filterOptions={(options) => options}
-      getOptionLabel={(option) => (typeof option === 'string' ? option : (option.subjectFriendlyName ?? ''))}
-      getOptionKey={(option) => (typeof option === 'string' ? option : option.id!)}
+      getOptionLabel={(option) => (typeof option === 'string' ? option : nameOf(option))}
+      getOptionKey={(option) => {
+        if (typeof option === 'string') return option;
+        return 'contact' in option ? option.contact.id : option.certificate.id!;
+      }}
       onChange={(_, option) => {
         // A name that was typed in full is taken for the choice's own text, and stays.
         setText('');
         if (option === ALL) showAll();
-        else if (typeof option !== 'string') choose(option);
+        else if (typeof option === 'string') return;
+        else if ('contact' in option) chooseContact?.(option.contact);
+        else choose(option.certificate);
       }}
       renderOption={({ key, ...props }, option) => (
         <ListItem
@@ -65,8 +94,10 @@ export function CertificateSearch({ certificates, choose, showAll }: Certificate
               <IdCard size={24} aria-hidden />
               {ALL}
             </span>
+          ) : 'contact' in option ? (
+            <ContactLine contact={option.contact} />
           ) : (
-            <CertificateLines certificate={option} />
+            <CertificateLines certificate={option.certificate} />
           )}
         </ListItem>
       )}
@@ -81,3 +112,15 @@ export function CertificateSearch({ certificates, choose, showAll }: Certificate
     />
   );
 }
+
+const ContactLine = ({ contact }: { readonly contact: ContactEntry }) => (
+  <span style={{ display: 'flex', alignItems: 'center', gap: 16 }}>
+    <ListAvatar contact={contact} size={24} />
+    <span style={{ minWidth: 0 }}>
+      <CutText>{contact.fullName}</CutText>
+      <Typography variant="caption" color="textSecondary">
+        <CutText>{[contact.email, contact.organization].filter(Boolean).join(', ')}</CutText>
+      </Typography>
+    </span>
+  </span>
+);

@@ -1,12 +1,13 @@
 import Chip from '@mui/material/Chip';
 import ClickAwayListener from '@mui/material/ClickAwayListener';
 import { ChevronDown } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { asKnownNow } from '../../../store/certificates/asKnownNow';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { selectRecipients } from '../../../store/certificates/lists';
+import { selectRecipientCandidates } from '../../../store/contacts/contactLists';
 import { documentsActions } from '../../../store/documents/documentsSlice';
-import { checkRecipients, selectRecipientProblem } from '../../../store/documents/run/recipients';
+import { canReceive, checkRecipients, selectRecipientProblem } from '../../../store/documents/run/recipients';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectFixedSettings } from '../../../store/webApi/commandTabs';
 import type { LocalContact } from '../../../types/contacts';
@@ -34,6 +35,8 @@ export function ChooseEncryptCertificates() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const offered = useAppSelector(selectRecipients);
+  const everybody = useAppSelector(selectRecipientCandidates);
+  const people = useMemo(() => everybody.filter(canReceive), [everybody]);
   const settings = useAppSelector(({ documents }) => documents.processProps[route]);
   const isFixed = useAppSelector((state) =>
     Boolean(selectFixedSettings(state, route).encryptCertificates?.length),
@@ -110,7 +113,17 @@ export function ChooseEncryptCertificates() {
               onClick={() => setIsOpen(true)}
             />
           ) : (
-            !isFixed && <CertificateSearch certificates={offered} choose={ask} showAll={showAll} />
+            !isFixed && (
+              <CertificateSearch
+                certificates={offered}
+                choose={ask}
+                contacts={people}
+                chooseContact={(contact) =>
+                  dispatch(documentsActions.changeEncryptCertificates({ index: route, contacts: [contact] }))
+                }
+                showAll={showAll}
+              />
+            )
           )}
           {question}
         </FormRow>

@@ -1,6 +1,7 @@
 import { addCertificates } from '../../../shared/certificateLists';
 import { objectIsEmpty } from '../../../shared/objects';
 import { asKnownNow } from '../../certificates/asKnownNow';
+import { selectIsForEncryption } from '../../certificates/lists';
 import { DATA_PATHS } from '../../dataPaths';
 import type { RootState } from '../../state';
 import { imageAreaOf } from '../stamp/imageAreaOf';
@@ -31,7 +32,10 @@ export function makeOrder(state: RootState, key: string): RunOrder {
       signCertificate:
         signCertificate && !objectIsEmpty(signCertificate) ? asKnownNow(state, signCertificate) : undefined,
     },
-    recipients: recipients.map((certificate) => asKnownNow(state, certificate)),
+    recipients: recipients.map((certificate) => ({
+      ...asKnownNow(state, certificate),
+      ...(!selectIsForEncryption(state, certificate) && { isNotForEncryption: true }),
+    })),
     unreachable: people
       .filter(({ certificates }) => certificates.length === 0)
       .map(({ person }) => nameOfRecipient(person)),

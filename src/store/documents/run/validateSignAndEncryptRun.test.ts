@@ -71,6 +71,12 @@ it.each<[string, RunOrder, Partial<RunPlace>, RegExp | undefined]>([
   ['none for CAdES-XLT1', stamped('CAdES-XLT1'), without({ ocspStatus: false }), /\(OCSP\)/],
   ['no recipients', anOrder({ encrypt: true }, {}, { recipients: [] }), {}, /сертификат получателя/],
   ['a foreign recipient', anOrder({ encrypt: true }, {}, { recipients: [ZODE, RSA] }), {}, /только с/],
+  [
+    'a recipient whose key is for signatures alone',
+    anOrder({ encrypt: true }, {}, { recipients: [{ ...ZODE, isNotForEncryption: true }] }),
+    {},
+    /не предназначен для шифрования/,
+  ],
   ['an archive from two folders', anOrder({ archiving: true }, {}, onTwoDisks), {}, /Укажите папку/],
   ['signatures in two folders', anOrder({ sign: true }, {}, onTwoDisks), {}, undefined],
   ['a file of a letter', anOrder({ sign: true }, {}, ofLetter), {}, /Укажите папку/],

@@ -85,6 +85,7 @@ function ofSignature(order: RunOrder, place: RunPlace): readonly Check[] {
 
 function ofEncryption({ recipients = [], unreachable = [] }: RunOrder): readonly Check[] {
   const names = unreachable.map((name) => `«${name}»`).join(', ');
+  const unfit = recipients.find(({ isNotForEncryption }) => isNotForEncryption);
   return [
     [
       names,
@@ -94,6 +95,10 @@ function ofEncryption({ recipients = [], unreachable = [] }: RunOrder): readonly
     [
       recipients.some(({ publicKeyAlgorithm }) => !isNotRSA(publicKeyAlgorithm)),
       'Выберите сертификаты для шифрования только с алгоритмом открытого ключа ГОСТ Р 34.10-2012',
+    ],
+    [
+      unfit,
+      `Сертификат «${unfit?.subjectFriendlyName}» не предназначен для шифрования. Выберите вместо него другой сертификат получателя`,
     ],
   ];
 }
