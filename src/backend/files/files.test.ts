@@ -72,6 +72,7 @@ describe('free names', () => {
     ['Справка. Петров И.И.docx', 'Справка. Петров И.И(1).docx'],
     ['архив.7z.001', 'архив(1).7z.001'],
     ['a.pdf.sig (1)', 'a(1).pdf.sig (1)'],
+    ['Акт за 2026 г. (1).pdf', 'Акт за 2026 г. (1)(1).pdf'],
   ])('%s becomes %s', async (name, next) => {
     const folder = newFolder();
     writeFileSync(join(folder, name), '');

@@ -11,7 +11,7 @@ import { isUnfinished, unfinished } from './unfinished';
 export type Naming = (path: string, count: number) => string;
 
 /** The end of "Акт от 31.12.2026", "Петров И.И" or "Приказ № 7. О премии": with a number inside, such a name would tell something else. */
-const NO_EXTENSION = /\s|^\.(\d{1,2}|\d{4}|[А-ЯЁ])$|^$/;
+const NO_EXTENSION = /\s|^\.(\d{1,2}|\d{4}|[А-ЯЁ])?$|^$/;
 /** Some browsers put it behind everything: ".sig (1)" still is an extension. */
 const LAST_COUNTER = / ?\(\d+\)$/;
 
