@@ -248,6 +248,8 @@ it('takes certificates in, hands some over, makes a request and tells about the 
   command('typed', '', { templateType: 'JSONTemplate', template: { RDN, Extensions: {} } }, 'certrequests');
   await heading(`Запрос на сертификат - ${platform.url}`);
   await page.keyboard.type('Ivan');
+  // As an input method does it.
+  await page.keyboard.insertText('Иван');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Control+w');
   expect(await platform.answerTo('typed')).toMatchObject({ status: 'Canceled' });

@@ -157,7 +157,11 @@ const unasked = new WeakSet<Element>();
 export function comeUnasked(page: HTMLElement): void {
   if (unasked.has(page)) return;
   unasked.add(page);
-  if (page.contains(document.activeElement)) holdIn(page);
+  if (page.contains(document.activeElement)) {
+    holdIn(page);
+    // Input methods and pasted text would still find the caret in the field.
+    document.getSelection()?.removeAllRanges();
+  }
   places.delete(page);
 }
 
