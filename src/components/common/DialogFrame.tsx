@@ -25,7 +25,7 @@ interface DialogFrameProps {
   readonly back?: () => void;
   /** 450 when left out. */
   readonly width?: number;
-  /** It comes while the user does something else: a click that was meant for what it covers neither answers nor closes it. */
+  /** It comes while the user does something else: what was meant for what it covers neither answers nor closes it. */
   readonly isUnexpected?: boolean;
   readonly onClick?: (event: MouseEvent) => void;
 }
@@ -49,8 +49,8 @@ export function DialogFrame({
     const timer = setTimeout(() => setIsUnread(false), UNREAD_MS);
     return () => clearTimeout(timer);
   }, []);
-  const leave = (event: object, reason: string): void => {
-    if (!isUnread || reason !== 'backdropClick') unlessDoubleClick(close)(event);
+  const leave = (event: object): void => {
+    if (!isUnread) unlessDoubleClick(close)(event);
   };
   return (
     <Dialog
@@ -60,7 +60,10 @@ export function DialogFrame({
       aria-labelledby={titleId}
       slotProps={{
         // While it fades away it takes nothing more, and lets no click through to what lies behind it.
-        paper: { inert: !isOpen, sx: { width, maxWidth: 'calc(100vw - 48px)' } },
+        paper: {
+          inert: !isOpen,
+          sx: { width, maxWidth: 'calc(100vw - 48px)', pointerEvents: isUnread ? 'none' : undefined },
+        },
       }}
     >
       {/* Without an id of its own it takes that of the title, and the dialog is called "… Закрыть". */}
@@ -76,11 +79,7 @@ export function DialogFrame({
         <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
       </DialogTitle>
       <DialogContent sx={{ overflowWrap: 'anywhere' }}>{children}</DialogContent>
-      {actions && (
-        <DialogActions sx={{ pointerEvents: isUnread ? 'none' : undefined }} {...actOnce}>
-          {actions}
-        </DialogActions>
-      )}
+      {actions && <DialogActions {...actOnce}>{actions}</DialogActions>}
     </Dialog>
   );
 }

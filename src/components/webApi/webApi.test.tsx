@@ -89,7 +89,7 @@ it('asks one question after the other, and gives each command one answer', () =>
   press('Разрешить');
   screen.getByText(/constructor/);
   expectNoButtonFocused();
-  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });
+  press('Отменить');
   expectNoButtonFocused();
   press(/фоновом режиме/, 'checkbox');
   press('Разрешить');
@@ -107,10 +107,11 @@ it('takes a question back when nobody waits for its answer any more', () => {
   ask('access', 'b', { chain: [] });
   act(() => void store.dispatch(endCommand('a')));
   screen.getByText('https://b.example');
-  // This click was meant for what the question has just covered.
+  // These were meant for what the question has just covered.
   const beside = screen.getByRole('dialog').parentElement!;
   fireEvent.mouseDown(beside);
   fireEvent.click(beside);
+  fireEvent.keyDown(beside, { key: 'Escape' });
   expect(answers).toEqual([]);
 });
 
