@@ -78,8 +78,9 @@ async function deleteThere(
     }
     await deletions.end();
   } catch (error) {
-    failures.push(notMoved(messageOf(error)));
-    // Its connection has broken.
+    // Its connection has broken. The letters are kept here by now, and the next synchronisation deletes them there.
+    const title = 'Перемещено, но с почтового сервера пока не удалено';
+    failures.push(failure({ title, text: messageOf(error) }));
     await deletions.end().catch(() => {});
   }
   return failures;

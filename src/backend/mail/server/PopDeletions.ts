@@ -6,12 +6,19 @@ import { enterMailbox } from './popMailbox';
 
 /** A run makes room after the letter that it is fetching. */
 const PATIENCE_MS = 30_000;
+/** Letters may be given to another server for long meanwhile, and a connection on which nothing is said breaks off. */
+const SIGN_OF_LIFE_MS = 20_000;
 
 /**
  * A session that deletes letters on the server of a POP3 account. They go when it ends. What the store says of them has to be
  * true before: a letter that is kept here, and that the server still lists, is deleted there by the next synchronisation.
  */
 export class PopDeletions {
+  private readonly timer = setInterval(() => {
+    // Whoever deletes next is told that it has broken.
+    this.session.noop().catch(() => {});
+  }, SIGN_OF_LIFE_MS).unref();
+
   private constructor(
     private readonly session: POPSession,
     private readonly listed: ReadonlyMap<string, PopMessage>,
@@ -61,6 +68,7 @@ export class PopDeletions {
 
   /** Fails when the server has not confirmed the deletions. */
   end(): Promise<void> {
+    clearInterval(this.timer);
     return this.session.disconnect().finally(this.leave);
   }
 }

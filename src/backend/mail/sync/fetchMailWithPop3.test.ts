@@ -430,6 +430,19 @@ it('lets one session at a time into the mailbox: a run through many letters make
   expect(stored()).toHaveLength(100);
 });
 
+it('stays connected to the server while the letters to be deleted there are given to another one', async () => {
+  const { set, accountId } = await aPopAccount('long@x');
+  const { server: scripted, heard } = await serveScript('pop3', listing({ a: 'first' }));
+  set({ imapPort: scripted.port });
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const deletions = await PopDeletions.begin(accountId);
+  vi.advanceTimersByTime(45_000);
+  await deletions.end();
+  vi.advanceTimersByTime(45_000);
+  vi.useRealTimers();
+  expect(heard.slice(-3)).toEqual(['NOOP', 'NOOP', 'QUIT']);
+});
+
 it('tells no failure to a user who moves a letter once more while the first time waits for the mailbox', async () => {
   const { sync, deliver, onServer, idOf, accountId, inbox } = await aPopAccount('twice@x');
   await deliver('moved');

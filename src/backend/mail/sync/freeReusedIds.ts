@@ -2,7 +2,8 @@ import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPS
 import { asGone } from '../../database/messages/lostPopUids';
 import type { PopLetterAway } from '../../database/messages/popMessages';
 import { dataBase } from '../../singletons';
-import { headerOnServer, isLetterAway, isSamePopLetter } from '../server/isSamePopLetter';
+import { beginningOnServer, headerOnServer, isLetterAway, isSamePopLetter } from '../server/isSamePopLetter';
+import { headerOf } from '../server/storedLetter';
 import { inPieces } from './inPieces';
 
 /** The sizes that a server has listed for ids, by account and id. Those letters have been compared with the stored ones. */
@@ -51,6 +52,7 @@ async function isStillAway(
   message: PopMessage,
   letter: PopLetterAway,
 ): Promise<boolean> {
-  const header = await headerOnServer(session, message);
-  return header === undefined || isLetterAway(letter, header, true);
+  const header =
+    (await headerOnServer(session, message)) ?? headerOf(await beginningOnServer(session, message));
+  return isLetterAway(letter, header, true);
 }
