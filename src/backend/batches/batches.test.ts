@@ -495,6 +495,13 @@ it('works on the other files when some fail, and deletes only what is safe elsew
     { data: [{ name: 'b.sig.enc' }], errorMsgs: [{ operation: 'Копирование' }] },
   ]);
   expect([copied.result.resultStatus, existsSync(at('b'))]).toEqual(['Не удалось выполнить операцию', true]);
+
+  // The signature has room for its name on the way, and what is encrypted has none.
+  const long = aFile(`${'Ю'.repeat(122)}.txt`);
+  const [{ errorMsgs: [error] = [] } = {}] = (await run([long], { processOperations: SIGN_AND_ENCRYPT }))
+    .files;
+  expect(error?.title).toBe(`Не удалось зашифровать файл ${long}`);
+  expect(causeInWords(error!)).toContain('сократите');
 });
 
 it('gives up no file that was changed meanwhile, and archives none with an older signature', async () => {

@@ -60,8 +60,8 @@ function encrypt(batch: Batch, { request }: Job, { path, name, turn }: Source): 
       name,
       turn,
     }).catch((error: ErrorMsg) => {
-      // That of a file without its name would tell the user nothing.
-      throw name ? { ...error, title } : error;
+      // What was made on the way lies where the user has never been.
+      throw { ...error, title };
     });
     return [...files];
   });
