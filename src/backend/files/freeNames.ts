@@ -12,12 +12,12 @@ export type Naming = (path: string, count: number) => string;
 
 /** The end of "Акт от 31.12.2026", "Петров И.И" or "Приказ № 7. О премии": with a number inside, such a name would tell something else. */
 const NO_EXTENSION = /\s|^\.(\d{1,2}|\d{4}|[А-ЯЁ])?$|^$/;
-/** Some browsers put it behind everything: ".sig (1)" still is an extension. */
-const LAST_COUNTER = / ?\(\d+\)$/;
+/** Some browsers put it behind everything: ".sig (1)" still is an extension. There may be several. */
+const LAST_COUNTERS = /( ?\(\d+\))+$/;
 
 export function withoutExtensions(path: string): string {
   let stem = path;
-  while (!NO_EXTENSION.test(extname(stem).replace(LAST_COUNTER, '')))
+  while (!NO_EXTENSION.test(extname(stem).replace(LAST_COUNTERS, '')))
     stem = stem.slice(0, -extname(stem).length);
   return stem;
 }
