@@ -31,8 +31,9 @@ export const headerOnServer = (session: POPSession, { index }: PopMessage): Prom
   });
 
 const dateIn = (header: Buffer): string => {
-  const [, date = ''] = /^date[ \t]*:([^\r\n]*)/im.exec(header.toString('latin1')) ?? [];
-  return date.trim();
+  const [, date = ''] =
+    /^date[ \t]*:([^\r\n]*(?:\r?\n[ \t][^\r\n]*)*)/im.exec(header.toString('latin1')) ?? [];
+  return date.replace(/\s+/g, ' ').trim();
 };
 
 /** Some machines give the same Message-ID to all of their letters: the date tells these from each other. */

@@ -316,7 +316,8 @@ it.each([
   },
 );
 
-const dateOfDay = (subject: string) => `Date: ${subject.replace(/\D/g, '')} Jan 2027 10:00:00 +0000`;
+/** Some programs break the line within. */
+const dateOfDay = (subject: string) => `Date: ${subject.replace(/\D/g, '')} Jan 2027\r\n 10:00:00 +0000`;
 
 it.each([
   ['another program has emptied the mailbox and the last is stored', 'b', '8', undefined],
