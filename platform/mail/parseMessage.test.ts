@@ -193,7 +193,12 @@ it.each<[string, string, string[]]>([
     ['letter.eml'],
   ],
   ['multiparts within one another without end', `Subject: Важно\n${nested(20_000)}`, ['letter.eml']],
-  ['thousands of parts', mixed(part('text/x').repeat(5000)), ['letter.eml']],
+  [
+    'thousands of files',
+    mixed(part('text/x; name=a.x').repeat(4000)),
+    Array.from({ length: 4000 }, () => 'a.x'),
+  ],
+  ['more parts than anybody sends', mixed(part('text/x').repeat(50_000)), ['letter.eml']],
   ['an endless header field', `Subject: Важно\nX-Long: ${'a '.repeat(1_000_000)}\n\nx`, ['letter.eml']],
   ['thousands of fields', `Subject: Важно\n${'X-A: a\n'.repeat(100_000)}\nx`, ['letter.eml']],
   ['thousands of recipients', `Subject: Важно\nTo: ${'a@x, '.repeat(50_000)}\n\nx`, []],

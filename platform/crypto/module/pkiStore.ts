@@ -151,7 +151,7 @@ export class PkiStore extends BaseObject {
 
   find(filter: StoreFilter = {}): StoreItem[] {
     return provider()
-      .stores.items()
+      .stores.items(filter.category)
       .filter((item) => matches(describe(item), filter))
       .map((item) => withKey(item.stored, describe(item)));
   }

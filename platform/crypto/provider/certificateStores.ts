@@ -70,8 +70,10 @@ export class CertificateStores {
     return folder;
   }
 
-  items(): StoredItem[] {
-    return CATEGORIES.flatMap((category) =>
+  /** All items, or those of some categories: the folders of the others are not looked at. */
+  items(categories: readonly string[] = []): StoredItem[] {
+    const wanted = CATEGORIES.filter((one) => categories.length === 0 || categories.includes(one));
+    return wanted.flatMap((category) =>
       [...this.folder(category).entries().values()].map((stored) => ({ category, stored })),
     );
   }

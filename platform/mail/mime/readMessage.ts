@@ -74,6 +74,8 @@ const MAX_ATTACHED_IN_MEMORY = 4 << 20;
 const MAX_TEXT = 16 << 20;
 const MAX_FIELD = 1 << 16;
 const MAX_FIELDS = 200;
+/** People do send thousands of files in one letter; within one another, more would take the parser long. */
+const MAX_PARTS = 5000;
 
 /** Reads a letter of these fields and this body. One that cannot be read comes with itself as its only attachment. */
 export async function readMessage(
@@ -122,7 +124,13 @@ class Parser extends MailParser {
   declare private readonly hasHtml: boolean;
 
   constructor(private readonly fields: readonly Field[]) {
-    super({ keepDeliveryStatus: true, skipTextLinks: true, skipHtmlToText: true, checksumAlgo: false });
+    super({
+      keepDeliveryStatus: true,
+      skipTextLinks: true,
+      skipHtmlToText: true,
+      checksumAlgo: false,
+      maxChildNodes: MAX_PARTS,
+    });
   }
 
   get hasNoText(): boolean {

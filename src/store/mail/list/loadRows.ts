@@ -51,6 +51,10 @@ function missingRows({ count, rows }: LetterList, inView: Range): Range | undefi
 /** Most letters have gone after half a second: then the list is simply read again. */
 const LOOKS = 10;
 const LOOK_MS = 50;
+/** Reading a list of tens of thousands after each portion of them would take longer than moving them: it rests in between. */
+const REST_FACTOR = 10;
+const LONGEST_REST_MS = 5000;
+let restsUntil = 0;
 
 /**
  * The same while letters are leaving the list, which a silent server can draw out: the store still has them there, and what is
@@ -62,10 +66,13 @@ const loadStayingRows =
     const missing = missingRows(known, inView);
     if (!missing && !known.isStale) return;
     const isHeld = () => getState().messages.lists[question.list]?.isHeld;
-    for (let look = 0; look < LOOKS && isHeld(); look++)
+    for (let look = 0; isHeld() && (look < LOOKS || performance.now() < restsUntil); look++)
       await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
     if (!isHeld()) return;
+    const begun = performance.now();
     const staying = await dispatch(askStaying(question));
+    const now = performance.now();
+    restsUntil = now + Math.min(REST_FACTOR * (now - begun), LONGEST_REST_MS);
     const { first, last } =
       missing && !known.isStale ? missing : rowsToRenew(inView, staying.length, known.count);
     const page = staying.slice(first, last + 1);
