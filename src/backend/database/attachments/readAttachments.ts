@@ -1,5 +1,6 @@
 import type { ListedAttachment, StoredAttachment } from '../../../types/messageAttachment';
 import { attachRelativePathFromFullPath, readAttachContent } from '../messageFiles';
+import { LISTED } from '../statements';
 import type { Store } from '../Store';
 
 export const getAttachesInfo = (store: Store, previewId: number): ListedAttachment[] =>
@@ -28,9 +29,14 @@ export function getMessageAttachments(
   previewId: number,
   ids?: readonly number[],
 ): Promise<StoredAttachment[]> {
-  const attachments = store
-    .rows<StoredAttachment>('SELECT * FROM Attachment WHERE previewId = ? ORDER BY id', previewId)
-    .filter(({ id }) => !ids || ids.includes(id));
+  // The sign keeps the index of the letter out of it: one of thousands is found by its id.
+  const attachments = ids
+    ? store.rows<StoredAttachment>(
+        `SELECT * FROM Attachment WHERE id ${LISTED} AND +previewId = ? ORDER BY id`,
+        JSON.stringify(ids),
+        previewId,
+      )
+    : store.rows<StoredAttachment>('SELECT * FROM Attachment WHERE previewId = ? ORDER BY id', previewId);
   return Promise.all(
     attachments.map(async (attachment) => {
       const { id, content, contentPath } = attachment;

@@ -267,6 +267,22 @@ it('fetches again what the store has lost, but never another letter in its place
   expect(readdirSync(folder)).toEqual([]);
 });
 
+it('writes the thousands of files of one letter without reading their list for each', async () => {
+  const zoya = await anAccount('zoya@x');
+  const texts = Array.from({ length: 2000 }, (_, number) => `${number}`);
+  const parts = texts.map(
+    (text) => `--b\r\nContent-Disposition: attachment; filename=${text}.txt\r\n\r\n${text}`,
+  );
+  const content = `Content-Type: multipart/mixed; boundary=b\r\n\r\n${parts.join('\r\n')}\r\n--b--\r\n`;
+  const id = await receive(zoya, 'thousands@x', content);
+  const folder = mkdtempSync(join(tmpdir(), 'saved-'));
+  const { user } = process.cpuUsage();
+  const writing = writeAttachments({ attachedFiles: dataBase.getAttachesInfo(id), folder });
+  await new Promise(setImmediate);
+  expect((process.cpuUsage().user - user) / 1000).toBeLessThan(1000);
+  expect((await writing).map((path) => readFileSync(path, 'utf8'))).toEqual(texts);
+});
+
 it('tells attachments that are alike from each other, also once the store has lost one', async () => {
   const gleb = await anAccount('gleb@x');
   const twin = (text: string) => `--b\r\nContent-Disposition: attachment; filename=a.sig\r\n\r\n${text}\r\n`;

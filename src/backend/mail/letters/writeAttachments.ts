@@ -31,8 +31,11 @@ export async function writeAttachments({
     });
     return isArchive ? writeArchive(join(folder, 'files.zip'), files) : writeTogether(folder, files);
   };
-  // Looked up first: attachments have other ids while they are taken out of their letter again.
-  const places = attachedFiles.map(placeAmongAlike);
+  // Looked up first: attachments have other ids while they are taken out of their letter again. Once for all files of a letter.
+  const letters = new Set(attachedFiles.map(({ previewId = 0 }) => previewId));
+  const lists = new Map(Array.from(letters, (letter) => [letter, listOf(letter)]));
+  const listed = ({ previewId = 0 }: Wanted) => lists.get(previewId)!;
+  const places = attachedFiles.map((wanted) => placeAmongAlike(wanted, listed(wanted)));
   const placed = <One>(found: readonly One[], wanted: Wanted, index: number): One | undefined => {
     if (places[index]! >= 0) return found[places[index]!];
     // The store has lost them, or is just storing them anew: their order tells when all are wanted.
@@ -42,7 +45,7 @@ export async function writeAttachments({
     );
     return all.length === found.length ? found[all.indexOf(wanted)] : undefined;
   };
-  const bodies = await Promise.all(attachedFiles.map(storedBody));
+  const bodies = await Promise.all(attachedFiles.map((wanted) => storedBody(wanted, listed(wanted))));
   const lacking = new Set(
     attachedFiles.flatMap(({ previewId }, index) => (!bodies[index] && previewId) || []),
   );
@@ -76,10 +79,9 @@ const writeArchive = (path: string, files: readonly AttachmentToWrite[]): Promis
   });
 
 /** What the caller has brought along, or the store has at hand. */
-async function storedBody(wanted: Wanted): Promise<Body> {
-  const { id, content, size } = wanted;
+async function storedBody({ id, content, size }: Wanted, listed: readonly ListedAttachment[]): Promise<Body> {
   if (content) return { content: Buffer.from(content, 'base64') };
-  const row = listed(wanted).find((one) => one.id === id);
+  const row = listed.find((one) => one.id === id);
   const file = row?.contentPath && joinInside(DEFAULT_ATTACHMENTS_DIR, row.contentPath);
   if (file && (await isFileExists(file))) return { file };
   const [stored] = row && !file ? await dataBase.getMessageAttachments(row.previewId, [row.id]) : [];
@@ -87,9 +89,9 @@ async function storedBody(wanted: Wanted): Promise<Body> {
   return size === 0 ? { content: new Uint8Array() } : undefined;
 }
 
-const listed = ({ previewId }: Wanted): ListedAttachment[] =>
+const listOf = (previewId: number): readonly ListedAttachment[] =>
   previewId ? dataBase.getAttachesInfo(previewId) : [];
 
 /** Of several with one name and size, which is meant; -1 when the store does not know it. */
-const placeAmongAlike = (wanted: Wanted): number =>
-  alike(listed(wanted), wanted).findIndex(({ id }) => id === wanted.id);
+const placeAmongAlike = (wanted: Wanted, listed: readonly ListedAttachment[]): number =>
+  alike(listed, wanted).findIndex(({ id }) => id === wanted.id);

@@ -107,9 +107,12 @@ const loadRows =
     if (!missing) return;
     const { first, last } = isFull ? rowsToRenew(inView, count) : missing;
     const preview = await askRows(question, first, last);
+    const isInVain = () =>
+      getState().messages.lists[list]?.isHeld || selectListQuestion(getState(), list) !== question;
+    // Tens of thousands may be ticked, and leave the list by and by.
+    if (isInVain()) return;
     const renewed = isValid ? [] : await dispatch(findChosen(question, preview));
-    const isHeld = getState().messages.lists[list]?.isHeld;
-    if (isHeld || selectListQuestion(getState(), list) !== question) return;
+    if (isInVain()) return;
     // The rows themselves tell best where the list ends.
     count = preview.length <= last - first ? first + preview.length : Math.max(count, last + 1);
     const rows = { list, preview, startIndex: first };
