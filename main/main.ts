@@ -3,12 +3,13 @@ import { claimInstance } from '../platform/shell';
 import { OSTREL_DIR, PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
 import { WAY_TO_SEE } from './wayToSee';
 
+const start = { args: process.argv.slice(2), folder: process.cwd() };
+
 /**
  * The main process. Nothing is opened before the data folder is ours: a second start hands its command line
  * over and ends.
  */
 async function main(): Promise<void> {
-  const start = { args: process.argv.slice(2), folder: process.cwd() };
   for (const folder of [OSTREL_DIR, PATH_TO_APP_DATA_DIR]) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
   }
@@ -26,7 +27,9 @@ async function main(): Promise<void> {
       );
       return process.exit(0);
     case 'unanswered':
-      throw new Error('Она уже работает, но не отвечает. Завершите её и запустите снова.');
+      // It may still take this start, and what a web service orders with it.
+      await tell(new Error('Она уже работает, но не отвечает. Завершите её и запустите снова.'));
+      return process.exit(1);
     case 'elsewhere':
       throw new Error(
         `Она уже работает на компьютере ${claim.computer}. Завершите её там и запустите снова.`,
@@ -34,8 +37,14 @@ async function main(): Promise<void> {
   }
 }
 
-await main().catch(async (error: unknown) => {
+async function tell(obstacle: unknown): Promise<void> {
   const { showObstacle } = await import('./showObstacle');
-  await showObstacle(error);
+  await showObstacle(obstacle);
+}
+
+await main().catch(async (error: unknown) => {
+  await tell(error);
+  const { giveUpOrders } = await import('./giveUpOrders');
+  await giveUpOrders([start]);
   process.exit(1);
 });

@@ -2,7 +2,6 @@ import { startShell, type DesktopShell, type Instance, type Start } from '../pla
 import { PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
 import { offerWaysToOpen } from './offerWaysToOpen';
 import { onEndSignal } from './onEndSignal';
-import { PendingOperations } from './PendingOperations';
 import { shellOptions } from './shellOptions';
 import { WAY_TO_SEE } from './wayToSee';
 import { openPages } from './windows/openPages';
@@ -53,7 +52,6 @@ function tellIfUnseen({ isHeadless }: DesktopShell): void {
   if (isHeadless) console.log(`Экран не найден: программа работает без окна. ${WAY_TO_SEE}`);
 }
 
-/** Web services hear that nothing comes of what these starts have ordered. */
 async function endWithout(
   shell: DesktopShell,
   instance: Instance,
@@ -62,10 +60,8 @@ async function endWithout(
 ): Promise<void> {
   instance.beginQuitting();
   await shell.quit();
-  const { postCancel } = await import('../src/backend/webApi/serviceTransport');
-  const orders = new PendingOperations(postCancel);
-  orders.giveUp(starts);
-  await orders.allAnswered();
+  const { giveUpOrders } = await import('./giveUpOrders');
+  await giveUpOrders(starts);
   await instance.release();
   process.exit(exitCode);
 }

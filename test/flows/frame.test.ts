@@ -121,10 +121,12 @@ describe('a start that meets an obstacle', () => {
     const script = `#!/bin/sh\necho '${lastWords}' >&2\nseq 3000 >&2`;
     if (lastWords) writeFileSync(browser, script, { mode: 0o700 });
     vi.stubEnv('QUORVEX_TEST_BROWSER', browser);
-    const program = station.launch();
+    const service = await aService(() => ({}));
+    const program = station.launch([`quorvex://signandencrypt/${service.url}/?id=7`]);
     vi.unstubAllEnvs();
     expect(await new Promise((resolve) => program.once('exit', resolve))).toBe(1);
     expect(station.output).toMatch(new RegExp(`^${title}`));
+    expect(service.heard).toMatchObject([{ id: '7', params: { status: 'Canceled' } }]);
   });
 
   it('shows a database that cannot be opened, and sets it aside only when asked', async () => {
