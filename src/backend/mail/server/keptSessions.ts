@@ -6,7 +6,7 @@ import { useOpen, type SessionUse } from './openSessions';
 const KEPT_MS = 3 * 60_000;
 /** A connection on which nothing is said breaks off. */
 const SIGN_OF_LIFE_MS = 20_000;
-/** One that has died in silence, as when the computer slept, is not waited for. */
+/** One that has died in silence, as when the computer slept or a firewall cut it, is not waited for. */
 const PATIENCE_MS = 3000;
 
 interface Kept extends SessionUse {
@@ -37,7 +37,9 @@ async function take(accountId: number, fresh: IMAPSession): Promise<Kept> {
     const wasIdle = old.users++ === 0;
     clearInterval(old.timer);
     const isRight = !old.session.isOver && isDeepStrictEqual(old.session.server, fresh.server);
-    if (isRight && (!wasIdle || (await answers(old.session)))) {
+    // What the user did before may be waiting for a dead one by now. Only a login may take its time.
+    const isLoggingIn = !wasIdle && old.session.isDisconnected;
+    if (isRight && (isLoggingIn || (await answers(old.session)))) {
       // What the idle session knew of folders may be older than what the store knows by now.
       if (wasIdle) old.session.forgetFolders();
       return old;

@@ -1,11 +1,13 @@
 import { describe, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import { dataBase } from '../../singletons';
 import { movingMessagesToFolders } from '../letters/moveMessages';
 import { aLetter, receive, useMailServer, whereIs } from '../mailServer.fixture';
 import { synchronizeAccount } from '../sync/synchronizeAccount';
 import { uidOfArrival } from './findAgain';
+import { useKept } from './keptSessions';
 import { onLetter, settleAccount } from './onLetter';
 import { onLetters } from './onLetters';
 import { placeOf } from './placeOf';
@@ -207,6 +209,21 @@ describe('on a server that allows two connections, of which a phone has one', ()
     }
     await phone.disconnectAsync();
   });
+});
+
+it('does what the user does next over another connection when the first one has died under a command', async () => {
+  const script: Record<string, string> = {};
+  const { server } = await serveScript('imap', script);
+  const use = () => useKept(-1, new IMAPSession(server));
+  const [first, shared] = await Promise.all([use(), use()]);
+  expect(shared.session).toBe(first.session);
+  await first.session.noop();
+  script.CREATE = 'SILENCE';
+  first.session.createSpecialFolder('Archive', 0).catch(() => {});
+  const next = await use();
+  expect(next.session).not.toBe(first.session);
+  await next.session.noop();
+  closeScripted();
 });
 
 it('keeps the user out of a POP3 mailbox only for a while when the session before his says nothing', async () => {
