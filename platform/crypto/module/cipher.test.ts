@@ -65,16 +65,16 @@ describe('a file', () => {
     }
   });
 
-  it('is opened with the key of a certificate that was renewed and removed since', async () => {
-    const target = `${path}.renewed.enc`;
+  /** Another certificate for Ivan's key, which no store holds. */
+  function renewed(): { certificate: Uint8Array } {
     const request = testFile('renewal.req', '');
     openssl(['req', '-new', '-key', world.ivan.keyFile, '-subj', '/CN=Ivan', '-out', request]);
-    const renewed = world.issuer.issueOn(readFileSync(request));
-    await encryptFor([world.anna512, { certificate: renewed }])(
-      EncryptAlg.ZODE_28147,
-      DataFormat.DER,
-      target,
-    );
+    return { certificate: world.issuer.issueOn(readFileSync(request)) };
+  }
+
+  it('is opened with the key of a certificate that was renewed and removed since', async () => {
+    const target = `${path}.renewed.enc`;
+    await encryptFor([world.anna512, renewed()])(EncryptAlg.ZODE_28147, DataFormat.DER, target);
     expect(await decrypt(target)).toBe(readFileSync(path, 'utf8'));
   });
 
@@ -106,10 +106,15 @@ describe('a file', () => {
     configureProvider(lost);
     installHolder(world.anna512);
     configureProvider({ ...aProviderFolder(), folder: lost.folder });
-    const target = `${path}.lost.enc`;
-    await encryptFor([world.anna512, world.ivan])(EncryptAlg.ZODE_28147, DataFormat.DER, target);
-    await expect(decrypt(target)).rejects.toThrow('другим секретом');
+    const targets = await Promise.all(
+      [world.ivan, renewed()].map(async (other, place) => {
+        const target = `${path}.lost${place}.enc`;
+        await encryptFor([world.anna512, other])(EncryptAlg.ZODE_28147, DataFormat.DER, target);
+        await expect(decrypt(target)).rejects.toThrow('другим секретом');
+        return target;
+      }),
+    );
     installHolder(world.ivan);
-    expect(await decrypt(target)).toBe(readFileSync(path, 'utf8'));
+    for (const target of targets) expect(await decrypt(target)).toBe(readFileSync(path, 'utf8'));
   });
 });

@@ -138,11 +138,6 @@ export class Cipher extends BaseObject<CipherHandle> {
       const container = containers.ofPublicKey(certificate.spki);
       return container ? [{ certificate, container }] : [];
     });
-    if (withKeys.length === 0) {
-      const keys = spareKeys();
-      if (keys.length === 0) throw new Error(whoCanOpen(ids));
-      return { keys, refusal: whoCanOpen(ids) };
-    }
     // The policy chooses among several keys: it locks nobody out of what was encrypted for the only one.
     const [fit, others] = [true, false].map((isFit) =>
       withKeys.filter(({ certificate }) => this.isFit(certificate) === isFit),
@@ -156,8 +151,11 @@ export class Cipher extends BaseObject<CipherHandle> {
         // A key that was lost locks nobody out of what another key opens.
         lost ??= error;
       }
-    if (keys.length === 0) throw lost;
-    return { keys };
+    if (keys.length > 0) return { keys };
+    const refusal = lost instanceof Error ? lost.message : whoCanOpen(ids);
+    const spare = spareKeys();
+    if (spare.length === 0) throw new Error(refusal, { cause: lost });
+    return { keys: spare, refusal };
   }
 
   /** Whether the policy lets anything be encrypted for the certificate. */
