@@ -143,6 +143,17 @@ it('remembers that a stored draft is to be signed also when nothing else has cha
   });
 });
 
+it('takes a stored draft from its server as soon as it is to be encrypted', async () => {
+  const store = aLetter('sealed');
+  saves = [() => Promise.resolve({ data: { status: true, msgId: 5, messageId: 'a@b' } })];
+  await store.dispatch(saveDraftOnLeaving('sealed', '/message/:sealed'));
+  heard.length = 0;
+  store.dispatch(messagesActions.changeSendEncrypted({ index: 'sealed', value: true }));
+  await store.dispatch(noteWriting('sealed'));
+  await store.dispatch(noteWriting('sealed'));
+  expect(heard.filter((name) => name === 'saveMessageDraft')).toHaveLength(1);
+});
+
 it('hands over large pictures seldom while there is no room for them: the window stands still for that', async () => {
   vi.useFakeTimers();
   const store = aLetter('large');

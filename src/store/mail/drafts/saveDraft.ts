@@ -177,6 +177,10 @@ export const keepBeforeSending =
     await savesOf(index);
   };
 
+/** The server may have the draft from the time before it was to be encrypted, for everybody there to read. */
+const isOpenElsewhere = (index: string, { draft }: Written): boolean =>
+  draft.encrypt && letterState(index).kept?.encrypt === false;
+
 /** A sudden end of the program takes nothing of the letter that has been written before this. */
 export const noteWriting =
   (index: string): AppThunk<Promise<void>> =>
@@ -185,6 +189,8 @@ export const noteWriting =
     if (!now || letterState(index).sending) return;
     // How it is to go out is no part of a stored draft, and may have changed alone. Whoever leaves the letter hears of a failure.
     if (isKept(getState(), index, now)) await dispatch(saveChanged(index, now)).catch(() => {});
+    else if (isOpenElsewhere(index, now))
+      await dispatch(saveChanged(index, now)).catch(() => noteUnfinished(index, now));
     else await noteUnfinished(index, now);
   };
 
