@@ -47,7 +47,13 @@ export {
   setPopUidAway,
 } from './popMessages';
 export { messageClearFolderData, messageRemove, messageRemoveByUid, removeMessages } from './removeMessages';
-export { forgetReplacedDraft, getReplacedDrafts, isKeptElsewhere, replaceDraft } from './replacedDrafts';
+export {
+  forgetReplacedDraft,
+  getReplacedDrafts,
+  isKeptElsewhere,
+  isReplacedDraft,
+  replaceDraft,
+} from './replacedDrafts';
 export { messageSigningCertificateSave, updateDecryptResult, updateVerifyResult } from './smimeResults';
 export {
   deleteMessages,

@@ -1,3 +1,4 @@
+import type { MessagePreview } from '../../../types/messagePreview';
 import { hasRow } from '../statements';
 import type { Store } from '../Store';
 import { removeMessages } from './removeMessages';
@@ -48,6 +49,21 @@ export async function replaceDraft(store: Store, previewId: number): Promise<boo
 
 export const getReplacedDrafts = (store: Store, folderId: number): ReplacedDraft[] =>
   store.rows('SELECT * FROM ReplacedDraft WHERE folderId = ?', folderId);
+
+/** Whether what a server shows under this number is one that it is about to lose. */
+export const isReplacedDraft = (
+  store: Store,
+  folderId: number,
+  { UID, uidValidity }: Pick<MessagePreview, 'UID' | 'uidValidity'>,
+): boolean =>
+  Boolean(UID && uidValidity) &&
+  hasRow(
+    store,
+    'SELECT 1 FROM ReplacedDraft WHERE folderId = ? AND UID = ? AND uidValidity = ?',
+    folderId,
+    UID,
+    uidValidity,
+  );
 
 export const forgetReplacedDraft = (store: Store, draft: ReplacedDraft): void =>
   void store.run(

@@ -293,6 +293,10 @@ it('keeps a draft without a connection, in one version, and gives it to the serv
   }
   // Nobody can go on with the first one, which the server still has.
   expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [{}], stored: [{ htmlBody: '3' }] });
+  const drafts = serverFolder(anna.folders.Drafts)!;
+  await anna.session.folderStatusAsync(drafts.name);
+  await fetchAndSaveImapMessages(anna.session, drafts, [{ uid: 1, flags: 0 }]);
+  expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [{}], stored: [{ htmlBody: '3' }] });
   changeAccount(anna.accountId, { imapPort });
   await synchronizeAllMailAccounts(true);
   const filed = { onServer: [{}], stored: [{ htmlBody: '3', localMessage: 0 }] };
