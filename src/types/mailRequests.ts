@@ -18,6 +18,8 @@ export interface MoveMessagesRequest {
   readonly accountId: number;
   readonly messagesToMove: readonly MessageRef[];
   readonly targetFolderId: number;
+  /** Of several labels of a letter the one under which the user sees it: the others stay. */
+  readonly shownFolderId?: number;
   /** The letters' folder is about to go: they stay without one. */
   readonly isFolderNotExist?: boolean;
 }

@@ -27,6 +27,7 @@ export async function movingMessagesToFolders({
   accountId,
   messagesToMove,
   targetFolderId,
+  shownFolderId,
   isFolderNotExist,
 }: MoveMessagesRequest): Promise<MailOperationResult | undefined> {
   try {
@@ -49,7 +50,7 @@ export async function movingMessagesToFolders({
     );
     const away = new Map(elsewhere.map(({ id, folderId }) => [id, folderId]));
     for (const id of away.keys()) sources.delete(id);
-    const moved = await moveWithinAccount(accountId, sources, targetFolderId);
+    const moved = await moveWithinAccount(accountId, sources, targetFolderId, shownFolderId);
     const result = { ...moved, suberrors: [...missing, ...moved.suberrors] };
     if (elsewhere.length === 0) return result;
     const failures = await moveFromOtherAccounts(elsewhere, targetFolderId);
@@ -82,9 +83,10 @@ async function moveWithinAccount(
   accountId: number,
   sources: ReadonlyMap<number, number>,
   targetFolderId: number,
+  shownFolderId?: number,
 ): Promise<MailOperationResult> {
   if (dataBase.getMailAccount(accountId).incomeProtocol !== 'pop')
-    return moveOnImapAccount(accountId, sources, targetFolderId);
+    return moveOnImapAccount(accountId, sources, targetFolderId, shownFolderId);
   const moved = await moveOnPopAccount(accountId, [...sources.keys()], targetFolderId);
   return { ...moved, profileChanges: changesNow(accountId, sources, targetFolderId) };
 }
@@ -93,14 +95,17 @@ async function moveOnImapAccount(
   accountId: number,
   sources: ReadonlyMap<number, number>,
   targetFolderId: number,
+  shownFolderId?: number,
 ): Promise<MailOperationResult> {
   const copies = dataBase.getCopies([...sources.keys()]);
   const isTrash = (dataBase.getFolderFlags(targetFolderId) & FolderFlag.FolderFlagTrash) !== 0;
   const isAllMail = (folderId: number) =>
     (dataBase.getFolderFlags(folderId) & FolderFlag.FolderFlagAllMail) !== 0;
-  // Conversations come with all copies of a letter. The first one takes all others to the trash; otherwise labels change.
+  const label = shownFolderId && !isAllMail(shownFolderId) ? shownFolderId : undefined;
+  // Conversations come with all copies of a letter. The first one takes all others to the trash; otherwise one label changes.
   const staying = copies.filter(
-    ({ id, folderId, copyOf }) => sources.has(id) && (isTrash ? copyOf < id : isAllMail(folderId)),
+    ({ id, folderId, copyOf }) =>
+      sources.has(id) && (isTrash ? copyOf < id : isAllMail(folderId) || sources.get(copyOf) === label),
   );
   const moved = new Map(sources);
   for (const { id } of staying) moved.delete(id);

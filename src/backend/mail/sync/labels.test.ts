@@ -151,6 +151,23 @@ it('has a letter once in lists over several folders, and shows the same in all o
   expect(places()).toEqual([trash]);
 });
 
+it('moves a conversation out of the folder in which the user sees it, and leaves its other labels', async () => {
+  const { accountId, service, run, folder, rows } = await anAccount();
+  service.folders.set('Work', '');
+  service.add(letter('labelled'), 'INBOX', 'Договоры');
+  await run();
+  const move = (from: string, to: string) => {
+    const messagesToMove = rows('labelled').map((row) => ({ ...row, accountId, messageId: null }));
+    const [shownFolderId, targetFolderId] = [folder(from), folder(to)];
+    return movingMessagesToFolders({ accountId, messagesToMove, shownFolderId, targetFolderId });
+  };
+  await move('Входящие', 'Work');
+  expect(service.placesOf('labelled')).toEqual([['Work', '[Mail]/Вся почта', 'Договоры']]);
+  expect(rows('labelled')).toHaveLength(3);
+  await move('Вся почта', 'Входящие');
+  expect(service.placesOf('labelled')).toEqual([['INBOX', '[Mail]/Вся почта']]);
+});
+
 it('keeps a mark that is changed in another folder while the last one is being sent', async () => {
   const { accountId, service, run, folder, rows } = await anAccount();
   service.add(letter('twice'), 'INBOX', 'Договоры');

@@ -17,6 +17,8 @@ import { inPortions, portionsOf } from './inPortions';
 export interface FolderTarget {
   readonly targetAccountId: number;
   readonly targetFolderId: number;
+  /** The folder that they are moved out of; 0 or nothing where letters of several are listed. */
+  readonly shownFolderId?: number;
 }
 
 interface Answer {
@@ -96,9 +98,9 @@ const takeAway =
     );
 
 async function moveTo(accountId: number, refs: readonly MessageRef[], target: FolderTarget): Promise<Answer> {
-  const { targetAccountId, targetFolderId } = target;
+  const { targetAccountId, targetFolderId, shownFolderId } = target;
   if (accountId === targetAccountId) {
-    const request = { messagesToMove: refs, targetFolderId, accountId };
+    const request = { messagesToMove: refs, targetFolderId, shownFolderId, accountId };
     const { data, errorMsgs = [] } = await invokeBackend('movingMessagesToFolders', request);
     return { results: [data], errorMsgs };
   }

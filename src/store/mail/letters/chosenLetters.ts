@@ -169,8 +169,12 @@ const hasChanged = (count: number) => ({
 });
 
 /** What `readRows` gave when the user was asked, or gives now where he is not asked. */
-export const moveChosen = (taken: Promise<Taken>, target: FolderTarget): AppThunk<Promise<void>> =>
-  actOn(MAIL_ROUTE, taken, (letters) => moveLetters(MAIL_ROUTE, letters, target));
+export const moveChosen =
+  (taken: Promise<Taken>, target: FolderTarget): AppThunk<Promise<void>> =>
+  (dispatch, getState) => {
+    const from = { ...target, shownFolderId: getState().messages.selectedFolderId };
+    return dispatch(actOn(MAIL_ROUTE, taken, (letters) => moveLetters(MAIL_ROUTE, letters, from)));
+  };
 
 /** Each goes to the trash of its own account. */
 export const throwAwayChosen = (taken: Promise<Taken>): AppThunk<Promise<void>> =>
