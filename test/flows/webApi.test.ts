@@ -105,6 +105,8 @@ it('signs the files of a web service that the user allows, and gives them back t
   const props = { extra: { signEncoding: true }, files: platform.files };
   const order = (id: string) => platform.order('signandencrypt', id, { operation: ['SIGN'], props });
 
+  const middle = await page.evaluate(() => [innerWidth / 2, innerHeight / 2] as const);
+  await page.mouse.move(...middle);
   // As a browser does it; the program has told the system that these addresses are its own.
   // It wants a screen. On one that is there, a window would open in place of this program.
   const env = { ...station.env, DISPLAY: ':9999', DBUS_SESSION_BUS_ADDRESS: 'disabled:' };
@@ -112,6 +114,10 @@ it('signs the files of a web service that the user allows, and gives them back t
     status: 0,
   });
   await asksForAccess();
+  // A press that was meant for what the question covers refuses nothing, however late it ends.
+  await page.mouse.down();
+  await page.waitForTimeout(600);
+  await page.mouse.up();
   expect(platform.heard).toEqual([]);
   await press('Сохранить');
   for (const { name } of platform.files) await comes(name);

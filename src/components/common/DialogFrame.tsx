@@ -60,10 +60,9 @@ export function DialogFrame({
       aria-labelledby={titleId}
       slotProps={{
         // While it fades away it takes nothing more, and lets no click through to what lies behind it.
-        paper: {
-          inert: !isOpen,
-          sx: { width, maxWidth: 'calc(100vw - 48px)', pointerEvents: isUnread ? 'none' : undefined },
-        },
+        paper: { inert: !isOpen, sx: { width, maxWidth: 'calc(100vw - 48px)' } },
+        // What surrounds it as well: a press that begins there would close it once the button is released.
+        container: { sx: { pointerEvents: isUnread ? 'none' : undefined } },
       }}
     >
       {/* Without an id of its own it takes that of the title, and the dialog is called "… Закрыть". */}
