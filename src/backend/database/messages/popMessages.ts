@@ -86,15 +86,19 @@ export function setPopUid(store: Store, previewId: number, popUID: string): void
 }
 
 /**
- * Those that are kept only here, or those of one Message-ID; an empty one stands for letters that came without. Their server
- * should no longer list them.
+ * Those that are kept only here, or those that a Message-ID names, or the date where there is none. Their server should no longer
+ * list them.
  */
-export const getKeptPopMessages = (store: Store, accountId: number, messageId?: string): PopMessage[] => {
+export const getKeptPopMessages = (
+  store: Store,
+  accountId: number,
+  name?: { readonly messageId: string; readonly date?: string },
+): PopMessage[] => {
   // What the store makes up for a letter without a Message-ID names no host.
-  const named = messageId ? 'AND messageId = @messageId' : `AND messageId NOT LIKE '%@%'`;
+  const isNamed = name?.messageId ? 'messageId = @messageId' : `date = @date AND messageId NOT LIKE '%@%'`;
   return store.rows(
     `SELECT id, popUID FROM Preview WHERE accountId = @accountId AND popUID <> '' AND localMessage = 1
-       ${messageId === undefined ? '' : named} ORDER BY id`,
-    { accountId, messageId },
+       ${name ? `AND ${isNamed}` : ''} ORDER BY id`,
+    { accountId, messageId: name?.messageId, date: name?.date ?? null },
   );
 };

@@ -36,6 +36,9 @@ const dateIn = (header: Buffer): string => {
   return date.replace(/\s+/g, ' ').trim();
 };
 
+/** When a letter was written, as the store keeps it. */
+export const writtenOn = (header: Buffer): string | undefined => dateOf(dateIn(header))?.toISOString();
+
 /** Some machines give the same Message-ID to all of their letters: the date tells these from each other. */
 export const nameIn = (header: Buffer): string => `${messageIdOf(header)} ${dateIn(header)}`;
 
@@ -50,7 +53,7 @@ export function isLetterAway(letter: PopLetterAway, header: Buffer, isLikely: bo
   const messageId = messageIdOf(header);
   // What the store has made up for a letter without a Message-ID names no host.
   const isNamedSo = messageId ? messageId === letter.messageId : !letter.messageId.includes('@');
-  const date = dateOf(dateIn(header))?.toISOString();
+  const date = writtenOn(header);
   return isNamedSo && (date && letter.date ? date === letter.date : messageId !== '' && isLikely);
 }
 

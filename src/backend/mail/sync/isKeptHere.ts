@@ -2,6 +2,7 @@ import { beginningOf, wholeOf, type LetterSource } from '../../../../platform/ma
 import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import { isOfFormerServer } from '../../database/messages/lostPopUids';
 import { dataBase } from '../../singletons';
+import { writtenOn } from '../server/isSamePopLetter';
 import { headerOf, readStoredLetter } from '../server/storedLetter';
 
 /** Enough for the header of most letters. */
@@ -20,8 +21,9 @@ export async function isKeptHere(
 ): Promise<boolean> {
   const letter = await wholeOf(source);
   const beginning = await beginningOf(letter, BEGINNING);
-  const messageId = messageIdOf(headerOf(beginning));
-  for (const { id, popUID: old } of dataBase.getKeptPopMessages(accountId, messageId)) {
+  const header = headerOf(beginning);
+  const name = { messageId: messageIdOf(header), date: writtenOn(header) };
+  for (const { id, popUID: old } of dataBase.getKeptPopMessages(accountId, name)) {
     if (listed.has(old!) || isOfFormerServer(old!)) continue;
     if ((await dataBase.getSourceSize(id)) !== letter.end) continue;
     const stored = await readStoredLetter(id);
