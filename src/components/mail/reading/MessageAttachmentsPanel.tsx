@@ -16,7 +16,10 @@ import { AppIconButton } from '../../common/AppIconButton';
 import { CutFileName } from '../../common/CutFileName';
 import { FileTypeIcon } from '../../common/FileTypeIcon';
 import { LinkButton } from '../../common/LinkButton';
+import { WhenNear } from '../../common/WhenNear';
 import { useTabRoute } from '../../shell/tabPlace';
+
+const ROW = 34;
 
 const Panel = styled('section')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
@@ -26,7 +29,7 @@ const Panel = styled('section')(({ theme: { look, palette, typography } }) => ({
   marginBottom: 16,
   '& > .all': { display: 'flex', gap: 24, marginBottom: 8 },
   '& > .all button': { display: 'inline-flex', alignItems: 'center', gap: 6 },
-  '& .file': { display: 'flex', alignItems: 'center', gap: 10, minHeight: 34 },
+  '& .file': { display: 'flex', alignItems: 'center', gap: 10, minHeight: ROW },
   '& .file > svg': { flexShrink: 0 },
   '& .name': { all: 'unset', minWidth: 0, cursor: 'pointer', '&:hover': { color: palette.info.main } },
   '& .name:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
@@ -87,26 +90,28 @@ export function MessageAttachmentsPanel({ letter }: { readonly letter: MailMessa
           </LinkButton>
         )}
       </div>
-      {files.slice(0, showsAll ? undefined : FIRST).map((file) => (
-        <div key={file.id} className="file">
-          <FileTypeIcon extension={extensionOf(file.filename ?? '')} />
-          <button
-            className="name"
-            type="button"
-            aria-label={showDirectionMarks(file.filename ?? '')}
-            onClick={() => void dispatch(openAttachments(route, [file], 'system', ofLetter))}
-          >
-            <CutFileName name={file.filename ?? ''} />
-          </button>
-          <span className="size">({bytesToSize(file.size ?? 0)})</span>
-          <AppIconButton
-            small
-            title="Действия"
-            name={`Действия: ${file.filename}`}
-            icon={<ChevronDown size={16} />}
-            clickAction={({ currentTarget }) => setMenu({ anchor: currentTarget, file })}
-          />
-        </div>
+      {files.slice(0, showsAll ? undefined : FIRST).map((file, place) => (
+        <WhenNear key={file.id} height={ROW} isNear={place < FIRST}>
+          <div className="file">
+            <FileTypeIcon extension={extensionOf(file.filename ?? '')} />
+            <button
+              className="name"
+              type="button"
+              aria-label={showDirectionMarks(file.filename ?? '')}
+              onClick={() => void dispatch(openAttachments(route, [file], 'system', ofLetter))}
+            >
+              <CutFileName name={file.filename ?? ''} />
+            </button>
+            <span className="size">({bytesToSize(file.size ?? 0)})</span>
+            <AppIconButton
+              small
+              title="Действия"
+              name={`Действия: ${file.filename}`}
+              icon={<ChevronDown size={16} />}
+              clickAction={({ currentTarget }) => setMenu({ anchor: currentTarget, file })}
+            />
+          </div>
+        </WhenNear>
       ))}
       <ActionMenu
         list={menu?.file ? ofFile : into}

@@ -51,10 +51,6 @@ function missingRows({ count, rows }: LetterList, inView: Range): Range | undefi
 /** Most letters have gone after half a second: then the list is simply read again. */
 const LOOKS = 10;
 const LOOK_MS = 50;
-/** Reading a list of tens of thousands after each portion of them would take longer than moving them: it rests in between. */
-const REST_FACTOR = 10;
-const LONGEST_REST_MS = 5000;
-let restsUntil = 0;
 
 /**
  * The same while letters are leaving the list, which a silent server can draw out: the store still has them there, and what is
@@ -66,13 +62,10 @@ const loadStayingRows =
     const missing = missingRows(known, inView);
     if (!missing && !known.isStale) return;
     const isHeld = () => getState().messages.lists[question.list]?.isHeld;
-    for (let look = 0; isHeld() && (look < LOOKS || performance.now() < restsUntil); look++)
+    for (let look = 0; look < LOOKS && isHeld(); look++)
       await new Promise((resolve) => setTimeout(resolve, LOOK_MS));
     if (!isHeld()) return;
-    const begun = performance.now();
     const staying = await dispatch(askStaying(question));
-    const now = performance.now();
-    restsUntil = now + Math.min(REST_FACTOR * (now - begun), LONGEST_REST_MS);
     const { first, last } =
       missing && !known.isStale ? missing : rowsToRenew(inView, staying.length, known.count);
     const page = staying.slice(first, last + 1);
@@ -107,12 +100,11 @@ const loadRows =
     if (!missing) return;
     const { first, last } = isFull ? rowsToRenew(inView, count) : missing;
     const preview = await askRows(question, first, last);
-    const isInVain = () =>
-      getState().messages.lists[list]?.isHeld || selectListQuestion(getState(), list) !== question;
-    // Tens of thousands may be ticked, and leave the list by and by.
-    if (isInVain()) return;
-    const renewed = isValid ? [] : await dispatch(findChosen(question, preview));
-    if (isInVain()) return;
+    // Tens of thousands may be ticked, and leave portion by portion: once all have left, the list is read again.
+    const areLeaving = getState().messages.removalsUnderWay > 0;
+    const renewed = isValid || areLeaving ? [] : await dispatch(findChosen(question, preview));
+    const isHeld = getState().messages.lists[list]?.isHeld;
+    if (isHeld || selectListQuestion(getState(), list) !== question) return;
     // The rows themselves tell best where the list ends.
     count = preview.length <= last - first ? first + preview.length : Math.max(count, last + 1);
     const rows = { list, preview, startIndex: first };
