@@ -193,6 +193,25 @@ it('takes the ticks from letters that a list no longer has, and then acts on the
   }
 });
 
+it('does not ask for all ticked letters after each portion of them that leaves, but once all have left', async () => {
+  await store.dispatch(tickAll());
+  const letter = (id: number) => ({ id, Folder_ID: 3 }) as never;
+  const asksForTicked = async () => {
+    ask.mockClear();
+    store.dispatch(messagesActions.markListsStale(undefined));
+    await look(0, 9);
+    return ask.mock.calls.some(([, request]) => (request as Request | undefined)?.ids);
+  };
+  store.dispatch(messagesActions.setLongAction({ name: 'Перемещение писем', done: 0, total: 1000 }));
+  store.dispatch(messagesActions.beginRemoval({ letters: letters(200).map(letter), targetFolderId: 4 }));
+  expect(await asksForTicked()).toBe(false);
+  stored = letters(799, 201);
+  store.dispatch(messagesActions.endRemoval());
+  store.dispatch(messagesActions.setLongAction(undefined));
+  expect(await asksForTicked()).toBe(true);
+  expect(store.getState().messages.checkedMessagesIds).toEqual(stored);
+});
+
 it('keeps the tick and the selection of a conversation that a reply joins, wherever its row stands', async () => {
   choose({ lettersGrouping: true });
   /** The last letter of each conversation, by its place in the list. */

@@ -101,7 +101,8 @@ const loadRows =
     const { first, last } = isFull ? rowsToRenew(inView, count) : missing;
     const preview = await askRows(question, first, last);
     // Tens of thousands may be ticked, and leave portion by portion: once all have left, the list is read again.
-    const areLeaving = getState().messages.removalsUnderWay > 0;
+    const { longAction, removalsUnderWay } = getState().messages;
+    const areLeaving = longAction !== undefined && removalsUnderWay > 0;
     const renewed = isValid || areLeaving ? [] : await dispatch(findChosen(question, preview));
     const isHeld = getState().messages.lists[list]?.isHeld;
     if (isHeld || selectListQuestion(getState(), list) !== question) return;
