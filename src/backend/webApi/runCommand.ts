@@ -106,8 +106,9 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   addPendingOperation(command, method);
   await postCancel(command, { method, message, url }, () => noteAnswered(command)).catch(
     (failed: unknown) => {
-      // What has become of the results is told already: the same reason once more would hide it.
-      if (error instanceof NotDelivered) report(failed, ORDERS);
+      // What has become of the results is told already: the same reason once more would hide it. And a service that has only not
+      // confirmed that nothing comes of its order is of no concern to the user.
+      if (error instanceof NotDelivered || isAnswered(command)) report(failed, ORDERS);
       else tellUser(failed);
     },
   );
