@@ -40,8 +40,9 @@ async function take(accountId: number, fresh: IMAPSession): Promise<Kept> {
     // What the user did before may be waiting for a dead one by now. Only a login may take its time.
     const isLoggingIn = !wasIdle && old.session.isDisconnected;
     if (isRight && (isLoggingIn || (await answers(old.session)))) {
-      // What the idle session knew of folders may be older than what the store knows by now.
-      if (wasIdle) old.session.forgetFolders();
+      // What the idle session knew of folders may be older than what the store knows by now. A synchronisation that works over
+      // it must go on hearing of new numbers.
+      if (wasIdle && !old.isShared?.()) old.session.forgetFolders();
       return old;
     }
     kept.delete(accountId);

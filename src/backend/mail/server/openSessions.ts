@@ -9,6 +9,8 @@ const PATIENCE_MS = 3000;
 export interface SessionUse {
   readonly session: IMAPSession;
   readonly leave: () => Promise<void>;
+  /** Whether somebody else works over the same connection. */
+  readonly isShared?: () => boolean;
 }
 
 interface Open {
@@ -43,7 +45,7 @@ export async function useOpen(accountId: number, fresh: IMAPSession): Promise<Se
   const other = (await atMostFor(PATIENCE_MS, isBusy)) ? await shareOne(sessions, fresh) : undefined;
   if (other) await leave(own);
   const one = other ?? own;
-  return { session: one.session, leave: () => leave(one) };
+  return { session: one.session, leave: () => leave(one), isShared: () => one.users > 1 };
 }
 
 async function shareOne(sessions: ReadonlySet<Open>, { server }: IMAPSession): Promise<Open | undefined> {

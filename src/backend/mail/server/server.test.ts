@@ -14,7 +14,7 @@ import { placeOf } from './placeOf';
 import { enterMailbox, isMailboxWanted } from './popMailbox';
 import { removableLetters } from './removableLetters';
 import { serverFolder } from './serverFolders';
-import { ServerSessions } from './ServerSessions';
+import { ServerSessions, withSessions } from './ServerSessions';
 
 const settled = { localMessage: 0, isSettled: true };
 
@@ -177,6 +177,11 @@ describe('on a server that allows two connections, of which a phone has one', ()
     const letters = [await receive(anna), await receive(anna)];
     const phone = new IMAPSession(server.dovecot.server('anna@x'));
     await phone.noop();
+    await anna.session.folderStatusAsync('Archive');
+    for (const _ of letters)
+      await withSessions(async (sessions) => (await sessions.of(anna.accountId)).noop());
+    // A synchronisation would no longer hear that its numbers mean others.
+    expect(anna.session.isFolderKnown('Archive')).toBe(true);
     const move = (id: number) =>
       movingMessagesToFolders({
         accountId: anna.accountId,
