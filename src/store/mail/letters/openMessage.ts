@@ -1,4 +1,3 @@
-import { FolderFlag } from '../../../constants/mailFlags';
 import { previewToMail } from '../../../shared/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk } from '../../state';
@@ -8,15 +7,15 @@ import { openStoredDraft } from '../drafts/openStoredDraft';
 import { markOpenedRead } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
+import { isInDrafts } from './isInDrafts';
 import { readLetters, readWith } from './readLetters';
 
 /** Opens a letter in a tab of its own, with its whole conversation where letters are grouped; a draft to be written on. */
 export const openMessage =
   (letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    const { id, Subject, profileId, Folder_ID } = letter;
-    const folder = getState().messages.folders[profileId]?.find((one) => one.id === Folder_ID);
-    if ((folder?.flags ?? 0) & FolderFlag.FolderFlagDrafts) {
+    const { id, Subject } = letter;
+    if (isInDrafts(getState(), letter)) {
       await dispatch(openStoredDraft(letter));
       return;
     }

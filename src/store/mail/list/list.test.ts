@@ -1,13 +1,15 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { FolderFlag } from '../../../constants/mailFlags';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { contactsSlice } from '../../contacts/contactsSlice';
 import { type AppStore, createAppStore } from '../../createAppStore';
+import { newestVersion } from '../../requests/drafts';
 import { userActions } from '../../user/userSlice';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { verifyOrDecryptMessage } from '../letters/verifyOrDecryptMessage';
 import { selectTargets } from '../letters/chosenLetters';
 import { messagesActions, messagesSlice } from '../messagesSlice';
-import { type ListKey, shownListKey } from '../messagesState';
+import { type ListKey, type MailFolderEntry, shownListKey } from '../messagesState';
 import { selectListQuestion } from './listQuestion';
 import { loadRowsInView } from './loadRows';
 import { showLetter } from './showLetter';
@@ -16,6 +18,7 @@ import { tickRange } from './tickRange';
 
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
 vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
+vi.mock('../../requests/drafts', () => ({ newestVersion: vi.fn() }));
 
 /** The letters that the worker has stored, the first of the list first. */
 let stored: number[];
@@ -313,6 +316,17 @@ it('opens beside the list only what is still selected', async () => {
   await store.dispatch(showLetter(letter(2)));
   expect(ask).toHaveBeenLastCalledWith('getMessageThreadById', 7);
   expect(store.getState().messages.messagesToView[0]).toHaveLength(2);
+});
+
+it('opens the next version of a draft that was stored anew just before the click', async () => {
+  const drafts = { id: 3, flags: FolderFlag.FolderFlagDrafts, parsedFlags: {} } as MailFolderEntry;
+  store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: [drafts] }));
+  ask.mockImplementation(async (_, id: number) => aRow(id));
+  vi.mocked(newestVersion).mockResolvedValueOnce(8);
+  store.dispatch(messagesActions.changeSelectedMessageId(7));
+  await store.dispatch(showLetter({ id: 7, profileId: 1, Folder_ID: 3 } as never));
+  const { selectedMessageId, messagesToView } = store.getState().messages;
+  expect([selectedMessageId, messagesToView[0]?.map(({ id }) => id)]).toEqual([8, [8]]);
 });
 
 it.each([
