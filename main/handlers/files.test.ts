@@ -39,6 +39,23 @@ it('has the user asked before quitting cuts off the saving of files', async () =
   expect([begun.mock.calls.length, isBusy.isEmpty]).toEqual([3, true]);
 });
 
+it('lays no signature beside a document that was saved while its own large one was copied', async () => {
+  const { signFile, getSignProps } = await openOperations();
+  const certPkiObject = installHolder(testWorld().ivan);
+  const [from, other, to] = ['from-', 'other-', 'to-'].map((name) => mkdtempSync(join(tmpdir(), name)));
+  const [large, small] = [join(from!, 'акт.txt'), join(other!, 'акт.txt')];
+  writeFileSync(large, Buffer.alloc(30_000_000, 1));
+  writeFileSync(small, 'Другой акт');
+  const signParams = { signType: 'detached', settingsCMS: {} } as const;
+  await signFile(aSignOrder({ certPkiObject, filePath: large, signParams }));
+  const shell = { chooseFolder: () => Promise.resolve(to) };
+  const { saveUploadFile } = fileHandlers({ shell, isBusy: new BusyStack() } as unknown as Application);
+  const save = (...paths: string[]) => saveUploadFile({ UploadedFile: paths.map((path) => ({ path })) });
+  await Promise.all([save(large, `${large}.sig`), save(small)]);
+  const signature = readdirSync(to!).find((name) => name.endsWith('.sig'))!;
+  expect(await getSignProps(join(to!, signature))).toMatchObject([{ isValid: true }]);
+});
+
 describe('every detached signature stays with its document when files of the same names', () => {
   const ROADS: Readonly<Record<string, (paths: readonly string[], to: string) => Promise<unknown>>> = {
     'are saved': async (paths, to) => {

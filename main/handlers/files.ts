@@ -1,6 +1,6 @@
 import { constants, createReadStream } from 'node:fs';
-import { access, opendir, readFile, stat } from 'node:fs/promises';
-import { basename, extname, isAbsolute } from 'node:path';
+import { access, copyFile, opendir, readFile, stat } from 'node:fs/promises';
+import { basename, extname, isAbsolute, join, resolve } from 'node:path';
 import { userFolder } from '../../platform/shell';
 import { isSignatureOfOther } from '../../src/backend/crypto/detachedContent';
 import { reverseProcess } from '../../src/backend/crypto/reverseProcess';
@@ -8,9 +8,11 @@ import { getMCHDFileProps } from '../../src/backend/eventHandlers/getMCHDFilePro
 import { asErrorMsg, failure, messageOf } from '../../src/backend/failure';
 import {
   cleanFileName,
-  copyFilePromise,
+  createUnderFreeName,
   discard,
+  ensureArchive,
   expectUnchanged,
+  giveName,
   isDirectory,
   isFileEncrypted,
   isFileExists,
@@ -18,10 +20,11 @@ import {
   namesTogether,
   readOnlyCopy,
   replaceFile,
+  unfinished,
 } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { report, reportAll, reporting } from '../../src/backend/report';
-import { sideBySide } from '../../src/backend/sideBySide';
+import { inTurn, sideBySide } from '../../src/backend/sideBySide';
 import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_LOG_DIR } from '../../src/constants/paths';
 import { SECTION } from '../../src/constants/sections';
 import type { ErrorMsg } from '../../src/types/errors';
@@ -34,42 +37,76 @@ import { readFacts } from '../readFacts';
 const SERVICE = SECTION.documents;
 const ALL_FILES = { name: 'All Files', extensions: ['*'] };
 
-/** Names that are free in the folder, by the paths of the files. */
-async function namesFor(files: readonly FileToCopy[], folder: string): Promise<ReadonlyMap<string, string>> {
-  const paths = files.flatMap(({ path, documentOf }) => (documentOf ? [] : path));
-  const names = await namesTogether(paths, folder, isSignatureOfOther);
-  return new Map(paths.map((path, index) => [path, names[index]!]));
-}
-
 const CHANGED = 'Файл изменился после проверки. Проверьте его и сохраните ещё раз';
 
-/** Copies each file under a name that is free in the folder, and tells where to; gives the failures. */
+/** A whole copy that has no name yet. */
+interface Copy {
+  readonly file: FileToCopy;
+  readonly part: string;
+}
+
+/** Copies each file into a folder, under a name that is free there, and tells where to; gives the failures. */
 async function copyAll(
   files: readonly FileToCopy[],
   folder: string,
   tell: (copy: string) => void = () => {},
 ): Promise<ErrorMsg[]> {
   const failures: ErrorMsg[] = [];
-  const names = await namesFor(files, folder);
-  const copyOne = async (file: FileToCopy): Promise<ErrorMsg | undefined> => {
-    const { path, documentOf } = file;
-    const signature = documentOf && names.get(documentOf);
-    const name = signature ? basename(signature, extname(signature)) : names.get(path);
+  const fail = ({ path }: FileToCopy, error: unknown): void => {
+    failures.push({ ...asErrorMsg(error, 'copyAll', {}), title: `Не удалось сохранить файл ${path}` });
+  };
+  await ensureArchive(folder);
+  const copyOne = async (file: FileToCopy): Promise<Copy | { readonly error: unknown }> => {
+    const part = await unfinished(join(folder, 'part'));
     try {
-      const copy = await copyFilePromise(path, folder, name);
-      await expectUnchanged(file, CHANGED).catch(async (error: unknown) => {
-        await discard(copy);
-        throw error;
-      });
-      tell(copy);
-      return undefined;
+      await copyFile(file.path, part);
+      await expectUnchanged(file, CHANGED);
+      return { file, part };
     } catch (error) {
-      return { ...asErrorMsg(error, 'copyAll', {}), title: `Не удалось сохранить файл ${path}` };
+      await discard(part);
+      return { error };
     }
   };
-  await sideBySide(files, copyOne, (failed) => failed && failures.push(failed));
+  const copies: Copy[] = [];
+  await sideBySide(files, copyOne, (made, file) => {
+    if ('error' in made) fail(file, made.error);
+    else copies.push(made);
+  });
+  await nameInTurn({ folder, copies, tell, fail });
   return failures;
 }
+
+interface Naming {
+  readonly folder: string;
+  readonly copies: readonly Copy[];
+  readonly tell: (copy: string) => void;
+  readonly fail: (file: FileToCopy, error: unknown) => void;
+}
+
+/** Others may save files of these names while large ones are copied: only now is it plain what signatures would lie beside. */
+async function nameAll({ folder, copies, tell, fail }: Naming): Promise<void> {
+  const named = copies.filter(({ file }) => !file.documentOf);
+  const paths = named.map(({ file }) => file.path);
+  // What the files are copied from may have gone with its tab.
+  const parts = new Map(copies.map(({ file, part }) => [file.path, part]));
+  const found = await namesTogether(paths, folder, (signature, document) =>
+    isSignatureOfOther(parts.get(signature) ?? signature, parts.get(document) ?? document, signature),
+  );
+  const names = new Map(paths.map((path, index) => [path, found[index]!]));
+  for (const { file, part } of copies) {
+    const signature = file.documentOf && names.get(file.documentOf);
+    const name = signature ? basename(signature, extname(signature)) : names.get(file.path);
+    try {
+      const target = join(folder, name ?? basename(file.path));
+      tell(await createUnderFreeName(target, (free) => giveName(part, free)));
+    } catch (error) {
+      await discard(part);
+      fail(file, error);
+    }
+  }
+}
+
+const nameInTurn = inTurn(({ folder }: Naming) => resolve(folder), nameAll);
 
 const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
 
