@@ -40,6 +40,9 @@ export interface PopTask {
  */
 const MANY_IN_A_ROW = 50;
 
+/** A server tells of new letters only at the login: a run that fetches old ones for long logs in anew after so much time. */
+const LONG_MS = 300_000;
+
 /**
  * Ids of letters that could not be fetched or stored, by their account. Only full runs try them again: fast ones would fetch
  * the same letter every few seconds.
@@ -61,6 +64,10 @@ export class PopRun {
   private refusedInARow = 0;
   private connErrorsCount: number | undefined;
   private listed: ReadonlySet<string> = new Set();
+  private loginAt = 0;
+  private goesOn = false;
+  /** What could not be stored is not tried once more after the next login. */
+  private inVain: ReadonlySet<string> = new Set();
 
   constructor(private readonly task: PopTask) {
     const { syncPeriod } = task.account;
@@ -73,7 +80,10 @@ export class PopRun {
     try {
       for (const error of await completeCutOff(account.id))
         this.suberrors.push(passedOn(error, 'fetchMailWithPop3'));
-      await this.inSession((session) => this.synchronize(session));
+      do {
+        this.goesOn = false;
+        await this.inSession((session) => this.synchronize(session));
+      } while (this.goesOn);
       if (account.errorCount) dataBase.clearMailAccountErrorCount(account.id);
       const result = await this.finish(true);
       const title = 'Синхронизация почтового аккаунта (POP3)';
@@ -111,6 +121,7 @@ export class PopRun {
 
   private async synchronize(session: POPSession): Promise<void> {
     const { account, inboxFolderId, fastSync } = this.task;
+    this.loginAt = Date.now();
     const listed = await session.fetchMessages();
     this.listed = new Set(listed.map(({ UID }) => UID));
     await freeReusedIds(session, account.id, listed);
@@ -150,7 +161,7 @@ export class PopRun {
 
   /** The newest first. */
   private async fetchMissing(session: POPSession, listed: readonly PopMessage[]): Promise<void> {
-    const { account, fetchLast, progress } = this.task;
+    const { account, fastSync, fetchLast, progress } = this.task;
     let [done, fetched, oldInARow] = [0, 0, 0];
     for await (const some of inPieces(listed.toReversed()))
       for (const message of some) {
@@ -160,7 +171,13 @@ export class PopRun {
         }
         progress.count(++done, listed.length);
         if (!isServedBy(session, account.id)) return;
+        if (!fastSync && !this.hasNews && fetched > 0 && Date.now() > this.loginAt + LONG_MS) {
+          this.goesOn = true;
+          this.inVain = new Set(refused.get(account.id));
+          return;
+        }
         const isStored = this.isStored(message);
+        if (!isStored && this.inVain.has(message.UID)) continue;
         const isOld = isStored ? this.isStoredAsOld(message) : await this.fetch(session, message);
         if (!isStored && ++fetched === fetchLast) return;
         oldInARow = isOld ? oldInARow + 1 : 0;

@@ -431,6 +431,24 @@ it('lets one session at a time into the mailbox: a run through many letters make
   expect(stored()).toHaveLength(100);
 });
 
+it('gets what is new also while it fetches thousands of old letters', async () => {
+  const { sync, set, stored } = await aPopAccount('large@x');
+  const old = Object.fromEntries(Array.from({ length: 60 }, (_, index) => [`a${index}`, `old ${index}`]));
+  const script = { ...listing(old), 'RETR 50': '-ERR damaged' };
+  const { server: scripted, heard } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true, 5);
+  const begun = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => {
+    const isLong = heard.includes('RETR 40');
+    if (isLong) Object.assign(script, listing({ ...old, b: 'new' }), { 'RETR 50': '-ERR damaged' });
+    return begun + (isLong ? 400_000 : 0);
+  });
+  expect((await sync(false)).result).toMatchObject({ messagesRecieved: 55, recievedInfo: [{}] });
+  expect(stored()).toHaveLength(60);
+  expect(heard.filter((line) => line === 'RETR 50')).toHaveLength(1);
+});
+
 it('stays connected to the server while the letters to be deleted there are given to another one', async () => {
   const { set, accountId } = await aPopAccount('long@x');
   const { server: scripted, heard } = await serveScript('pop3', listing({ a: 'first' }));
