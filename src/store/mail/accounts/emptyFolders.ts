@@ -30,7 +30,7 @@ async function emptyFolder(accountId: number, name: string, areKept: boolean): P
   const folder = folders.find((one) => one.local && one.name === name);
   if (!folder) return;
   const folderId = folder.id;
-  const letters = await invokeBackend('getMessages', { accountId, folderId });
+  const letters = await invokeBackend('getMessages', { accountId, folderId, isBrief: true });
   if (letters.length === 0) return;
   const refs = letters.map(({ id, messageId }) => ({ id, messageId, folderId, accountId }));
   const { data, errorMsgs = [] } = areKept
