@@ -5,6 +5,7 @@ import Typography from '@mui/material/Typography';
 import { IdCard } from 'lucide-react';
 import { useState } from 'react';
 import { textFinder } from '../../../shared/foldText';
+import { isPast } from '../../../shared/isPast';
 import { contactFinder } from '../../../store/contacts/contactLists';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -45,12 +46,15 @@ export function CertificateSearch({
   const [text, setText] = useState('');
   const [isOpen, setIsOpen] = useState(false);
   const holds = textFinder(text);
-  const found: readonly Offered[] = [
-    ...certificates
-      .filter((one) => holds(one.subjectFriendlyName, personOf(one)))
+  // Of people who get a new certificate each year the old ones must not take all places.
+  const ofName = certificates.filter((one) => holds(one.subjectFriendlyName, personOf(one)));
+  const [present, past] = [false, true].map((isOver) =>
+    ofName
+      .filter(({ notAfter }) => isOver === (notAfter !== undefined && isPast(notAfter)))
       .map((certificate) => ({ certificate })),
-    ...(text.trim() ? contacts.filter(contactFinder(text)).map((contact) => ({ contact })) : []),
-  ].slice(0, MOST_OFFERED);
+  );
+  const people = text.trim() ? contacts.filter(contactFinder(text)).map((contact) => ({ contact })) : [];
+  const found: readonly Offered[] = [...present!, ...people, ...past!].slice(0, MOST_OFFERED);
   return (
     <Autocomplete<Offered | typeof ALL, false, true, true>
       freeSolo
