@@ -13,8 +13,12 @@ export async function endWithoutWindow(app: Application, error: Error): Promise<
   report(error, { title, service: SECTION.program, operation: 'Системная операция' });
   const outlook = 'Начатая работа продолжается. Когда она закончится, программа завершится сама.';
   const tell = () => showObstacle(error, app.isBusy.isEmpty ? undefined : outlook);
-  // Without the window only this notice can answer somebody who starts the program once more.
-  app.instance.onSecondStart(() => void tell());
+  // Without the window only this notice can answer somebody who starts the program once more, and nobody can serve an order.
+  app.instance.onSecondStart((next) => {
+    app.pendingAPIOperations.giveUp([next]);
+    void tell();
+  });
+  app.pendingAPIOperations.giveUp(app.starts.end());
   void app.shell.setTray(undefined).catch(() => {});
   await tell();
   await app.isBusy.whenEmptyOrStuck(WORK_PATIENCE_MS);

@@ -177,8 +177,10 @@ describe('a browser', () => {
       killed = pid;
       return messages() > 0;
     }, 'the message');
-    station.launch();
+    const service = await aService(() => ({}));
+    station.launch([`quorvex://signandencrypt/${service.url}/?id=7`]);
     await waitFor(() => messages() > 1, 'the message for a second start');
+    await waitFor(() => service.heard.length > 0, 'the answer to its order');
     expect(station.process.exitCode).toBeNull();
     const end = once(station.process, 'exit');
     await station.speakAsWorker({ type: 'mainRequest', functionName: 'removeBusyProcess' });
