@@ -66,8 +66,9 @@ export class PopRun {
   private listed: ReadonlySet<string> = new Set();
   private loginAt = 0;
   private goesOn = false;
-  /** What could not be stored is not tried once more after the next login. */
-  private inVain: ReadonlySet<string> = new Set();
+  private hasGoneOn = false;
+  /** What could not be stored before the last login is not tried once more after it. */
+  private readonly inVain = new Set<string>();
 
   constructor(private readonly task: PopTask) {
     const { syncPeriod } = task.account;
@@ -172,12 +173,11 @@ export class PopRun {
         progress.count(++done, listed.length);
         if (!isServedBy(session, account.id)) return;
         if (!fastSync && !this.hasNews && fetched > 0 && Date.now() > this.loginAt + LONG_MS) {
-          this.goesOn = true;
-          this.inVain = new Set(refused.get(account.id));
+          this.goesOn = this.hasGoneOn = true;
           return;
         }
         const isStored = this.isStored(message);
-        if (!isStored && this.inVain.has(message.UID)) continue;
+        if (!isStored && this.hasGoneOn && this.inVain.has(message.UID)) continue;
         const isOld = isStored ? this.isStoredAsOld(message) : await this.fetch(session, message);
         if (!isStored && ++fetched === fetchLast) return;
         oldInARow = isOld ? oldInARow + 1 : 0;
@@ -211,7 +211,10 @@ export class PopRun {
     this.refusedInARow = isRefused ? this.refusedInARow + 1 : 0;
     const endsRun = session.isDisconnected || this.refusedInARow === MANY_IN_A_ROW;
     if (reason && (endsRun || isDiskFull(reason))) throw reason;
-    if (isRefused) this.note(fetched.putOff ? putOff : refused, message);
+    if (isRefused) {
+      this.note(fetched.putOff ? putOff : refused, message);
+      this.inVain.add(message.UID);
+    }
     this.suberrors.push(...fetched.suberrors);
     return fetched.dateRestrictionReached;
   }
