@@ -6,6 +6,7 @@ import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
 import { previewToMail } from '../../../shared/mailMessages';
 import { contactsSlice } from '../../contacts/contactsSlice';
 import { type AppStore, createAppStore } from '../../createAppStore';
+import { newestVersion } from '../../requests/drafts';
 import { applySearch } from '../../searchActions';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
@@ -25,6 +26,7 @@ import {
 
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
 vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
+vi.mock('../../requests/drafts', () => ({ newestVersion: vi.fn() }));
 
 const aRow = (id: number) => ({ id, folderId: 3, accountId: 1, threadId: 7, references: [] });
 /** Letters of a conversation, each by its id and the day on which it was written. */
@@ -69,6 +71,17 @@ it('gives up where a server refuses everything, and tells the reason once', asyn
   expect(Object.values(user.errors).flat()).toEqual([expect.objectContaining(failure)]);
   expect(messages.checkedMessagesIds).toHaveLength(400);
   expect(messages).toMatchObject({ removalsUnderWay: 0, longAction: undefined, needToRefreshFolders: true });
+});
+
+it('deletes a draft that was stored anew just before the click', async () => {
+  ask.mockReset().mockResolvedValue({});
+  const drafts = { id: 3, flags: FolderFlag.FolderFlagDrafts, parsedFlags: {} } as MailFolderEntry;
+  store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: [drafts] }));
+  choose(1);
+  vi.mocked(newestVersion).mockResolvedValueOnce(8);
+  await store.dispatch(deleteChosen(chosen()));
+  const messagesToRemove = [expect.objectContaining({ id: 8 })];
+  expect(ask).toHaveBeenCalledWith('deleteMessage', expect.objectContaining({ messagesToRemove }));
 });
 
 it('lets no account wait for the server of another one', async () => {

@@ -10,6 +10,7 @@ import { selectListQuestion, showsThreads } from '../list/listQuestion';
 import { messagesActions, selectShownList } from '../messagesSlice';
 import { folderKey, type LetterList, MAIL_ROUTE, SAVED, shownListKey } from '../messagesState';
 import { changeKeeping } from './changeKeeping';
+import { asStored } from './asStored';
 import {
   deleteLetters,
   type FolderTarget,
@@ -134,9 +135,12 @@ export const readRows =
  */
 const readWhole =
   (rows: readonly MailMessage[], seen = rows): AppThunk<Promise<Taken>> =>
-  async (_dispatch, getState) => {
+  async (dispatch, getState) => {
     const state = getState();
-    if (!selectShowsThreads(state)) return { letters: rows, changed: 0 };
+    if (!selectShowsThreads(state)) {
+      const letters = await Promise.all(rows.map((row) => dispatch(asStored(row))));
+      return { letters, changed: 0 };
+    }
     const isSaved = shownListKey(state.messages) === SAVED;
     const trash = selectTrashIds(state);
     const areInTrash = rows.every(({ Folder_ID }) => trash.has(Folder_ID));

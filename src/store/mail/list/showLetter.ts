@@ -1,25 +1,13 @@
 import type { MailMessage } from '../../../types/mailMessage';
-import { newestVersion } from '../../requests/drafts';
 import type { AppThunk } from '../../state';
 import { telling } from '../../user/telling';
+import { asStored } from '../letters/asStored';
 import { selectIsSelected } from '../letters/chosenLetters';
-import { isInDrafts } from '../letters/isInDrafts';
 import { markRead } from '../letters/markRead';
 import { readLetters, readWith } from '../letters/readLetters';
 import { closeSignDetails } from '../letters/signDetails';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
-
-/** For a moment the list shows a draft as it was before it was stored anew: then its next version is selected. */
-const asStored =
-  (letter: MailMessage): AppThunk<Promise<MailMessage>> =>
-  async (dispatch, getState) => {
-    if (!isInDrafts(getState(), letter)) return letter;
-    const id = await newestVersion(letter);
-    if (id !== letter.id && getState().messages.selectedMessageId === letter.id)
-      dispatch(messagesActions.changeSelectedMessageId(id));
-    return { ...letter, id };
-  };
 
 /** Whoever walks through the list by keys opens only the letter at which they rest. */
 const REST_MS = 200;
@@ -33,6 +21,8 @@ export const showLetter =
     await dispatch(
       telling(MAIL_ROUTE, async () => {
         const now = await dispatch(asStored(letter));
+        if (now.id !== letter.id && getState().messages.selectedMessageId === letter.id)
+          dispatch(messagesActions.changeSelectedMessageId(now.id));
         const preview = await dispatch(readLetters(now));
         // Another one may have been selected meanwhile.
         if (selectIsSelected(getState(), now))
