@@ -5,7 +5,6 @@ import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import type { ListedAttachment } from '../../../types/messageAttachment';
 import { failure } from '../../failure';
 import { expectUnchanged, isFileExists } from '../../files';
-import { dataBase } from '../../singletons';
 
 const isAsAttached = ({ attached }: MessageAttachmentInput): Promise<boolean> =>
   attached
@@ -23,7 +22,8 @@ const isAsAttached = ({ attached }: MessageAttachmentInput): Promise<boolean> =>
 export async function asStored(
   attachment: MessageAttachmentInput,
   attaches: readonly MessageAttachmentInput[],
-  versions: readonly number[],
+  /** What each of the earlier versions has. */
+  versions: readonly (readonly ListedAttachment[])[],
   errorMsgs: ErrorMsg[],
 ): Promise<MessageAttachmentInput> {
   const taken = { ...attachment, attached: undefined };
@@ -47,17 +47,15 @@ export async function asStored(
 function findStored(
   attachment: MessageAttachmentInput,
   attaches: readonly MessageAttachmentInput[],
-  versions: readonly number[],
+  versions: readonly (readonly ListedAttachment[])[],
 ): ListedAttachment | undefined {
   const { name, attached } = attachment;
   const alike = attaches.filter((one) => one.name === name && one.attached?.size === attached?.size);
   const found = versions
-    .map((id) =>
-      dataBase
-        .getAttachesInfo(id)
-        .filter(
-          ({ filename, size, contentPath }) => contentPath && filename === name && size === attached?.size,
-        ),
+    .map((files) =>
+      files.filter(
+        ({ filename, size, contentPath }) => contentPath && filename === name && size === attached?.size,
+      ),
     )
     .findLast((files) => files.length > 0);
   return found && found.length <= alike.length ? found[alike.indexOf(attachment)] : undefined;

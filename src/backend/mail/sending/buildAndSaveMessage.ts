@@ -71,11 +71,12 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
   // What another program has made of the draft meanwhile stays beside it, as a letter of its own.
   const isAlone = dataBase.getDraftsNamed(messageId).every((version) => drafts.includes(version));
   const changed: ErrorMsg[] = [];
+  const earlier = drafts.map((draft) => dataBase.getAttachesInfo(draft));
   const { buildedMessage, errorMsgs: unread } = await buildMessage(
     isAlone ? message : { ...message, Message_ID: '' },
     account,
     attaches &&
-      (await Promise.all(attaches.map((attachment) => asStored(attachment, attaches, drafts, changed)))),
+      (await Promise.all(attaches.map((attachment) => asStored(attachment, attaches, earlier, changed)))),
   );
   const { header } = buildedMessage;
   const { previewId, suberrors } = await inTempSubfolder(async (folder) => {
