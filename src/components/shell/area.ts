@@ -186,6 +186,6 @@ export interface ContactChoiceProps {
   /** What stands in the panel's search field. */
   readonly searchString: string;
   readonly isChosen: (contact: LocalContact) => boolean;
-  /** Contacts that are all chosen, or none of them. */
+  /** One contact, or all of a group. */
   readonly toggle: (contacts: readonly LocalContact[]) => void;
 }

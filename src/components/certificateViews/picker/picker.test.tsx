@@ -38,6 +38,9 @@ const colleague = {
   certificates: [aCertificate('Анна'), aCertificate('RSA', { publicKeyAlgorithm: '1' })],
 };
 
+/** Files cannot be encrypted for him. */
+const signer = { id: 's', certificates: [aCertificate('RSA', { publicKeyAlgorithm: '1' })] };
+
 /** What the form that asks for certificates has been told. */
 let heard: [string, string | undefined, ChoicePlace][];
 const tell =
@@ -46,7 +49,7 @@ const tell =
     void heard.push([what, hash, place]);
 const form: Area = {
   ContactChoice: ({ isChosen, toggle }) => (
-    <button onClick={() => toggle([colleague])}>{isChosen(colleague) ? 'Выбран' : 'Коллега'}</button>
+    <button onClick={() => toggle([colleague, signer])}>{isChosen(colleague) ? 'Выбран' : 'Коллега'}</button>
   ),
   screens: [{ path: '/editContact/:index', title: 'Анкета', Component: () => <p>Анкета</p> }],
   certificateOwners: {
@@ -57,7 +60,7 @@ const form: Area = {
       contacts: {
         add: (people, place) =>
           void people.forEach(({ certificates }) => certificates?.forEach((one) => tell('add')(one, place))),
-        remove: () => {},
+        remove: (people, place) => void heard.push(['remove', String(people.map(({ id }) => id)), place]),
       },
     },
   },
@@ -117,13 +120,16 @@ it('tells whoever has opened it of each tick at once, and keeps one certificate 
   ]);
 });
 
-it('takes of a contact the certificates that files can be encrypted for', () => {
+it('takes of contacts the certificates that files can be encrypted for, and gives up those who have them', () => {
   open('recipients', [anna]);
   fireEvent.click(screen.getByRole('tab', { name: 'Контакты' }));
-  screen.getByText('Выбран');
+  fireEvent.click(screen.getByText('Выбран'));
   open('recipients');
   fireEvent.click(screen.getByText('Коллега'));
-  expect(heard.map(([, hash]) => hash)).toEqual(['Анна']);
+  expect(heard.map(([what, id]) => [what, id])).toEqual([
+    ['remove', 'c'],
+    ['add', 'Анна'],
+  ]);
 });
 
 it('says why a certificate is not valid, and takes it only after a question', () => {

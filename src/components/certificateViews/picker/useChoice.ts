@@ -56,6 +56,10 @@ export function useChoice() {
     return certificates.length > 0 && certificates.every(isTicked);
   };
 
+  /** Who is known by his certificates alone cannot be without one for encryption. */
+  const canBeTicked = (contact: LocalContact): boolean =>
+    contacts?.chosen !== undefined || selectCertificatesOf(getState(), contact).length > 0;
+
   return {
     choice,
     owner,
@@ -74,12 +78,12 @@ export function useChoice() {
       keep({ addCert: [taken], multy: !takesOne });
       tell(owner.add(taken, place));
     },
+    /** One contact, or a group: that is chosen as a whole, and given up once everybody in it who can be chosen is. */
     toggleContacts(toggled: readonly LocalContact[]): void {
-      tell(
-        toggled.some(isContactTicked)
-          ? contacts?.remove(toggled, place)
-          : contacts?.add(toggled.map(withUsable), place),
-      );
+      const ticked = toggled.filter(isContactTicked);
+      const others = toggled.filter((contact) => !isContactTicked(contact));
+      const isWhole = ticked.length > 0 && !others.some(canBeTicked);
+      tell(isWhole ? contacts?.remove(ticked, place) : contacts?.add(others.map(withUsable), place));
     },
   };
 }

@@ -16,10 +16,6 @@ export function EncryptionCertificatePicker({ searchString, isChosen, toggle }: 
   const contacts = useMemo(() => everybody.filter(canReceive), [everybody]);
   const [shown, setShown] = useState<ContactEntry>();
 
-  const toggleAll = (inside: readonly ContactEntry[]): void => {
-    const areChosen = inside.every(isChosen);
-    toggle(inside.filter((contact) => isChosen(contact) === areChosen));
-  };
   if (contacts.length === 0) return <EmptyTabPlaceholder tab="chooseRecipients" rightPanel />;
   return (
     <>
@@ -28,7 +24,7 @@ export function EncryptionCertificatePicker({ searchString, isChosen, toggle }: 
         searchString={searchString}
         isTicked={isChosen}
         onContact={(contact) => toggle([contact])}
-        onGroup={(row) => toggleAll(row.contacts)}
+        onGroup={(row) => toggle(row.contacts)}
         onDetails={setShown}
         empty={<EmptyTabPlaceholder tab="chooseContacts" rightPanel isFiltered />}
       />
