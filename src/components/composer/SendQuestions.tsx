@@ -2,6 +2,7 @@ import { withFullStop } from '../../shared/withFullStop';
 import type { QuestionKind, SendQuestion } from '../../store/mail/drafts/checkBeforeSending';
 import { PROVIDER_MISSING } from '../../constants/providerMissing';
 import { ConfirmDialog } from '../common/ConfirmDialog';
+import { useLast } from '../common/useLast';
 
 interface Texts {
   readonly title: string;
@@ -68,13 +69,14 @@ interface SendQuestionsProps {
 
 /** What the user has to decide before a letter goes. */
 export function SendQuestions({ question, agree, close }: SendQuestionsProps) {
-  const { title, messages, accept } = TEXTS[question?.question ?? 'isEmpty'];
+  const shown = useLast(question);
+  const { title, messages, accept } = TEXTS[shown?.question ?? 'isEmpty'];
   return (
     <ConfirmDialog
       showDialog={question !== undefined}
       closeDialog={close}
       title={title}
-      messages={messages(question?.details ?? [])}
+      messages={messages(shown?.details ?? [])}
       successText={accept ?? 'Вернуться к письму'}
       successAction={() => accept && question && agree(question)}
       failureText={accept && 'Вернуться к письму'}
