@@ -67,6 +67,19 @@ const choose = async (menu: string, entry: string): Promise<void> => {
   await page.getByRole('menuitem', { name: entry }).click();
 };
 
+/** Gives what is new in the folder. */
+async function run(
+  name: string,
+  processOperations: ProcessOperations,
+  encryptCerts?: PkiItem[],
+): Promise<string> {
+  const before = readdirSync(folder);
+  const order = { processOperations, encryptCerts, tmpDirName: 'made', callbackChannel: 'made' };
+  const params = { signParams: { settingsCMS: {} }, encryptParams: {} };
+  await callWorker(page, 'processFile', [{ ...order, ...params, filePath: at(name) }]);
+  return readdirSync(folder).find((found) => !before.includes(found))!;
+}
+
 it('says what each signature is worth, and why one does not hold', async () => {
   const { ivan, anna512, revoked, expired } = testWorld();
   const stranger = new TestAuthority({ subject: '/CN=Чужой УЦ' });
@@ -194,14 +207,6 @@ it('gives back every byte of what was encrypted for two and packed, for as long 
   expect(people).toHaveLength(2);
   const bytes = Buffer.from(Array.from({ length: 100_000 }, (_, index) => (index * 7919) % 251));
   writeFileSync(at('смета.xls'), bytes);
-  /** Gives what is new in the folder. */
-  const run = async (name: string, processOperations: ProcessOperations, encryptCerts?: PkiItem[]) => {
-    const before = readdirSync(folder);
-    const order = { processOperations, encryptCerts, tmpDirName: 'made', callbackChannel: 'made' };
-    const params = { signParams: { settingsCMS: {} }, encryptParams: {} };
-    await callWorker(page, 'processFile', [{ ...order, ...params, filePath: at(name) }]);
-    return readdirSync(folder).find((found) => !before.includes(found))!;
-  };
   const encrypted = await run('смета.xls', { encrypt: true }, people);
   const packed = await run(encrypted, { archiving: true });
   const nested = await run(packed, { archiving: true });
@@ -249,4 +254,22 @@ it('gives back every byte of what was encrypted for two and packed, for as long 
   expect(readFileSync(document)).toEqual(bytes);
   await page.keyboard.press('Control+W');
   await waitFor(() => !existsSync(document), 'the end of what no tab lists');
+});
+
+it('judges anew also what is folded away', async () => {
+  const { issuer } = testWorld();
+  const client = issuer.issue({ subject: '/CN=Клиент' });
+  const signed = signedFile('внутри.txt', [client]);
+  const packed = await run('внутри.txt.sig', { archiving: true });
+  rmSync(signed);
+  station.launch([at(packed)]);
+  await file(packed).click();
+  await page.keyboard.press('ArrowRight');
+  await file('внутри.txt.sig').getByText('Подпись действительна').waitFor();
+  await page.keyboard.press('ArrowLeft');
+  await file('внутри.txt.sig').waitFor({ state: 'detached' });
+  writeFileSync(at('отзыв.crl'), issuer.revocationListWith(client, []));
+  await askMain(page, 'importCertificate', { path: at('отзыв.crl'), store: 'CRL' });
+  await page.keyboard.press('ArrowRight');
+  await file('внутри.txt.sig').getByText('Подпись недействительна').waitFor();
 });

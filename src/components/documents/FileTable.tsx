@@ -19,6 +19,8 @@ interface FileTableProps<File extends DocumentFileEntry> extends Pick<
   /** Kept between renders. */
   readonly columns: readonly Column<File>[];
   readonly files: readonly (File | Heading)[];
+  /** With those that are folded away or were not searched for: they are to be up to date when they come into view. */
+  readonly allFiles?: readonly DocumentFileEntry[];
   readonly empty: ReactNode;
 }
 
@@ -28,7 +30,11 @@ const idOf = ({ id }: DocumentFileEntry): string => id;
  * A list of files. Its order, its current row and, unless the caller keeps them, its ticks are those of the tab that it
  * stands in. A double click opens a file.
  */
-export function FileTable<File extends DocumentFileEntry>({ files, ...props }: FileTableProps<File>) {
+export function FileTable<File extends DocumentFileEntry>({
+  files,
+  allFiles,
+  ...props
+}: FileTableProps<File>) {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
   const sort = useAppSelector(({ user }) => user.sortParams[fullRoute]);
@@ -40,7 +46,7 @@ export function FileTable<File extends DocumentFileEntry>({ files, ...props }: F
 
   // Whoever comes back to the list may have worked on its files elsewhere, and signatures are judged by certificates.
   const look = useEffectEvent(() => {
-    const listed = files.filter((row): row is File => 'path' in row);
+    const listed = allFiles ?? files.filter((row): row is File => 'path' in row);
     void dispatch(checkChangedOutside(fullRoute, listed, { isRoutine: true }));
     // The documents screen reads its whole folder anew.
     if (routeFamily(fullRoute) !== 'documents') void dispatch(readFactsAnew(fullRoute, listed));

@@ -58,6 +58,9 @@ export function ArchiveDocumentList() {
   const shown = useAppSelector(selectArchiveDocuments);
   const sort = useAppSelector(selectArchiveSort);
   const areAttachments = useAppSelector(({ documents }) => documents.departmentToDisplay === 'attachments');
+  const allFiles = useAppSelector(({ documents }) =>
+    areAttachments ? documents.attachedDocuments : documents.localDocuments,
+  );
   const isLoading = useAppSelector(({ documents }) => documents.isDocumentsLoading);
   const ticked = useAppSelector(({ documents }) => documents.idsOfSelectedLocalDocuments);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
@@ -84,6 +87,7 @@ export function ArchiveDocumentList() {
             label={areAttachments ? 'Почтовые вложения' : 'Архив'}
             columns={areAttachments ? ATTACHMENTS : ARCHIVE}
             files={shown.docs}
+            allFiles={allFiles}
             sort={sort}
             ticked={ticked}
             onTick={(ids) => dispatch(documentsActions.addToListOfSelectedLocalDocuments(ids))}

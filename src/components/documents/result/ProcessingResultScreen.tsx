@@ -61,6 +61,7 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
     return [all.slice(0, rows.length), all.slice(rows.length)];
   }, [failures, listed, given, order, run, isRunning, isPacking]);
 
+  const allFiles = useMemo(() => [...made, ...failed], [made, failed]);
   const shown = useMemo(() => {
     const docs = [...(hidden.made ? NONE : made), ...(hidden.failed ? NONE : failed)];
     return { docs, ids: docs.map(({ id }) => id) };
@@ -119,6 +120,7 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
           label="Результаты"
           columns={COLUMNS}
           files={rows}
+          allFiles={allFiles}
           sort={sort}
           empty={<EmptyTabPlaceholder tab="documents" />}
         />

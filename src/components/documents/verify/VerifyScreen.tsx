@@ -72,6 +72,7 @@ export function VerifyScreen() {
   const inView = useAppSelector((state) => selectRowsInView(state, route));
   const rows = useMemo(() => withPlaces(inView, DATA_PATHS.DEFAULT_DOCUMENTS_DIR), [inView]);
   const shown = useAppSelector((state) => selectFilesInView(state, route));
+  const allFiles = useAppSelector(({ documents }) => documents.uploadedForProcessFiles[route]);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
   const isProviderMissing = useAppSelector(selectIsProviderMissing);
   const selected = useSelectedFile(shown.docs, (id) => rowHolding(rows, id));
@@ -95,6 +96,7 @@ export function VerifyScreen() {
               label="Файлы"
               columns={COLUMNS}
               files={rows}
+              allFiles={allFiles}
               onTick={(ids) => dispatch(tickBranches(route, ids))}
               tree={{
                 levelOf: ({ node }) => node.level,
