@@ -1,7 +1,7 @@
 import { access, constants, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { cms, membersOf } from '../../../platform/crypto';
-import { hasSignatureExtension, withoutCounter } from '../files';
+import { beforeAllExtensions, hasSignatureExtension, withoutCounter } from '../files';
 import { loadAsyncPromise, verifyAsyncPromise } from './OstrelCryptoAPI';
 
 /** The document of a detached signature lies beside it: report.pdf for report.pdf.sig. */
@@ -9,11 +9,15 @@ export async function getOriginalDetachedFile(signaturePath: string): Promise<st
   const extension = extname(signaturePath);
   if (extension === '') return undefined;
   const path = signaturePath.slice(0, -extension.length);
+  return (await isReadable(path)) ? path : undefined;
+}
+
+async function isReadable(path: string): Promise<boolean> {
   try {
     await access(path, constants.R_OK);
-    return (await stat(path)).isFile() ? path : undefined;
+    return (await stat(path)).isFile();
   } catch {
-    return undefined;
+    return false;
   }
 }
 
@@ -75,6 +79,30 @@ async function likelyDocuments(signaturePath: string): Promise<string[]> {
   const wanted = new Set([...unnumbered, ...respelt]);
   const found = await Promise.all([...wanted].map(getOriginalDetachedFile));
   return found.flatMap((path) => path ?? []);
+}
+
+/** Hardly ever do more files of one name meet in a folder. */
+const NAMESAKES = 10;
+
+/**
+ * Where files of one name have met, a signature may lie beside the document of another one, and its own has a number. Gives the document
+ * that it was made for instead of `content`, when that lies there.
+ */
+export async function findOtherDocument(
+  signedData: cms.SignedData,
+  signaturePath: string,
+  content: string,
+): Promise<string | undefined> {
+  const beside = signaturePath.slice(0, -extname(signaturePath).length);
+  const once = withoutCounter(beside);
+  const numbered = [beside, ...once, ...once.flatMap(withoutCounter)].flatMap((path) =>
+    Array.from({ length: NAMESAKES }, (_, count) => beforeAllExtensions(path, count)),
+  );
+  for (const path of new Set(numbered)) {
+    if (path !== content && (await isReadable(path)) && (await isSignedBySomebody(signedData, path)))
+      return path;
+  }
+  return undefined;
 }
 
 async function isSignedBySomebody(signedData: cms.SignedData, contentPath: string): Promise<boolean> {

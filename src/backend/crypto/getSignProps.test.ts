@@ -186,7 +186,10 @@ it('calls no signature broken whose algorithm is unknown', async () => {
   trusted.add('ROOT', { type: 'CERTIFICATE', object });
   foreign.write('д', foreign.indexOf('Договор'));
   const [changed] = await check(aFile('a.sig', foreign));
-  expect(changed).toMatchObject({ isValid: false, reason: 'Документ изменён после подписания' });
+  expect(changed).toMatchObject({
+    isValid: false,
+    reason: 'Документ изменён после подписания или заменён другим',
+  });
   expect(changed).not.toHaveProperty('isOtherParams');
 });
 
@@ -245,14 +248,22 @@ describe('the document of a detached signature', () => {
     // Whoever opens the signature beside this document would take it for signed.
     const namesake = aFile('договор(1).v2.pdf', 'Другой договор');
     expect(await check(second)).toMatchObject([
-      { isValid: false, isValidSign: false, originalFile: namesake },
+      {
+        ...{ isValid: false, isValidSign: false, isOtherParams: true, originalFile: namesake },
+        reason: 'Подпись сделана для документа «договор.v2.pdf», а не для «договор(1).v2.pdf»',
+      },
     ]);
     rmSync(second);
     const third = (await sign(world.ivan, { signType }, document)).path;
     expect(third).toBe(join(folder, 'договор(2).v2.pdf.sig'));
     expect(await check(third)).toMatchObject([found]);
     writeFileSync(document, 'Договор на два миллиона');
-    expect(await check(first)).toMatchObject([{ isValid: false, originalFile: document }]);
+    const [changed] = await check(first);
+    expect(changed).toMatchObject({
+      ...{ isValid: false, originalFile: document },
+      reason: 'Документ изменён после подписания или заменён другим',
+    });
+    expect(changed).not.toHaveProperty('isOtherParams');
     const [lost] = await check(third);
     expect(lost).toMatchObject({ isDetached: true, isValidSign: false });
     expect(lost).not.toHaveProperty('originalFile');
@@ -365,7 +376,7 @@ describe('a signature is not shown as valid', () => {
         isValid: false,
         isValidSign: false,
         isCertChainValid: true,
-        reason: 'Документ изменён после подписания',
+        reason: 'Документ изменён после подписания или заменён другим',
       },
     ]);
   });

@@ -7,7 +7,7 @@ import type { SignerProps } from '../../types/signatures';
 import { asErrorMsg, failure } from '../failure';
 import { factsOf, isBinExtension } from '../files';
 import { report } from '../report';
-import { provideContent } from './detachedContent';
+import { findOtherDocument, provideContent } from './detachedContent';
 import { loadAsyncPromise } from './OstrelCryptoAPI';
 import { isCspAvailable, PROVIDER_MISSING } from './provider';
 import { getSignerCert, getSignerInfo } from './signProps/getSignerInfo';
@@ -56,10 +56,36 @@ export async function getSignProps(
         signProps.push({ ...unchecked(signedData, signer, content, reason), ...checked });
       }
     }
-    return signProps;
+    return content ? await judgeMisfits(signProps, { signedData, signers, shownPath, content }) : signProps;
   } finally {
     signedData.freeContent();
   }
+}
+
+interface Checked {
+  readonly signedData: cms.SignedData;
+  readonly signers: readonly cms.Signer[];
+  readonly shownPath: string;
+  readonly content: string;
+}
+
+/**
+ * A detached signature that does not fit its document may be sound all the same, and another document have come into that place.
+ * It is not called broken when the one that it was made for is at hand, but never counts for the one beside it either.
+ */
+async function judgeMisfits(
+  signProps: SignerProps[],
+  { signedData, signers, shownPath, content }: Checked,
+): Promise<SignerProps[]> {
+  const misfits = signers.map(
+    ({ lastCheck }) => lastCheck?.state === 'broken' && lastCheck.reason === 'contentChanged',
+  );
+  const own = misfits.includes(true) && (await findOtherDocument(signedData, shownPath, content));
+  if (!own) return signProps;
+  const reason = `Подпись сделана для документа «${basename(own)}», а не для «${basename(content)}»`;
+  return signProps.map((props, index) =>
+    misfits[index] ? { ...props, isOtherParams: true, reason } : props,
+  );
 }
 
 async function checkSigner(

@@ -97,7 +97,7 @@ describe('a detached signature', () => {
     expect(given.files[0]!.signProps).toHaveLength(3);
     // Whoever signed meant another text.
     aFile('скан.pdf', 'Новая редакция договора');
-    const text = 'signFile: Документ изменён после подписания';
+    const text = 'signFile: Документ изменён после подписания или заменён другим';
     await expect(sign(signature)).rejects.toMatchObject({ text });
     expect(await operations.getSignProps(signature)).toHaveLength(2);
 
@@ -196,7 +196,7 @@ describe('a failure', () => {
     vi.mocked(signProps.getSignProps).mockImplementationOnce(writeFirst).mockImplementationOnce(writeFirst);
     const told = {
       title: 'Новая подпись не прошла проверку: d.txt',
-      text: 'Документ изменён после подписания',
+      text: 'Документ изменён после подписания или заменён другим',
     };
     const detached = { signType: 'detached' } as const;
     expect(await sign(aFile('d.txt'), detached)).toMatchObject({

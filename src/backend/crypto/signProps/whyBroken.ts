@@ -8,7 +8,8 @@ export function whyBroken(check: Check | undefined): string | undefined {
   if (check.state === 'valid') return undefined;
   switch (check.reason) {
     case 'contentChanged':
-      return 'Документ изменён после подписания';
+      // Under the name of the signed one, a stranger's may lie beside the signature.
+      return 'Документ изменён после подписания или заменён другим';
     case 'signatureWrong':
       return 'Подпись повреждена или сделана не ключом этого сертификата';
     case 'otherCertificate':
