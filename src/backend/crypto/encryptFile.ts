@@ -41,6 +41,8 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
     const cipher = await makeCipher(order.certPkiObjects);
     const write = async (path: string): Promise<void> => {
       await encryptTo(path, cipher, order);
+      // Whoever sees it under its name may delete the source at once.
+      await flushToDisk(path);
       await turn?.();
     };
     // Encrypted anew where it lies, a file that is to go is replaced once the new one is complete. Any other stays: whoever encrypts

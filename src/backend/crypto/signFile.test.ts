@@ -1,12 +1,15 @@
 import {
   appendFileSync,
+  fstatSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs';
+import { open, type FileHandle } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -14,6 +17,7 @@ import { pki } from '../../../platform/crypto';
 import { openssl, testWorld, type TestWorld } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import type { SignParams } from '../../types/processing';
+import { archiveFiles } from './archiveFiles';
 import * as signProps from './getSignProps';
 import * as signatures from './isSignature';
 import * as cryptoAPI from './OstrelCryptoAPI';
@@ -116,6 +120,32 @@ describe('a detached signature', () => {
       await expect(sign(nameless)).rejects.toMatchObject({ text });
     }
   });
+});
+
+it('has results on the disk before they get their names, so that a power cut leaves no empty ones', async () => {
+  const filePath = aFile('договор.txt');
+  const file = await open(filePath);
+  const flushed = new Set<number>();
+  const sync = vi.spyOn(Object.getPrototypeOf(file) as FileHandle, 'sync');
+  await file.close();
+  sync.mockImplementation(function (this: FileHandle) {
+    flushed.add(fstatSync(this.fd).ino);
+    return Promise.resolve();
+  });
+  const order = {
+    filePath,
+    selectedPath: '',
+    encryptParams: {},
+    deleteSourceFiles: false,
+    signOperation: false,
+  };
+  const [signed, encrypted] = await Promise.all([
+    sign(filePath),
+    operations.encryptFile({ ...order, certPkiObjects: [ivan] }),
+  ]);
+  const paths = [signed.files[0]!.path, encrypted.files[0]!.path, await archiveFiles([filePath], folder)];
+  sync.mockRestore();
+  expect(paths.filter((path) => !flushed.has(statSync(path).ino))).toEqual([]);
 });
 
 it('names the results, and leaves out sources that may go', async () => {

@@ -10,6 +10,7 @@ import {
   discard,
   expectConfirmed,
   expectUnchanged,
+  flushToDisk,
   getFileInfo,
   giveName,
   hasSignatureBeside,
@@ -250,6 +251,8 @@ async function save(
     else if (isCopied) copy = await copyFilePromise(document, selectedPath);
     if (isCopied) await expectConfirmed(order.confirmed);
     if (isCopied && compared) await expectUnchanged(compared);
+    // After a power cut, a signature that its user was told of would be an empty file.
+    if (!order.tmpDirPath) await Promise.all([part, pair].map((path) => path && flushToDisk(path)));
     const signature = await createUnderFreeName(target, (free) => giveNames({ part, pair, document }, free));
     return { signature, copy: pair ? withoutExtension(signature) : copy };
   } catch (error) {
