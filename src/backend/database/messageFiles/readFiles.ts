@@ -1,7 +1,8 @@
 import { readFileSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { sep } from 'node:path';
 import { DEFAULT_ATTACHMENTS_DIR, DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
+import type { MessageAttachment } from '../../../types/messageAttachment';
 import { joinInside } from '../../files';
 
 const EMPTY = new Uint8Array();
@@ -26,6 +27,15 @@ export const readMessageContent = (relativePath: string): Promise<Uint8Array> =>
 /** The body of an attachment as Base64 text; empty when it cannot be read. */
 export const readAttachContent = async (relativePath: string): Promise<string> =>
   Buffer.from(await readInside(DEFAULT_ATTACHMENTS_DIR, relativePath)).toString('base64');
+
+/** Whether the file of an attachment is there with all its bytes: a power cut may leave an empty one under its name. */
+export async function isAttachFileWhole({
+  contentPath,
+  size,
+}: Pick<MessageAttachment, 'contentPath' | 'size'>): Promise<boolean> {
+  const found = await stat(joinInside(DEFAULT_ATTACHMENTS_DIR, contentPath ?? '')).catch(() => undefined);
+  return found !== undefined && (!found.isFile() || found.size === (size ?? found.size));
+}
 
 export function readAttachContentSync(relativePath: string): Uint8Array {
   try {

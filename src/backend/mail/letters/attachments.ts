@@ -1,5 +1,6 @@
 import { SECTION } from '../../../constants/sections';
 import type { ListedAttachment, StoredAttachment } from '../../../types/messageAttachment';
+import { isAttachFileWhole } from '../../database/messageFiles';
 import { report } from '../../report';
 import { dataBase } from '../../singletons';
 import { reloadAttachmentsFromMessage } from './reloadAttachments';
@@ -14,12 +15,19 @@ export async function listAttachments(previewId: number): Promise<ListedAttachme
   return dataBase.getAttachesInfo(previewId);
 }
 
+const isWhole = async (attachment: StoredAttachment): Promise<boolean> =>
+  attachment.contentPath
+    ? isAttachFileWhole(attachment)
+    : Boolean(attachment.content) || attachment.size === 0;
+
 /** The attachments of a letter with their contents, read again from the letter itself when one has lost its own. */
 export async function getAttachments(previewId: number): Promise<StoredAttachment[]> {
   try {
     const stored = await dataBase.getMessageAttachments(previewId);
-    const isWhole = stored.length > 0 && stored.every(({ content, size }) => content || size === 0);
-    return isWhole ? stored : await reloadAttachmentsFromMessage(previewId);
+    const areWhole = await Promise.all(stored.map(isWhole));
+    return stored.length > 0 && !areWhole.includes(false)
+      ? stored
+      : await reloadAttachmentsFromMessage(previewId);
   } catch (error) {
     const title = `Ошибка вложений сообщения с ID ${previewId}`;
     report(error, { title, service: SECTION.mail, operation: 'Получение вложений сообщения' });

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -246,6 +246,20 @@ it('fetches again what the store has lost, but never another letter in its place
   expect(await checkAttachmentFileAvailability(path)).toBe(true);
   expect(await contentsOf(id)).toEqual(['secret plan', 'secret picture']);
   expect(await checkAttachmentFileAvailability(join(DEFAULT_ATTACHMENTS_DIR, 'no.txt'))).toBe(false);
+
+  // As a power cut leaves files that have just been written.
+  for (const rest of ['', 'secret']) {
+    const [file] = dataBase.getAttachesInfo(id);
+    const cut = () => writeFileSync(join(DEFAULT_ATTACHMENTS_DIR, file!.contentPath!), rest);
+    cut();
+    const [saved] = await writeAttachments({
+      attachedFiles: [file!],
+      folder: mkdtempSync(join(tmpdir(), 'saved-')),
+    });
+    expect(readFileSync(saved!, 'utf8')).toBe('secret plan');
+    cut();
+    expect(await contentsOf(id)).toEqual(['secret plan', 'secret picture']);
+  }
 
   const other = await receive(vera, 'other@x', CONTENT);
   dataBase.run('UPDATE Preview SET UID = 9 WHERE id = ?', other);

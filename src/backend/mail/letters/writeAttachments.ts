@@ -5,7 +5,8 @@ import { streamToFile } from '../../../../platform/files/streamToFile';
 import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
 import type { AttachmentsOrder } from '../../../types/fileRequests';
 import type { ListedAttachment } from '../../../types/messageAttachment';
-import { fillNewFile, inTempSubfolder, isFileExists, joinInside } from '../../files';
+import { isAttachFileWhole } from '../../database/messageFiles';
+import { fillNewFile, inTempSubfolder, joinInside } from '../../files';
 import { dataBase } from '../../singletons';
 import { alike, withAttachmentsOf } from './reloadAttachments';
 import { type AttachmentToWrite, writeTogether } from './writeTogether';
@@ -83,7 +84,7 @@ async function storedBody({ id, content, size }: Wanted, listed: readonly Listed
   if (content) return { content: Buffer.from(content, 'base64') };
   const row = listed.find((one) => one.id === id);
   const file = row?.contentPath && joinInside(DEFAULT_ATTACHMENTS_DIR, row.contentPath);
-  if (file && (await isFileExists(file))) return { file };
+  if (file && (await isAttachFileWhole(row))) return { file };
   const [stored] = row && !file ? await dataBase.getMessageAttachments(row.previewId, [row.id]) : [];
   if (stored?.content) return { content: Buffer.from(stored.content, 'base64') };
   return size === 0 ? { content: new Uint8Array() } : undefined;
