@@ -3,7 +3,14 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { openssl, PERSON, testFile, testWorld, type Holder } from '../../platform/crypto/test/openssl';
+import {
+  openssl,
+  PERSON,
+  TestAuthority,
+  testFile,
+  testWorld,
+  type Holder,
+} from '../../platform/crypto/test/openssl';
 import { MessageFlag } from '../../src/constants';
 import { startMailTown } from './mailTown';
 import { getOwnCertificate } from './ownCertificate';
@@ -15,11 +22,16 @@ const station = new Workstation();
 let town: Awaited<ReturnType<typeof startMailTown>>;
 let page: Page;
 
-const sign = ({ certificateFile, keyFile }: Holder, content: string): string => {
+const sign = ({ certificateFile, keyFile }: Holder, content: string, issuer?: Holder): string => {
   const keys = ['-signer', certificateFile, '-inkey', keyFile];
+  if (issuer) keys.push('-certfile', issuer.certificateFile);
   return openssl(['cms', '-sign', ...keys, '-in', testFile('content.txt', content)]).toString();
 };
 const text = (words: string) => `Content-Type: text/plain; charset=utf-8\r\n\r\n${words}\r\n`;
+
+/** No store holds this authority: the letter brings it along. */
+let branch: TestAuthority;
+let boris: Holder;
 
 let written = 0;
 /** The newest stands on top of the list. */
@@ -57,6 +69,9 @@ beforeAll(async () => {
   const { issuer, ivan, anna512 } = testWorld();
   const signed = sign(ivan, text('Оплатите счёт'));
   await put('Contract', signed);
+  branch = new TestAuthority({ subject: '/CN=Branch' }, testWorld().root);
+  boris = branch.issue({ subject: '/CN=Boris' });
+  await put('Invoice', sign(boris, text('Счёт'), branch));
   const oleg = issuer.issue({ subject: '/CN=Oleg', extensions: ['subjectAltName = email:oleg@evil.ru'] });
   await put('Order', sign(oleg, text('Переведите деньги')));
   const anna = issuer.issue({ subject: '/CN=Anna', extensions: ['subjectAltName = email:anna@office'] });
@@ -98,9 +113,12 @@ it('says the same of a signature everywhere, and what holds today', async () => 
 
   const { issuer, ivan } = testWorld();
   issuer.revoke(ivan);
-  // The letter stands open all the while.
+  // One letter stands open all the while, the other one is only listed.
+  await row('Invoice').getByRole('img', { name: 'Не удалось проверить подпись' }).waitFor();
   await install('CA', issuer.revocationList());
-  await expect.poll(() => verdicts('Подпись недействительна').count()).toBe(2);
+  await install('CA', branch.revocationListWith(boris, []));
+  await row('Invoice').getByRole('img', { name: 'Подпись недействительна' }).waitFor();
+  await expect.poll(() => verdicts('Подпись недействительна').count()).toBe(3);
   await panel().getByRole('button', { name: 'Посмотреть свойства' }).click();
   await page.getByText(/^Сертификат отозван/).waitFor();
   await press('Подробнее');

@@ -54,7 +54,13 @@ export {
   isReplacedDraft,
   replaceDraft,
 } from './replacedDrafts';
-export { messageSigningCertificateSave, updateDecryptResult, updateVerifyResult } from './smimeResults';
+export {
+  getSignedLetters,
+  getSigners,
+  messageSigningCertificateSave,
+  updateDecryptResult,
+  updateVerifyResult,
+} from './smimeResults';
 export {
   deleteMessages,
   getMessageByPreviewId,

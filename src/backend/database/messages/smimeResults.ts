@@ -1,3 +1,4 @@
+import { LISTED } from '../statements';
 import type { Store } from '../Store';
 
 /**
@@ -46,3 +47,25 @@ export function updateDecryptResult(store: Store, previewId: number, result: Dec
 export function messageSigningCertificateSave(store: Store, previewId: number, certValue: string): void {
   store.run('UPDATE Preview SET signerCert = ? WHERE id = ?', certValue, previewId);
 }
+
+/** The newest first. The index alone tells them. */
+export const getSignedLetters = (store: Store): number[] =>
+  store
+    .rows<{ id: number }>(
+      'SELECT id FROM Preview INDEXED BY preview_by_account_and_date WHERE isSigned = 1 ORDER BY date DESC',
+    )
+    .map(({ id }) => id);
+
+interface StoredSigner {
+  readonly id: number;
+  readonly accountId: number | null;
+  readonly folderId: number;
+  readonly signerCert: string;
+}
+
+/** Of those letters that have a readable one, with their places. */
+export const getSigners = (store: Store, previewIds: readonly number[]): StoredSigner[] =>
+  store.rows<StoredSigner>(
+    `SELECT id, accountId, folderId, signerCert FROM Preview WHERE id ${LISTED} AND json_valid(signerCert)`,
+    JSON.stringify(previewIds),
+  );

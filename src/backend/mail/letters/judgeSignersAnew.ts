@@ -1,0 +1,74 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { parseMessage } from '../../../../platform/mail/parseMessage';
+import { isPast } from '../../../shared/isPast';
+import { signersOf } from '../../../shared/letterVerdict';
+import type { LetterSigner } from '../../../types/mailMessage';
+import { inTempSubfolder } from '../../files';
+import { dataBase } from '../../singletons';
+import { tellSoon } from '../sync/tellSoon';
+import { storedSource } from './letterSource';
+import { saveSigner, signerOf } from './signer';
+
+/** Reading them takes some milliseconds, in which nobody else gets an answer. */
+const AT_ONCE = 50;
+
+const keyOf = (signer: LetterSigner): string =>
+  signersOf(signer)
+    .map(({ hash }) => hash)
+    .join();
+
+const verdictIn = (signer: LetterSigner): string =>
+  JSON.stringify(signersOf(signer).map(({ status, isUnproven }) => [Boolean(status), Boolean(isUnproven)]));
+
+let latest = 0;
+
+/**
+ * Authorities, revocation lists or keys have come or gone: has the lists of letters say what signatures are worth now, also of
+ * letters that nobody opens. Many letters come from few people, of whom each is judged once. The next change begins anew.
+ */
+export async function judgeSignersAnew(): Promise<void> {
+  const run = ++latest;
+  const judged = new Map<string, LetterSigner | undefined>();
+  const ids = dataBase.getSignedLetters();
+  for (let next = 0; next < ids.length && run === latest; next += AT_ONCE) {
+    const letters = dataBase
+      .getSigners(ids.slice(next, next + AT_ONCE))
+      .map((letter) => ({ ...letter, stored: JSON.parse(letter.signerCert) as LetterSigner }));
+    for (const { id, stored } of letters) {
+      const key = keyOf(stored);
+      if (!judged.has(key)) judged.set(key, await judge(id, stored));
+      if (run !== latest) return;
+    }
+    dataBase.transaction(() => {
+      for (const { id, accountId, folderId, stored } of letters) {
+        const signer = judged.get(keyOf(stored));
+        if (!signer || verdictIn(signer) === verdictIn(stored)) continue;
+        if (saveSigner(id, signer) && accountId) tellSoon(accountId, folderId);
+      }
+    });
+    await nextTurn();
+  }
+}
+
+/** Nothing where no more is known than before. */
+async function judge(previewId: number, stored: LetterSigner): Promise<LetterSigner | undefined> {
+  const [signerCertificate, ...others] = signersOf(stored).map(({ x509 = '' }) => x509);
+  const signer = await signerOf({ signerCertificate, cosignerCertificates: others });
+  // The letter may have brought along the authorities that are missing here.
+  const known = signer && isExplained(signer) ? signer : await signerIn(previewId);
+  return known && keyOf(known) === keyOf(stored) && !isOpen(known) ? known : undefined;
+}
+
+const isExplained = (signer: LetterSigner): boolean =>
+  signersOf(signer).every(({ status, isRevoked, isUnproven }) => status || isRevoked || isUnproven);
+
+/** An authority has still to answer; or the certificate has expired since the letter came, which says nothing against it. */
+const isOpen = (signer: LetterSigner): boolean =>
+  signersOf(signer).some(
+    ({ isUnanswered, isRevoked, notAfter }) => isUnanswered || (!isRevoked && notAfter && isPast(notAfter)),
+  );
+
+async function signerIn(previewId: number): Promise<LetterSigner | undefined> {
+  const source = await storedSource(previewId);
+  return source && inTempSubfolder(async (folder) => signerOf(await parseMessage(source, folder)));
+}
