@@ -28,7 +28,7 @@ export function matchCondition(condition: RuleCondition, letter: MatchedLetter):
     case 'subject':
       return matchText(letter.subject ?? '', operator, value);
     case 'content':
-      return matchText(letter.plainText?.trim() ?? '', operator, value);
+      return matchText(letter.plainText?.trim() ?? '', operator, value, capitalsOf(letter));
     case 'attachment':
       return names.length > 0 && decide(operator, names.some(includes(value)), names.includes(value));
     case 'date':
@@ -70,8 +70,21 @@ const includes =
   (text: string): boolean =>
     text.includes(value);
 
-const matchText = (text: string, operator: Operator, value: string): boolean =>
-  decide(operator, text.toUpperCase().includes(value.toUpperCase()), text === value);
+const matchText = (
+  text: string,
+  operator: Operator,
+  value: string,
+  inCapitals = text.toUpperCase(),
+): boolean => decide(operator, inCapitals.includes(value.toUpperCase()), text === value);
+
+const capitals = new WeakMap<MatchedLetter, string>();
+
+/** The text of a letter in capitals. To make them takes much longer than to find a word, and each rule asks for them. */
+function capitalsOf(letter: MatchedLetter): string {
+  const text = capitals.get(letter) ?? letter.plainText?.trim().toUpperCase() ?? '';
+  capitals.set(letter, text);
+  return text;
+}
 
 const bareAddress = (entry?: string): string => getEmail(entry).toLowerCase();
 

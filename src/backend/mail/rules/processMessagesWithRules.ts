@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailProcessingRule } from '../../../types/mailRules';
 import type { LetterForRules } from '../../database/messages/lettersForRules';
@@ -41,6 +42,8 @@ class RulesRun {
     for (const rule of rules) {
       const finished = await this.runRule(rule, waiting);
       waiting = waiting.filter(({ id }) => !finished.has(id));
+      // Hundreds of rules may look for words in long letters: meanwhile others get their answers.
+      await nextTurn();
     }
   }
 

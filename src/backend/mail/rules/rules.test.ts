@@ -314,11 +314,12 @@ it('tells once of letters that fail in one way, though they come one after anoth
   expect(failuresIn('routeErrors')).toHaveLength(1);
 });
 
-it('lets others have their turn while it goes through a large folder', async () => {
+it('lets others have their turn while many rules go through a large folder', async () => {
   const { accountId } = anna;
   const folderId = dataBase.getFoldersForAccount(accountId).find(({ name }) => name === 'INBOX')!.id;
   const nobody: RuleCondition = { type: 'subject', value: 'небывалое', contacts: [] };
-  dataBase.setMailProcessingRules(accountId, [aRule({ conditions: [nobody] })]);
+  const rules = Array.from({ length: 50 }, () => aRule({ conditions: [nobody] }));
+  dataBase.setMailProcessingRules(accountId, rules);
   const ids: number[] = [];
   for (let UID = 5001; UID <= 5250; UID++)
     ids.push(await dataBase.messageSave({ accountId, folderId, UID, messageId: `${UID}@many` }, false));
@@ -326,11 +327,13 @@ it('lets others have their turn while it goes through a large folder', async () 
     SELECT id, accountId, 0 FROM Preview WHERE messageId LIKE '%@many'`);
   const waiting = () => dataBase.getLettersForRules(accountId, 1000).length;
   const run = runWaitingRules(dataBase.getMailAccount(accountId));
-  while (waiting() === 250) await new Promise(setImmediate);
+  let turns = 0;
+  for (; waiting() === 250; turns++) await new Promise(setImmediate);
   const left = waiting();
   await run;
   await dataBase.removeMessages(ids);
   expect(left).toBe(150);
+  expect(turns).toBeGreaterThanOrEqual(rules.length);
 });
 
 it('finishes what a killed process has left, answers nobody twice, and saves each file once', async () => {
