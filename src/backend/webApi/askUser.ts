@@ -3,6 +3,7 @@ import { isAsked, setupBackendListener } from '../channel/questions';
 import { callMainApi, sendMessageToRendererChannel } from '../channel/workerMessages';
 import { CANCELED } from './ApiFailure';
 import { giveWay, isAnswering, isLocal, takeOver, type Command } from './runningCommands';
+import { tellUser } from './tellUser';
 
 /** The names under which the answers come, each before the command's key. */
 const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
@@ -55,12 +56,16 @@ export function askUser<K extends ApiQuestionKind>(
   });
 }
 
+const STILL_ANSWERING = 'Если нужен новый заказ, откройте ссылку ещё раз немного позже';
+
 /** Throws when the user has a tab for the same order, or has done with it and its service is being told. */
 export function leaveToOpenTab(command: Command): void {
   const hasTab = ({ key }: Command) => IN_TABS.some((kind) => isAsked(CHANNELS[kind] + key));
   const open = giveWay(command, (other) => hasTab(other) || isAnswering(other));
   if (!open) return;
   callMainApi('utilShowWindow');
-  sendMessageToRendererChannel('commandRepeated', open.key);
+  if (hasTab(open)) sendMessageToRendererChannel('commandRepeated', open.key);
+  // Nothing else would come, though the service may have a new order behind the link.
+  else tellUser(STILL_ANSWERING, { title: 'Ответ на этот заказ ещё передаётся' });
   command.over.throwIfAborted();
 }

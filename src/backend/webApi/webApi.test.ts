@@ -152,17 +152,16 @@ it.each<[string, object]>([
   const order = `quorvex://${command}/${service.url}/?id=a42`;
   const first = open(order, { access: ALLOWED });
   const begun = await vi.waitUntil(() => questions().find(({ kind }) => kind !== 'access'), 60_000);
-  const bringsItUp = async () => {
-    expect(await open(order)).toEqual([]);
-    const data = begun.parsedURL.key;
-    expect(sent).toContainEqual({ type: 'channelPush', channelName: 'commandRepeated', data });
-    expect(sent.filter(({ type }) => type === 'commonPush')).toEqual([]);
-  };
-  await bringsItUp();
+  const notices = () => sent.filter(({ type }) => type === 'commonPush');
+  expect(await open(order)).toEqual([]);
+  const data = begun.parsedURL.key;
+  expect(sent).toContainEqual({ type: 'channelPush', channelName: 'commandRepeated', data });
+  expect(notices()).toEqual([]);
   answerAs(begun, { isCanceled: false, certs: [] });
-  // Also while the service takes what it has ordered.
+  // There is none any more while the service takes what it has ordered.
   await vi.waitUntil(() => heldBack, 60_000);
-  await bringsItUp();
+  expect(await open(order)).toEqual([]);
+  expect(JSON.stringify(notices())).toContain('Ответ на этот заказ ещё передаётся');
   heldBack!.end('{}');
   await first;
   expect(service.heard.filter(({ params }) => params)).toHaveLength(1);
