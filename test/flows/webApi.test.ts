@@ -141,6 +141,17 @@ it('signs the files of a web service that the user allows, and gives them back t
 
   // The second order asks nothing; closing its tab tells the service.
   open(order('a43'));
+  // In the first moment a click is meant for the tab before, which may have had the same button there.
+  const taker = await page.waitForFunction(
+    () => {
+      const button = [...document.querySelectorAll('button')].find((one) => one.textContent === 'Выполнить');
+      const { x, y, width, height } = button?.getBoundingClientRect() ?? new DOMRect();
+      return width > 0 && document.elementFromPoint(x + width / 2, y + height / 2)?.tagName;
+    },
+    undefined,
+    { polling: 'raf' },
+  );
+  expect(await taker.jsonValue()).not.toBe('BUTTON');
   await seen('акт.pdf').waitFor();
   await press('Отменить');
   expect(await platform.answerTo('a43')).toMatchObject({ ErrorDescription: 'Operation canceled' });

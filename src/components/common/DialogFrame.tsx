@@ -7,9 +7,7 @@ import { type MouseEvent, type ReactNode, useEffect, useId, useState } from 'rea
 import { actOnce } from './actOnce';
 import { AppIconButton } from './AppIconButton';
 import { unlessDoubleClick } from './unlessDoubleClick';
-
-/** So long nobody has read what has just come up. */
-const UNREAD_MS = 500;
+import { UNREAD_MS } from './unread';
 
 interface DialogFrameProps {
   readonly isOpen: boolean;

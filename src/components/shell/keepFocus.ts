@@ -1,5 +1,6 @@
 import { goOnWriting } from '../../store/richText/openEditors';
 import { controlsIn, isUsable } from '../common/controlsIn';
+import { UNREAD_MS } from '../common/unread';
 import { isBehindDialog } from '../common/useShortcuts';
 
 /** How long a pressed button may be switched off before the focus goes on: most come back when their work is done. */
@@ -153,10 +154,15 @@ function mend(): void {
 /** Pages that the user has not asked for, once they have come. */
 const unasked = new WeakSet<Element>();
 
-/** A page comes that the user has not asked for: what he types meanwhile goes nowhere, until he leads the focus into it. */
+/**
+ * A page comes that the user has not asked for: what he types meanwhile goes nowhere, until he leads the focus into it. Nor does
+ * a click that was meant for the page before it, whose buttons stood in the same place.
+ */
 export function comeUnasked(page: HTMLElement): void {
   if (unasked.has(page)) return;
   unasked.add(page);
+  page.style.pointerEvents = 'none';
+  setTimeout(() => (page.style.pointerEvents = ''), UNREAD_MS);
   if (page.contains(document.activeElement)) {
     holdIn(page);
     // Input methods and pasted text would still find the caret in the field.

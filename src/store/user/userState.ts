@@ -11,7 +11,7 @@ export interface UserTab {
   readonly parentRoute?: string;
   /** The section that the tab's screen opens on. */
   readonly index?: number;
-  /** A web service has opened it: whoever is typing meanwhile must not go on in its first field. */
+  /** A web service has opened it: what the user types or clicks just then is not meant for it. */
   readonly isUnasked?: boolean;
   /** Something failed here that the user has not seen yet. */
   readonly hasNewError?: boolean;

@@ -37,7 +37,9 @@ export const openSignAndEncryptTabFromRequest =
     dispatch(documentsActions.initPdfStampAreas({ fullRoute: route }));
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data: onTheirWay(files) }));
     const parentRoute = selectErrorRoute(getState());
-    dispatch(userActions.createNewTab({ route, label: 'Подпись и шифрование', parentRoute }));
+    dispatch(
+      userActions.createNewTab({ route, label: 'Подпись и шифрование', parentRoute, isUnasked: true }),
+    );
   };
 
 /** A web service wants to know whether signatures are valid. */
@@ -51,7 +53,9 @@ export const openVerifyTabFromRequest =
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data: files }));
     dispatch(documentsActions.changeReverseDocs({ fullRoute: route, files }));
     const parentRoute = selectErrorRoute(getState());
-    dispatch(userActions.createNewTab({ route, label: 'Проверка и расшифрование', parentRoute }));
+    dispatch(
+      userActions.createNewTab({ route, label: 'Проверка и расшифрование', parentRoute, isUnasked: true }),
+    );
   };
 
 /** The files of a command take the place of their names. */
