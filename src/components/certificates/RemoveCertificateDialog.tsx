@@ -10,6 +10,7 @@ import { ConfirmDialog } from '../common/ConfirmDialog';
 import { TickLine } from '../common/TickLine';
 import { useLast } from '../common/useLast';
 import { useTabRoute } from '../shell/tabPlace';
+import { KEY_LOSS } from './keyLoss';
 
 const TEXTS = {
   certificate: {
@@ -96,6 +97,11 @@ export function RemoveCertificateDialog({ certificates, close }: RemoveCertifica
             disabled={keySharer !== undefined}
             onChange={() => setIsKeyToo(!isKeyToo)}
           />
+          {isKeyToGo && (
+            <Typography variant="caption" color="error" component="p" sx={{ ml: 4 }}>
+              {KEY_LOSS}
+            </Typography>
+          )}
           {keySharer && (
             <Typography variant="caption" color="textSecondary" component="p" sx={{ ml: 4 }}>
               Контейнер нужен и другому сертификату с тем же ключом.

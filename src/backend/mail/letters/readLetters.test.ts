@@ -20,6 +20,7 @@ import { letterVerdict, signersOf } from '../../../shared/letterVerdict';
 import { previewToMail } from '../../../shared/mailMessages';
 import { certificateFunctions } from '../../backendDriver/functions/certificates';
 import { letterFunctions } from '../../backendDriver/functions/letters';
+import { removeContainer } from '../../crypto/keyContainers';
 import { trustOnly } from '../../crypto/signing.fixture';
 import { certStore, dataBase } from '../../singletons';
 import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixture';
@@ -317,9 +318,11 @@ it('tells attachments that are alike from each other, also once the store has lo
   expect(await written(attachedFiles)).toEqual(['1', '2']);
 
   // Large ones that came encrypted are in the letter alone.
-  installHolder(world.anna512);
+  const { subjectFriendlyName, serialNumber } = installHolder(world.anna512);
   const [one, two] = ['1', '2'].map((text) => `${text.repeat(70)}\r\n`.repeat(60_000));
   const large = content.replace('\r\n1\r\n', `\r\n${one}`).replace('\r\n2\r\n', `\r\n${two}`);
   const secret = await receive(gleb, 'secret-twins@x', encrypt(large, world.anna512));
   expect((await contentsOf(secret)).map((text) => text[0])).toEqual(['1', '2']);
+  removeContainer({ name: `${subjectFriendlyName} ${serialNumber}` });
+  await expect(written(dataBase.getAttachesInfo(secret))).rejects.toThrow('Не удалось расшифровать письмо');
 });

@@ -27,7 +27,7 @@ export async function writeAttachments({
   const write = (bodies: readonly Body[]): Promise<string[]> => {
     const files = bodies.map((body, index) => {
       // An empty file in its place would look like the real one.
-      if (!body) throw new Error('Содержимое вложения не загружено');
+      if (!body) throw new Error(whyLacking(attachedFiles[index]!));
       return { ...attachedFiles[index]!, body };
     });
     return isArchive ? writeArchive(join(folder, 'files.zip'), files) : writeTogether(folder, files);
@@ -64,6 +64,12 @@ export async function writeAttachments({
         });
   return writeWith(bodies, [...lacking]);
 }
+
+/** What was encrypted is in its letter alone: without the key it is out of reach, though the text can still be read. */
+const whyLacking = ({ previewId = 0 }: Wanted): string =>
+  dataBase.getPreviewById(previewId)?.isEncrypted
+    ? 'Не удалось расшифровать письмо с вложением. Возможно, его ключ удалён'
+    : 'Содержимое вложения не загружено';
 
 const writeArchive = (path: string, files: readonly AttachmentToWrite[]): Promise<string[]> =>
   inTempSubfolder(async (folder) => {

@@ -16,6 +16,7 @@ import { TickLine } from '../../common/TickLine';
 import { Toolbar } from '../../common/Toolbar';
 import { useLast } from '../../common/useLast';
 import { useTabRoute } from '../../shell/tabPlace';
+import { KEY_LOSS } from '../keyLoss';
 
 export function KeyContainersToolbar() {
   const dispatch = useAppDispatch();
@@ -78,6 +79,7 @@ export function KeyContainersToolbar() {
           ...(shown?.certificate
             ? [`Сертификат: ${certificatesInWords([shown.certificate], personal).join('')}`]
             : []),
+          ...(shown?.certificate ? [KEY_LOSS] : []),
           ...sharers.map(
             ({ subjectFriendlyName, serial }) =>
               `Без ключа останется и другой сертификат: ${subjectFriendlyName}, ${serial}`,
