@@ -1,4 +1,5 @@
 import { getEmail, isRecipient } from '../../../shared/addresses';
+import { withFullStop } from '../../../shared/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { AppThunk, RootState } from '../../state';
 import { selectIsProviderMissing } from '../../user/selectors';
@@ -76,10 +77,20 @@ export const lackingCertificates = (
   return encrypt ? recipientsOf({ message }).filter((recipient) => !able.has(recipient)) : [];
 };
 
-export function noticeOfLacking(lacking: readonly string[], lacksOwn = false): string {
+export function noticeOfLacking(
+  lacking: readonly string[],
+  encryptedFor: readonly EncryptedFor[],
+  lacksOwn = false,
+): string {
   const names = lacking.map(inWords).join(', ');
   const own = lacksOwn ? 'личного сертификата и ' : '';
-  return `Один или несколько сертификатов отсутствуют. Проверьте наличие ${own} сертификатов у получателей: ${names} и повторите отправку письма.`;
+  const faults = encryptedFor.flatMap(({ recipient, fault }) =>
+    fault && lacking.includes(recipient) ? `${inWords(recipient)}: ${withFullStop(fault)}` : [],
+  );
+  return [
+    `Один или несколько сертификатов отсутствуют. Проверьте наличие ${own} сертификатов у получателей: ${names} и повторите отправку письма.`,
+    ...faults,
+  ].join('\n');
 }
 
 /** The account wants to read what it has sent, and nobody knows how to encrypt for it. */
@@ -122,7 +133,7 @@ export function checkBeforeSending(
 
   const { certificate, isMissing } = signerOf(state, draft);
   const lacking = lackingCertificates(draft, encryptedFor);
-  if (lacking.length > 0) return { notice: noticeOfLacking(lacking, isMissing) };
+  if (lacking.length > 0) return { notice: noticeOfLacking(lacking, encryptedFor, isMissing) };
 
   // Pictures of texts are no files.
   const hasFiles = state.messages.attachedFiles[index]?.some(({ contentId }) => !contentId);

@@ -17,7 +17,7 @@ vi.mock('../../requests/invokeBackend', () => ({
   invokeBackend: async (_: string, { hash = '' }: PkiItem) => ({
     data: hash.startsWith('valid'),
     ...(hash.startsWith('unproven') && { isUnproven: true }),
-    ...(hash.startsWith('revoked') && { isRevoked: true }),
+    ...(hash.startsWith('revoked') && { isRevoked: true, reason: 'Сертификат отозван' }),
     ...(hash.endsWith('signatures') && { isNotForEncryption: true }),
     ...(hash.startsWith('distrusted') && { reason: 'Корневого сертификата нет' }),
   }),
@@ -57,6 +57,7 @@ interface Case {
   readonly shared?: readonly PkiItem[];
   readonly found: readonly string[];
   readonly doubt?: string;
+  readonly fault?: string;
 }
 
 const cases: Record<string, Case> = {
@@ -71,9 +72,10 @@ const cases: Record<string, Case> = {
     found: ['unproven'],
   },
   'one without an address that is his by name': { own: [aCertificate('valid')], found: ['valid'] },
-  'none that has expired or was revoked': {
+  'none that has expired or was revoked, and tells why': {
     own: [aCertificate('expired', 'boris@b.ru'), aCertificate('revoked', 'boris@b.ru')],
     found: [],
+    fault: 'Сертификат отозван',
   },
   'nobody else while his own is valid': {
     own: [aCertificate('valid')],
@@ -120,18 +122,19 @@ function aLetter(to = '"Борис" <boris@b.ru>') {
       } as unknown as Contacts),
     );
   const find = async () =>
-    (await store.dispatch(findEncryptedFor('1'))).map(({ certificates, doubt }) => ({
+    (await store.dispatch(findEncryptedFor('1'))).map(({ certificates, doubt, fault }) => ({
       found: certificates.map(({ hash }) => hash),
       doubt,
+      fault,
     }));
   return { store, know, find };
 }
 
-it.each(Object.entries(cases))('encrypts for %s', async (_, { own, shared = [], found, doubt }) => {
+it.each(Object.entries(cases))('encrypts for %s', async (_, { own, shared = [], ...expected }) => {
   const { know, find } = aLetter();
   know(AddressBookType.cardDav, { ...eve, certificates: shared });
   if (own) know(AddressBookType.local, { ...boris, certificates: own });
-  expect(await find()).toEqual([{ found, doubt }]);
+  expect(await find()).toEqual([expected]);
 });
 
 it('asks a directory, and takes its newest entry for an address', async () => {

@@ -18,6 +18,8 @@ export interface EncryptedFor {
   readonly certificates: readonly PkiItem[];
   /** Says whose certificate it is, or what is wrong with it, where the user has to agree first. */
   readonly doubt?: string;
+  /** Why the certificates that he has will not do. */
+  readonly fault?: string;
 }
 
 /** A certificate on a card that has the recipient's address, with what a check has just said of it. */
@@ -67,6 +69,9 @@ function doubtOf(email: string, { certificate, answer }: Held): string {
     .filter(Boolean)
     .join(' ');
 }
+
+const faultOf = ({ answer }: Held): string | undefined =>
+  answer?.isNotForEncryption ? 'Сертификат предназначен только для подписи' : answer?.reason;
 
 interface OwnCertificates {
   /** Of the account with the address: its key lies here, also when the certificate has expired. */
@@ -121,7 +126,7 @@ function choose(
   }
   if (own.length > 0) return { recipient, certificates: own };
   const doubted = able.find((one) => namesAddress(one) || namesOwner(one)) ?? able.find(isSound) ?? able[0];
-  if (!doubted) return { recipient, certificates: [] };
+  if (!doubted) return { recipient, certificates: [], fault: held.map(faultOf).find(Boolean) };
   return { recipient, certificates: [doubted.certificate], doubt: doubtOf(email, doubted) };
 }
 

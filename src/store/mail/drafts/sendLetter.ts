@@ -133,7 +133,9 @@ export const sendLetter =
     // The user has added somebody, or ticked "Зашифровать", while the certificates were checked.
     const lacking = lackingCertificates(letter.draft, encryptedFor);
     if (lacking.length > 0) {
-      dispatch(tellFailure(route, [{ title: noticeOfLacking(lacking), timestamp: timestampOf() }]));
+      dispatch(
+        tellFailure(route, [{ title: noticeOfLacking(lacking, encryptedFor), timestamp: timestampOf() }]),
+      );
       return false;
     }
     const account = selectAccount(getState(), letter.draft.message.profileId);
