@@ -4,6 +4,7 @@ import type { DesktopShell } from '../platform/shell';
 import { copiesOf } from '../src/backend/database/copies';
 import { OpenError } from '../src/backend/database/OpenError';
 import { messageOf } from '../src/backend/failure';
+import { isGone } from '../src/backend/files';
 import { causeInWords } from '../src/shared/causeInWords';
 import { timestampOf } from '../src/shared/timestampOf';
 import { PATH_TO_DB_FILE } from '../src/constants/paths';
@@ -65,8 +66,10 @@ async function putInPlace(copy: string, path: string): Promise<void> {
 async function setAside(path: string): Promise<void> {
   // With its milliseconds: a copy that is damaged as well may follow at once.
   const mark = timestampOf().replace(/\D/g, '') + String(Date.now() % 1000).padStart(3, '0');
-  await renameFile(path, `${path}.${mark}`);
-  for (const part of ['-wal', '-shm']) {
+  await renameFile(path, `${path}.${mark}`).catch((error: unknown) => {
+    if (!isGone(error)) throw error;
+  });
+  for (const part of ['-wal', '-shm', '-number']) {
     await renameFile(path + part, `${path}.${mark}${part}`).catch(() => {});
   }
 }

@@ -1,6 +1,9 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { utils } from '../../platform/crypto';
+import { ONE_HOUR } from '../constants';
+import { PATH_TO_DB_FILE } from '../constants/paths';
 import { isCspAvailable, PROVIDER_TYPE } from './crypto/provider';
-import { upgradeIfOlder } from './database';
+import { renumber, setForeignLogAside, upgradeIfOlder } from './database';
 import { emptyTempDir, importXsd, makeDefaultDirsSync } from './files';
 import { openStores } from './openStores';
 import { makeSecretKey } from './secrets';
@@ -24,6 +27,14 @@ function areKeyContainersLost(): boolean {
   return containers.length > 0 && !containers.some(({ unique }) => Csp.canOpenContainer(unique));
 }
 
+/** The program may run for weeks, and backups are made every night. */
+async function keepNumbering(): Promise<void> {
+  while (dataBase.isOpen) {
+    await renumber(dataBase, PATH_TO_DB_FILE).catch((error: unknown) => console.error(error));
+    await wait(ONE_HOUR, undefined, { ref: false });
+  }
+}
+
 /**
  * Prepares the data folder for all three processes, and opens it for this one. Only for the main process, once it
  * holds the folder; fails when the database cannot be opened. `onUpgrade` is called when that will take long.
@@ -32,8 +43,10 @@ export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   makeDefaultDirsSync();
   isKeyNew = makeSecretKey() || isKeyNew;
   await emptyTempDir();
+  await setForeignLogAside(PATH_TO_DB_FILE);
   await upgradeIfOlder(onUpgrade);
   openStores('main');
+  void keepNumbering();
   // Needed only when the user opens a power of attorney: the start does not wait for it.
   void importXsd();
 }

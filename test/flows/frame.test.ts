@@ -5,6 +5,7 @@ import {
   readdirSync,
   readFileSync,
   rmdirSync,
+  rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
@@ -162,6 +163,16 @@ describe('a start that meets an obstacle', () => {
       'no database',
       'damaged too',
     ]);
+
+    // One that vanishes later is no reason to begin anew without a word.
+    await waitFor(() => existsSync(join(folder, 'quorvex_zode.db-number')), 'the database to be known');
+    station.process.kill('SIGTERM');
+    await station.hasEnded();
+    rmSync(join(folder, 'quorvex_zode.db'));
+    rmSync(join(station.data, 'browser', 'DevToolsActivePort'));
+    station.process = station.launch();
+    await ask('Отложить и начать заново', 'Файл базы данных пропал');
+    await station.page('index.html');
   });
 });
 
