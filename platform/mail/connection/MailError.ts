@@ -1,4 +1,5 @@
 import { connectionFailure } from '../../http/HttpError';
+import type { MailServer } from './MailServer';
 
 /**
  * The status behind each failure. Accounts count failed logins by it, and texts for the user are chosen by it; 0 means
@@ -13,6 +14,8 @@ const STATUSES = {
   uncertain: 1,
   /** The server does not offer the TLS that is asked for. */
   noTls: 2,
+  /** It lets nobody in over a connection that others can read. */
+  needsTls: 1,
   login: 5,
   /** The login is right, but its owner or the provider has switched off access by mail programs. */
   imapOff: 6,
@@ -61,6 +64,25 @@ export const isBusyText = (text: string): boolean =>
   /too many .{0,40}(connections|sessions|logins|requests|commands)|maximum number of .{0,40}(connections|sessions|logins)|throttl|rate limit|already locked|in use by|is locked by/i.test(
     text,
   );
+
+const ABOUT_TLS = /plain ?text|privacyrequired|encryption required|\b(starttls|stls|ssl|tls)\b/i;
+
+/**
+ * A refused login may have nothing to do with the password: many servers want a protected connection first. They say so, or
+ * have offered no login at all.
+ */
+export function refusedLogin(
+  error: MailError,
+  { connectionType, strictZode, hostname }: MailServer,
+  isOffered = true,
+): MailError {
+  // Its address may have such a word, too.
+  const isAboutTls = ABOUT_TLS.test(error.message.replaceAll(hostname, ''));
+  const isReadable = connectionType === 'ConnectionTypeClear' && !strictZode;
+  if (error.failure !== 'login' || !isReadable || (isOffered && !isAboutTls)) return error;
+  const text = `${hostname}: сервер принимает пароль только по защищённому соединению, выберите шифрование`;
+  return new MailError('needsTls', text, { cause: error });
+}
 
 /** What the libraries call the failures that Node.js has names for. */
 const CODES: Readonly<Record<string, string>> = {

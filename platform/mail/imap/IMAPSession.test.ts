@@ -229,6 +229,18 @@ it.each<[string, Script, (session: IMAPSession) => Promise<unknown>, Record<stri
     { failure: 'busy', message: /localhost: Too many connections/ },
   ]),
   ['refuses for either reason', { LOGIN: 'NO invalid credentials or IMAP is disabled' }, log, { status: 5 }],
+  [
+    'lets nobody in without TLS',
+    { CAPABILITY: '* CAPABILITY IMAP4rev1 STARTTLS LOGINDISABLED' },
+    log,
+    { failure: 'needsTls' },
+  ],
+  [
+    'says that it wants TLS',
+    { LOGIN: 'NO [PRIVACYREQUIRED] Plaintext authentication disallowed' },
+    log,
+    { failure: 'needsTls' },
+  ],
   ['has IMAP switched off', { LOGIN: 'NO IMAP access is disabled for this mailbox' }, log, { status: 6 }],
   [
     'refuses a folder',

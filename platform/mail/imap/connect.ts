@@ -1,6 +1,6 @@
 import type { Writable } from 'node:stream';
 import type { ImapFlow, ImapFlowOptions, ImapTransport } from 'imapflow';
-import { brokenConnection, isBusyText, MailError } from '../connection/MailError';
+import { brokenConnection, isBusyText, MailError, refusedLogin } from '../connection/MailError';
 import { tlsOptions, type MailPatience, type MailServer } from '../connection/MailServer';
 import { openZodeStream } from '../connection/openZodeStream';
 
@@ -61,7 +61,8 @@ export async function connectImap(server: MailServer, patience: MailPatience): P
     // With these words the server has hung up.
     const { reason = '' } = error as ImapFailure;
     if (isBusyText(reason)) throw new MailError('busy', `${hostname}: ${reason}`, { cause: error });
-    throw imapFailure(broken ?? error, hostname);
+    const isOffered = !client.capabilities.has('LOGINDISABLED');
+    throw refusedLogin(imapFailure(broken ?? error, hostname), server, isOffered);
   }
   // Paths are given as the server lists them: not all of them stand below the prefix of the user's own folders.
   if (client.namespace) client.namespace = { ...client.namespace, prefix: '' };

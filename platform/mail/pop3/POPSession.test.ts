@@ -57,6 +57,7 @@ it.each<[string, Script, (session: POPSession) => Promise<unknown>, object]>([
   ['is busy', { GREETING: '-ERR busy' }, list, { status: 1 }],
   ['does not answer a login', { PASS: 'SILENCE' }, list, { status: 1 }],
   ['refuses the login', { PASS: '-ERR wrong' }, list, { status: 5 }],
+  ['lets nobody in without TLS', { USER: '-ERR use STLS first' }, list, { failure: 'needsTls' }],
   ['has the mailbox open elsewhere', { PASS: '-ERR [IN-USE] locked' }, list, { status: 1 }],
   ['lists fewer letters than it has', { STAT: '+OK 2 20' }, list, { failure: 'refused' }],
   ['stops in the middle of a letter', { RETR: '+OK\r\nSubject: only the beginning' }, read, { status: 1 }],

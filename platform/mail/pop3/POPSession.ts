@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Socket } from 'node:net';
 import { join } from 'node:path';
-import { brokenConnection, isBusyText, MailError, type MailFailure } from '../connection/MailError';
+import { brokenConnection, isBusyText, MailError, refusedLogin, type MailFailure } from '../connection/MailError';
 import { PATIENCE, type MailPatience, type MailServer } from '../connection/MailServer';
 import { openZodeStream, type MailStream } from '../connection/openZodeStream';
 import { writeNewFile } from '../connection/writeNewFile';
@@ -157,7 +157,8 @@ export class POPSession {
     const line = await this.reader!.line();
     if (/^\+OK/i.test(line)) return line;
     const failure = refusal === 'login' && (NOT_NOW.test(line) || isBusyText(line)) ? 'busy' : refusal;
-    throw new MailError(failure, `${this.server.hostname}: ${line.replace(/^-ERR */i, '') || 'отказ'}`);
+    const text = `${this.server.hostname}: ${line.replace(/^-ERR */i, '') || 'отказ'}`;
+    throw refusedLogin(new MailError(failure, text), this.server);
   }
 
   private async wholeText(): Promise<Buffer> {

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import type { Socket } from 'node:net';
 import { Readable } from 'node:stream';
 import type SMTPConnection from 'nodemailer/lib/smtp-connection';
-import { MailError } from '../connection/MailError';
+import { MailError, refusedLogin } from '../connection/MailError';
 import { PATIENCE, tlsOptions, type MailPatience, type MailServer } from '../connection/MailServer';
 import { openZodeStream } from '../connection/openZodeStream';
 import type { LetterSource } from '../mime/LetterSource';
@@ -96,10 +96,13 @@ export class SMTPAsyncSession {
     // The connection may also tell an error after the last answer that anybody waits for.
     connection.on('error', () => {});
     await this.settled(connection, (done) => connection.connect(done));
-    const method = inner(connection)._supportedAuth.includes('LOGIN') ? 'LOGIN' : undefined;
+    const offered = inner(connection)._supportedAuth;
+    const method = offered.includes('LOGIN') ? 'LOGIN' : undefined;
     await this.settled(connection, (done) =>
       connection.login({ user: username, pass: password, method }, done),
-    );
+    ).catch((error: MailError) => {
+      throw refusedLogin(error, server, offered.length > 0);
+    });
     return connection;
   }
 

@@ -31,6 +31,7 @@ const ASK_FIRST = 'Прежде чем отправлять письмо сно�
 const OBSTACLES: { readonly [F in MailFailure]?: SendObstacle } = {
   connection: 'unreachable',
   noTls: 'unreachable',
+  needsTls: 'unreachable',
   login: 'unreachable',
   senderRefused: 'unreachable',
   later: 'later',
