@@ -30,17 +30,20 @@ export const headerOnServer = (session: POPSession, { index }: PopMessage): Prom
     throw error;
   });
 
-const dateIn = (header: Buffer): string => {
-  const [, date = ''] =
-    /^date[ \t]*:([^\r\n]*(?:\r?\n[ \t][^\r\n]*)*)/im.exec(header.toString('latin1')) ?? [];
-  return date.replace(/\s+/g, ' ').trim();
-};
+const FIELDS = /^(date|subject)[ \t]*:([^\r\n]*(?:\r?\n[ \t][^\r\n]*)*)/gim;
+
+function valueIn(header: Buffer, field: 'date' | 'subject'): string {
+  const fields = header.toString('latin1').matchAll(FIELDS);
+  const [, , value = ''] = [...fields].find(([, name]) => name!.toLowerCase() === field) ?? [];
+  return value.replace(/\s+/g, ' ').trim();
+}
 
 /** When a letter was written, as the store keeps it. */
-export const writtenOn = (header: Buffer): string | undefined => dateOf(dateIn(header))?.toISOString();
+export const writtenOn = (header: Buffer): string | undefined => dateOf(valueIn(header, 'date'))?.toISOString();
 
-/** Some machines give the same Message-ID to all of their letters: the date tells these from each other. */
-export const nameIn = (header: Buffer): string => `${messageIdOf(header)} ${dateIn(header)}`;
+/** Some machines give the same Message-ID to all of their letters: date and subject tell these from each other. */
+export const nameIn = (header: Buffer): string =>
+  [messageIdOf(header), valueIn(header, 'date'), valueIn(header, 'subject')].join('\n');
 
 /** The same of a letter whose source is stored. */
 export const nameOf = ({ beginning }: StoredLetter): string => nameIn(headerOf(beginning));

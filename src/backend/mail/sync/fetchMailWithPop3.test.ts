@@ -320,13 +320,16 @@ it.each([
 const dateOfDay = (subject: string) => `Date: ${subject.replace(/\D/g, '')} Jan 2027\r\n 10:00:00 +0000`;
 
 it.each([
-  ['another program has emptied the mailbox and the last is stored', 'b', '8', undefined],
-  ['another program has emptied the mailbox and the last was deleted', 'b', '8', 'delete'],
-  ['the server gives it the id of the last, which is stored', 'a', '12', undefined],
-  ['the server gives it the id of the last, which was deleted', 'a', '12', 'delete'],
-  ['the server gives it the id of the last, which was moved', 'a', '12', 'move'],
-])('gets the next one, too, when %s', async (_, nextId, day, action) => {
-  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount(`${nextId}${action}@x`);
+  ['another program has emptied the mailbox and the last is stored', 'b', 'scan 8', undefined],
+  ['another program has emptied the mailbox and the last, of the same second, is stored', 'b', 'fire 1', undefined],
+  ['another program has emptied the mailbox and the last was deleted', 'b', 'scan 8', 'delete'],
+  ['the server gives it the id of the last, which is stored', 'a', 'scan 12', undefined],
+  ['the server gives it the id of the last, which was deleted', 'a', 'scan 12', 'delete'],
+  ['the server gives it the id of the last, which was moved', 'a', 'scan 12', 'move'],
+])('gets the next one, too, when %s', async (_, nextId, next, action) => {
+  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount(
+    `${nextId}${next.replace(' ', '')}${action}@x`,
+  );
   const scans = (letters: Readonly<Record<string, string>>) =>
     listing(letters, (subject) => `Message-ID: <scan@x>\r\n${dateOfDay(subject)}`);
   const script = scans({ a: 'scan 1' });
@@ -340,10 +343,10 @@ it.each([
   if (action === 'move')
     await movingMessagesToFolders({ accountId, messagesToMove: letters, targetFolderId });
   heard.length = 0;
-  Object.assign(script, scans({ [nextId]: `scan ${day}` }));
+  Object.assign(script, scans({ [nextId]: next }));
   expect(await counts(sync(true))).toEqual([1, 0, 1]);
   await sync(false);
-  expect(stored()).toContain(`scan ${day}`);
+  expect(stored()).toContain(next);
   expect(heard).not.toContain('DELE 1');
 });
 
