@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { DataBase } from '../../src/backend/database';
 import { addAccount, type FolderIds } from '../../src/backend/database/mailStore.fixture';
+import type { SyncStatInfo } from '../../src/types/syncProgress';
 import { Workstation } from './workstation';
 
 const COUNT = 3000;
@@ -45,6 +46,27 @@ afterAll(() => {
 
 const list = () => page.getByRole('grid', { name: 'Письма' });
 const letter = (number: number) => list().getByText(`Письмо ${number}`, { exact: true });
+
+it('says that a mailbox is being opened, also where the pointer rests, until that moves', async () => {
+  const syncStatInfo = { run: 1, process: 'p', syncType: 'Начальная', accountName: 'Анна' };
+  const tell = (info: SyncStatInfo) =>
+    station.speakAsWorker({
+      type: 'commonPush',
+      functionName: 'appNotification',
+      data: { syncStatInfo: info },
+    });
+  const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
+  await page.mouse.move(width / 2, height - 15);
+  await tell(syncStatInfo);
+  const line = page.getByText('Начальная синхронизация, Анна');
+  await line.waitFor();
+  // It slides in, and away.
+  await page.waitForTimeout(500);
+  expect(await line.isVisible()).toBe(true);
+  await page.mouse.move(width / 2, height - 12);
+  await line.waitFor({ state: 'detached' });
+  await tell({ ...syncStatInfo, endOfSynchronization: true });
+});
 
 it('finds any of thousands of letters by keys and by a search, and stays where it is when new ones come', async () => {
   await page.getByText('Здесь пока нет писем').waitFor();

@@ -1,7 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import type { Socket } from 'node:net';
 import { join } from 'node:path';
-import { brokenConnection, isBusyText, MailError, refusedLogin, type MailFailure } from '../connection/MailError';
+import {
+  brokenConnection,
+  isBusyText,
+  MailError,
+  refusedLogin,
+  type MailFailure,
+} from '../connection/MailError';
 import { PATIENCE, type MailPatience, type MailServer } from '../connection/MailServer';
 import { openZodeStream, type MailStream } from '../connection/openZodeStream';
 import { writeNewFile } from '../connection/writeNewFile';

@@ -29,7 +29,8 @@ export function SyncProgressBanner() {
   if (text && text !== shown) setShown(text);
   return (
     <Collapse in={text !== '' && text !== hidden} timeout={SLIDE_MS} unmountOnExit>
-      <Line className="Notify-panel" role="status" onMouseEnter={() => setHidden(text)}>
+      {/* Not "enter": it may appear under a pointer that rests where the last button was. */}
+      <Line className="Notify-panel" role="status" onMouseMove={() => setHidden(text)}>
         <CutText>{shown}</CutText>
       </Line>
     </Collapse>

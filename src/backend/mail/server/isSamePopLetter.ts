@@ -39,7 +39,8 @@ function valueIn(header: Buffer, field: 'date' | 'subject'): string {
 }
 
 /** When a letter was written, as the store keeps it. */
-export const writtenOn = (header: Buffer): string | undefined => dateOf(valueIn(header, 'date'))?.toISOString();
+export const writtenOn = (header: Buffer): string | undefined =>
+  dateOf(valueIn(header, 'date'))?.toISOString();
 
 /** Some machines give the same Message-ID to all of their letters: date and subject tell these from each other. */
 export const nameIn = (header: Buffer): string =>

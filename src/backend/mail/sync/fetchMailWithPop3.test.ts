@@ -321,7 +321,12 @@ const dateOfDay = (subject: string) => `Date: ${subject.replace(/\D/g, '')} Jan 
 
 it.each([
   ['another program has emptied the mailbox and the last is stored', 'b', 'scan 8', undefined],
-  ['another program has emptied the mailbox and the last, of the same second, is stored', 'b', 'fire 1', undefined],
+  [
+    'another program has emptied the mailbox and the last, of the same second, is stored',
+    'b',
+    'fire 1',
+    undefined,
+  ],
   ['another program has emptied the mailbox and the last was deleted', 'b', 'scan 8', 'delete'],
   ['the server gives it the id of the last, which is stored', 'a', 'scan 12', undefined],
   ['the server gives it the id of the last, which was deleted', 'a', 'scan 12', 'delete'],

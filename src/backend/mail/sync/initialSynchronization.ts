@@ -30,6 +30,8 @@ export function initialSynchronization(
       curFolder: 0,
       foldersTotal: 0,
     });
+    // A login may take long, and until then the mailbox looks as if it were empty.
+    progress.tell({});
     const fetchLast = fetchLastCount || ENOUGH_LETTERS;
     const run = account.incomeProtocol === 'pop' ? firstOfPop3 : firstOfImap;
     const result = await run(account, { fetchInbox, fetchLast, progress }).finally(() =>

@@ -18,6 +18,7 @@ import { ServerSessions } from '../server/ServerSessions';
 import { fetchMailWithImapForAllFolders } from './fetchMailWithImapForAllFolders';
 import { initialSynchronization } from './initialSynchronization';
 import { MailAutoSynchronizer, synchronizeAndTell } from './MailAutoSynchronizer';
+import { SyncProgress } from './progress';
 import { aside } from './saveAside';
 import { syncFolders } from './syncFolders';
 
@@ -160,6 +161,17 @@ it('gives a new account its newest letters, and the others down to the oldest th
   expect(found).toBeLessThan(110);
   expect([fast, full].map((result) => result!.recievedInfo!.length)).toEqual([2, 0]);
   expect(again).toMatchObject({ messagesRecieved: 0, messagesRemoved: 0, messagesChanged: 0 });
+});
+
+it('says that it is fetching the first letters before the server has let it in', async () => {
+  const { accountId } = await anAccount('slow@x');
+  const { server: slow } = await serveScript('imap', { LOGIN: 'SILENCE' });
+  dataBase.run('UPDATE MailAccount SET imapPort = ? WHERE id = ?', slow.port, accountId);
+  const tell = vi.spyOn(SyncProgress.prototype, 'tell');
+  const run = initialSynchronization(accountId, true).catch(() => {});
+  await vi.waitFor(() => expect(tell).toHaveBeenCalledWith({}));
+  closeScripted();
+  await run;
 });
 
 it.each([
