@@ -11,6 +11,7 @@ import { requestMain } from '../../requests/requestMain';
 import type { AppThunk, RootState } from '../../state';
 import type { DocumentList } from '../documentsState';
 import { faultOfSigns, hasAttorneyExpired, parseAttorney, settleAttorneySign } from '../powerOfAttorney';
+import { signatureVerdict } from '../signatureVerdict';
 import type { RunOrder } from './run';
 import type { RunWarnings } from './warnings';
 
@@ -66,7 +67,10 @@ async function checkAttorney(
   return { faults, checkedMCHD: factsOf(attorney, signs) };
 }
 
-/** The user was asked about it when he chose it: that holds for the files that he has chosen, not for what lies there now. */
+/**
+ * The user was asked about it when he chose it: that holds for the files that he has chosen, not for what lies there now, and
+ * not when the principal's certificate has been revoked since.
+ */
 async function checkUnlessAsked(
   { operations, settings: { MCHD, MCHDSigns = [] } }: RunOrder,
   isAsked = false,
@@ -74,7 +78,11 @@ async function checkUnlessAsked(
   if (!MCHD || !operations.sign) return {};
   const checkedMCHD = factsOf(MCHD, MCHDSigns);
   const isSame = async () => (await invokeBackend('findChangedFiles', { files: checkedMCHD })).length === 0;
-  return isAsked && (await isSame()) ? { checkedMCHD } : checkAttorney(MCHD, MCHDSigns);
+  if (!isAsked || !(await isSame())) return checkAttorney(MCHD, MCHDSigns);
+  if (faultOfSigns(MCHDSigns)) return { checkedMCHD };
+  const signs = await Promise.all(MCHDSigns.map((sign) => settleAttorneySign(MCHD.fileInfo.path, sign)));
+  const fault = faultOfSigns(signs.filter(({ signProps }) => signatureVerdict(signProps) === 'broken'));
+  return { checkedMCHD, faults: fault ? [fault] : [] };
 }
 
 /** Whether the user could not read his own files any more once the run has ended. */

@@ -376,6 +376,27 @@ it('warns of a power of attorney that has expired', async () => {
   expect(usesDespite).toHaveBeenCalledTimes(2);
 });
 
+it('warns of a power of attorney whose principal was revoked after it was chosen', async () => {
+  const data = { fileInfo: { path: '/m.xml' } } as PowerOfAttorney;
+  const sign = (isValid: boolean) => ({
+    ...{ id: '/m.sig', path: '/m.sig', name: 'm.sig' },
+    signProps: [{ isValid, isValidSign: true }],
+  });
+  store.dispatch(documentsActions.setMCHDFile({ fullRoute: route, data }));
+  store.dispatch(documentsActions.setMCHDSigns({ fullRoute: route, data: [sign(true)] }));
+  store.dispatch(documentsActions.setSelectedSignAndEncyptDocuments({ fullRoute: route, MCHD: true }));
+  worker.getCertStatus = () => ({ data: true });
+  signers['/m.xml'] = [sign(false) as object];
+  const usesDespite = vi.fn(() => Promise.resolve(false));
+  await attempt({ usesDespite });
+  const MCHD = ['Одна или несколько подписей доверенности недействительные.'];
+  expect(usesDespite).toHaveBeenCalledExactlyOnceWith({ MCHD }, expect.any(String));
+  // He has agreed to it as it is.
+  store.dispatch(documentsActions.setMCHDSigns({ fullRoute: route, data: [sign(false)] }));
+  await attempt({ usesDespite });
+  expect(usesDespite).toHaveBeenCalledTimes(1);
+});
+
 it.each([
   ['asks before nobody here can read the files any more', 'b', 'Удалить исходные файлы?'],
   ['deletes sources without a question when the user is a recipient', 'a', undefined],
