@@ -50,8 +50,10 @@ export { messageClearFolderData, messageRemove, messageRemoveByUid, removeMessag
 export {
   forgetReplacedDraft,
   getReplacedDrafts,
+  isDraftOnItsWay,
   isKeptElsewhere,
   isReplacedDraft,
+  noteArrival,
   replaceDraft,
 } from './replacedDrafts';
 export {

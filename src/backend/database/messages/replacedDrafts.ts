@@ -15,6 +15,8 @@ export interface ReplacedDraft {
   readonly messageId: string;
   /** Tells them apart where the number does not; earlier programs have not noted it. */
   readonly date: string | null;
+  /** Its former row: an upload of it may still be under way. Earlier programs have not noted it. */
+  readonly previewId: number | null;
 }
 
 const MAY_HAVE_ARRIVED = `EXISTS (
@@ -35,8 +37,8 @@ export async function replaceDraft(store: Store, previewId: number): Promise<boo
     if (isLetter(IS_ALONE_HERE)) return true;
     if (!isLetter(IS_THERE)) return false;
     const { changes } = store.run(
-      `INSERT INTO ReplacedDraft (folderId, UID, uidValidity, messageId, date)
-       SELECT letter.folderId, letter.UID, sync.uidValidity, letter.messageId, letter.date
+      `INSERT INTO ReplacedDraft (folderId, UID, uidValidity, messageId, date, previewId)
+       SELECT letter.folderId, letter.UID, sync.uidValidity, letter.messageId, letter.date, letter.id
        FROM Preview AS letter JOIN SyncMessage AS sync ON sync.folderId = letter.folderId
        WHERE letter.id = ?`,
       previewId,
@@ -46,6 +48,18 @@ export async function replaceDraft(store: Store, previewId: number): Promise<boo
   if (isGone) await removeMessages(store, [previewId]);
   return isGone;
 }
+
+/** Whether the draft is on its way to its server just now, or was when that was cut off. */
+export const isDraftOnItsWay = (store: Store, previewId: number): boolean =>
+  hasRow(
+    store,
+    `SELECT 1 FROM Preview WHERE id = ? AND localMessage = 1 AND UID = 0 AND ${MAY_HAVE_ARRIVED}`,
+    previewId,
+  );
+
+/** The upload of a draft has ended that was replaced meanwhile. */
+export const noteArrival = (store: Store, previewId: number, UID: number): void =>
+  void store.run('UPDATE ReplacedDraft SET UID = ? WHERE previewId = ? AND UID = 0', UID, previewId);
 
 export const getReplacedDrafts = (store: Store, folderId: number): ReplacedDraft[] =>
   store.rows('SELECT * FROM ReplacedDraft WHERE folderId = ?', folderId);
@@ -68,7 +82,8 @@ export const isReplacedDraft = (
 export const forgetReplacedDraft = (store: Store, draft: ReplacedDraft): void =>
   void store.run(
     `DELETE FROM ReplacedDraft
-     WHERE folderId = @folderId AND UID = @UID AND messageId = @messageId AND date IS @date`,
+     WHERE folderId = @folderId AND messageId = @messageId AND date IS @date
+       AND (UID = @UID OR previewId = @previewId)`,
     draft,
   );
 

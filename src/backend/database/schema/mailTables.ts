@@ -196,6 +196,7 @@ export const MAIL_TABLES = {
       uidValidity: 'INTEGER NOT NULL',
       messageId: 'TEXT NOT NULL',
       date: 'TEXT',
+      previewId: 'INTEGER',
     },
   },
   /** Drafts whose letters are being sent: see `messages/handedOverDrafts.ts`. */

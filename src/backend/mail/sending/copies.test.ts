@@ -308,6 +308,32 @@ it('keeps a draft without a connection, in one version, and gives it to the serv
   });
 });
 
+it('lists a draft once while its server takes its time for the earlier version', async () => {
+  const anna = await aSender('takes-time@x');
+  await synchronizeAllMailAccounts(true);
+  const append = IMAPSession.prototype.appendMessageAsync;
+  let letGo!: () => void;
+  const isFree = new Promise<void>((resolve) => (letGo = resolve));
+  const slow = vi.spyOn(IMAPSession.prototype, 'appendMessageAsync').mockImplementationOnce(async function (
+    this: IMAPSession,
+    ...letter
+  ) {
+    await isFree;
+    return append.apply(this, letter);
+  });
+  const message = aLetter(anna);
+  const { data } = await saveDraft(message);
+  await saveDraft({ ...message, id: data!.msgId!, content: 'Новое' });
+  const meanwhile = await inFolder(anna, 'Drafts');
+  letGo();
+  await sentCopies();
+  slow.mockRestore();
+  expect(meanwhile).toMatchObject({ onServer: [], stored: [{ htmlBody: 'Новое' }] });
+  const { onServer, stored } = await inFolder(anna, 'Drafts');
+  expect(stored).toMatchObject([{ htmlBody: 'Новое', localMessage: 0 }]);
+  expect(onServer).toEqual([await dataBase.getSourceMessage(stored[0]!.id)]);
+});
+
 it.each([
   ['saved again', (letter: MailMessage) => saveDraft(letter), [{ htmlBody: 'Новое' }]],
   ['sent', (letter: MailMessage) => send(order(letter)), []],

@@ -37,6 +37,8 @@ export async function putOnServer(
 ): Promise<void> {
   const noting = (work: () => Promise<void>, isGiven = false) =>
     work().catch((error: unknown) => {
+      // Of a draft, a newer version stands for it by now.
+      if (!dataBase.getMessagePreviewInfoById(previewId)) return;
       const isBroken = isGiven && error instanceof MailError && error.failure === 'connection';
       if (mayPass(error)) dataBase.fileLater(previewId, isBroken ? 'brokenOff' : undefined);
       else dataBase.markAsFiled(previewId);
@@ -85,6 +87,8 @@ async function file(
   await (await sessions.of(folder.accountId)).loginIfNeededAsync();
   // Versions of a draft share their Message-ID: where one may have arrived, a second try could leave two.
   if (isDraft(previewId)) dataBase.markAsFiled(previewId);
-  dataBase.markAsOnServer(previewId, await appendLetter(sessions, previewId, folder));
+  const UID = await appendLetter(sessions, previewId, folder);
+  dataBase.markAsOnServer(previewId, UID);
+  dataBase.noteArrival(previewId, UID);
   return true;
 }

@@ -29,7 +29,9 @@ export async function removeDraftsHere(previewIds: readonly number[]): Promise<R
   for (const id of previewIds) {
     const folderId = dataBase.getMessagePreviewInfoById(id)?.folderId;
     if (!folderId) continue;
-    if (await inTurn([id], () => dataBase.replaceDraft(id)))
+    // One that is being uploaded goes at once: `removeReplaced` waits for its arrival.
+    const turn = dataBase.isDraftOnItsWay(id) ? [] : [id];
+    if (await inTurn(turn, () => dataBase.replaceDraft(id)))
       folderChanges.push({ folderId, recieved: [], changed: [], removed: [id] });
     else left.push(id);
   }
@@ -63,7 +65,8 @@ export async function removeReplaced(
   const suberrors: ErrorMsg[] = [];
   for (const folderId of folderIds)
     try {
-      for (const draft of dataBase.getReplacedDrafts(folderId)) await removeThere(sessions, draft);
+      for (const draft of dataBase.getReplacedDrafts(folderId))
+        await inTurn([draft.previewId ?? 0], () => removeThere(sessions, draft));
     } catch (error) {
       suberrors.push(notDeleted(error));
     }

@@ -196,6 +196,20 @@ it('takes the ticks from letters that a list no longer has, and then acts on the
   }
 });
 
+it('keeps the tick and the selection of a draft that was stored anew', async () => {
+  const drafts = { id: 3, flags: FolderFlag.FolderFlagDrafts, parsedFlags: {} } as MailFolderEntry;
+  store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: [drafts] }));
+  await look(0, 9);
+  store.dispatch(messagesActions.changeSelectedMessageId(4));
+  store.dispatch(messagesActions.setCheckedMessages([4, 5]));
+  vi.mocked(newestVersion).mockImplementation(async ({ id }) => (id === 4 ? 2000 : id));
+  stored = [2000, ...letters(1000).filter((id) => id !== 4 && id !== 5)];
+  store.dispatch(messagesActions.markListsStale(undefined));
+  await look(0, 9);
+  const { selectedMessageId, checkedMessagesIds } = store.getState().messages;
+  expect([selectedMessageId, checkedMessagesIds]).toEqual([2000, [2000]]);
+});
+
 it('does not ask for all ticked letters after each portion of them that leaves, but once all have left', async () => {
   await store.dispatch(tickAll());
   const letter = (id: number) => ({ id, Folder_ID: 3 }) as never;
