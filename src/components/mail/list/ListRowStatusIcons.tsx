@@ -71,7 +71,7 @@ export function ListRowStatusIcons({ letter, isSent, isInColumns = false }: List
         <Trash2 size={18} aria-hidden />
       </span>
     ) : (
-      localMessage && !isUnfiled && <LocalOnlyNote />
+      localMessage && !isUnfiled && <LocalOnlyNote letter={letter} />
     ),
     containFiles > 0 && <Paperclip size={18} aria-label="С вложением" />,
     isSent && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />,

@@ -103,7 +103,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
             </button>
           </AddressPopover>
           <time>{letterTime(Date)}</time>
-          {letter.localMessage && !letter.isUnfiled && <LocalOnlyNote />}
+          {letter.localMessage && !letter.isUnfiled && <LocalOnlyNote letter={letter} />}
           <MessageSecurityBadge letter={letter} />
           {isOwn && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />}
         </div>
