@@ -4,7 +4,7 @@ import type { DesktopShell } from '../platform/shell';
 import { copiesOf } from '../src/backend/database/copies';
 import { OpenError } from '../src/backend/database/OpenError';
 import { messageOf } from '../src/backend/failure';
-import { isGone } from '../src/backend/files';
+import { flushToDisk, isGone } from '../src/backend/files';
 import { causeInWords } from '../src/shared/causeInWords';
 import { timestampOf } from '../src/shared/timestampOf';
 import { PATH_TO_DB_FILE } from '../src/constants/paths';
@@ -54,6 +54,7 @@ async function putInPlace(copy: string, path: string): Promise<void> {
   const unfinished = `${path}.part`;
   try {
     await copyFile(copy, unfinished);
+    await flushToDisk(unfinished);
     await setAside(path);
     await renameFile(unfinished, path);
   } catch (error) {

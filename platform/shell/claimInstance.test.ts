@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -53,6 +53,14 @@ test('of many starts after a crash one becomes the first, and hears of all the o
   first?.instance.onSecondStart((start) => heard.push(start));
   expect(heard).toHaveLength(7);
   await first?.instance.release();
+});
+
+test('a start is not kept out by the lock of a killed one, also when the clock was set back since', async () => {
+  const lock = join(folder, 'instance.lock');
+  mkdirSync(lock, { recursive: true });
+  const inMonths = Date.now() / 1000 + 10_000_000;
+  utimesSync(lock, inMonths, inMonths);
+  await (await claimFirst()).release();
 });
 
 test('an instance without a screen gives way to a start that has one, and to no other', async () => {

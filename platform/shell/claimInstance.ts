@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { closeSync, mkdirSync, openSync, realpathSync, rmSync } from 'node:fs';
+import { closeSync, mkdirSync, openSync, realpathSync, rmSync, statSync } from 'node:fs';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -12,6 +12,7 @@ const ANSWER_LIMIT_MS = 5000;
 /** The running instance may take its time to quit: half a minute for letters alone, then web services and workers. */
 const QUITTING_LIMIT_MS = 60_000;
 const GAP_MS = 100;
+const ONE_MINUTE_MS = 60_000;
 const LONGEST_START = 1_000_000;
 /** There a connection is a pipe, which cannot be ended on one side only. */
 const IS_WINDOWS = process.platform === 'win32';
@@ -64,8 +65,10 @@ export async function claimInstance(
  * computer's program which has died; a different one is still to be looked at.
  */
 async function becomeFirst(folder: string, deadMark?: ComputerMark): Promise<Instance | undefined> {
+  const lockfilePath = join(folder, 'instance.lock');
+  removeOfFuture(lockfilePath);
   const unlock = await lock(folder, {
-    lockfilePath: join(folder, 'instance.lock'),
+    lockfilePath,
     stale: 3000,
     retries: { retries: 100, minTimeout: 50, maxTimeout: 50 },
   });
@@ -76,6 +79,13 @@ async function becomeFirst(folder: string, deadMark?: ComputerMark): Promise<Ins
   } finally {
     await unlock();
   }
+}
+
+/** A start that was killed leaves its lock behind. Once the clock has been set back, that would look fresh for months. */
+function removeOfFuture(lockfilePath: string): void {
+  const found = statSync(lockfilePath, { throwIfNoEntry: false });
+  if (found && found.mtimeMs > Date.now() + ONE_MINUTE_MS)
+    rmSync(lockfilePath, { recursive: true, force: true });
 }
 
 /** Runs with the socket's address: in the data folder itself, so that nothing but the folder decides. */

@@ -1,4 +1,4 @@
-import { chmodSync, rmSync, statfsSync } from 'node:fs';
+import { chmodSync, closeSync, fsyncSync, openSync, rmSync, statfsSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type Sqlite from 'better-sqlite3';
 import { renameFileSync } from '../../../platform/files/renameFile';
@@ -283,12 +283,23 @@ function copyBefore(connection: Sqlite.Database, file: string, version: number):
   try {
     connection.prepare('VACUUM INTO ?').run(beside);
     chmodSync(beside, 0o600);
+    flushSync(beside);
     renameFileSync(beside, copy);
   } catch (cause) {
     removeHalf();
     throw new Error(`Не удалось сохранить копию базы данных перед обновлением: ${messageOf(cause)}`, {
       cause,
     });
+  }
+}
+
+/** The database itself does not care whether a copy outlives a power cut. */
+function flushSync(path: string): void {
+  const file = openSync(path, 'r+');
+  try {
+    fsyncSync(file);
+  } finally {
+    closeSync(file);
   }
 }
 

@@ -1,7 +1,6 @@
-import { randomUUID } from 'node:crypto';
 import { open, rm, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
 import { renameFile } from '../../../platform/files/renameFile';
+import { unfinished } from './unfinished';
 
 /** Writes a file anew so that a crash leaves either the old content or the new one. */
 export async function replaceFile(
@@ -9,8 +8,7 @@ export async function replaceFile(
   content: string | Uint8Array | AsyncIterable<string | Uint8Array>,
   mode = 0o600,
 ): Promise<void> {
-  // The new content has a short name of its own: the file's may be as long as names can be.
-  const beside = join(dirname(path), `.${randomUUID()}.new`);
+  const beside = await unfinished(path);
   const file = await open(beside, 'wx', mode);
   try {
     await writeFile(file, content);
