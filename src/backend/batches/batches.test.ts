@@ -415,7 +415,7 @@ it('gives an encrypted file back to its signature when it was encrypted once mor
   expect(readFileSync(opened!, 'utf8')).toBe('Текст файла a.txt');
 });
 
-it('shows what is in a small archive before a large one is unpacked', async () => {
+it('shows what is in a small archive before a large one is unpacked, and leaves that one when it is stopped', async () => {
   const paths = [aFile('большой', randomBytes(50_000_000)), aFile('малый')];
   for (const path of paths) await run([path], { processOperations: { archiving: true } });
   const files = paths.map((path) => ({
@@ -426,6 +426,16 @@ it('shows what is in a small archive before a large one is unpacked', async () =
   const heard: string[] = [];
   await functions.reverseProcessFile({ files, unzipNeeded: true }, (channel) => heard.push(channel));
   expect(heard).toEqual(['малый', 'большой', 'resultбольшой'].map((name) => `reverseProcessFile::${name}`));
+
+  const stop = new AbortController();
+  const unpacked: string[][] = [];
+  const hear = (_: string, message: unknown) => {
+    stop.abort();
+    const { data } = message as ServiceResult<ResultFileInfo[]>;
+    if (data) unpacked.push(names(data));
+  };
+  await functions.reverseProcessFile({ files, unzipNeeded: true }, hear, stop.signal);
+  expect(unpacked).toEqual([['малый.zip', 'малый'], ['большой.zip']]);
 });
 
 it('numbers archives of one name in the order of their files', async () => {

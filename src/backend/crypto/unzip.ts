@@ -2,6 +2,7 @@ import { rename, stat, statfs } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import { openPromise, type Entry, type ZipFile } from 'yauzl';
+import { signalOfCaller } from '../../../platform/crypto/threads/stopping';
 import { streamToFile } from '../../../platform/files/streamToFile';
 import { failure, messageOf } from '../failure';
 import { discard, fillNewFile, hasSignatureExtension, inTempSubfolder, namesTogether } from '../files';
@@ -86,7 +87,7 @@ async function writeFiles(
     else paths.push(written);
   });
   await Promise.all(surplus.map(discard));
-  for (const path of paths) await onExtracted?.(path);
+  if (!signalOfCaller()?.aborted) for (const path of paths) await onExtracted?.(path);
   if (failed) throw failed.cause;
   return paths;
 }
@@ -162,7 +163,15 @@ export async function writeFileStreamPromise(
   if (!READABLE_METHODS.includes(entry.compressionMethod)) {
     refuse('Архив сжат способом, который программа не поддерживает');
   }
-  await streamToFile(checked(await archive.openReadStreamPromise(entry), entry.crc32), filePath);
+  const signal = signalOfCaller();
+  if (signal?.aborted) refuse('Операция отменена');
+  const content = await archive.openReadStreamPromise(entry);
+  try {
+    await streamToFile(checked(content, entry.crc32), filePath, { signal });
+  } finally {
+    // Stopped before its first byte, it would keep the archive open.
+    content.destroy();
+  }
   return filePath;
 }
 
