@@ -18,15 +18,19 @@ const SIGNATURES = { name: 'Файлы подписи', extensions: ['sig', 'sig
 /** A tab may ask for thousands of files at once; whatever else the page asks for would wait for all of them. */
 const checkInTurn = atMostOfEach(
   8,
-  (signature, _, document) => [signature, document ?? signature].map((path) => dirname(path)).join('\n'),
+  (...[signature, , document]) => [signature, document ?? signature].map((path) => dirname(path)).join('\n'),
   getSignProps,
 );
 
 /** By signature file: when the authorities have answered that its last check has not waited for. */
 const settled = new Map<string, Promise<unknown>>();
 
-async function check(signature: string, document?: string): Promise<SignerProps[]> {
-  const checked = await noticingAnswers(() => checkInTurn(signature, '', document));
+async function check(
+  signature: string,
+  document?: string,
+  decrypted?: readonly string[],
+): Promise<SignerProps[]> {
+  const checked = await noticingAnswers(() => checkInTurn(signature, '', document, decrypted));
   if (checked.result.some(({ isPreliminary }) => isPreliminary)) settled.set(signature, checked.settled);
   else settled.delete(signature);
   return checked.result;
@@ -35,7 +39,15 @@ async function check(signature: string, document?: string): Promise<SignerProps[
 /** Checks signature files for the page that shows them. */
 export function signatureHandlers(app: Application): Handlers<SignatureRequests> {
   return {
-    getSignProps: async ({ filepath, showDialog, isPatient, isAsked, document: known, isChosen }) => {
+    getSignProps: async ({
+      filepath,
+      showDialog,
+      isPatient,
+      isAsked,
+      document: known,
+      isChosen,
+      decrypted,
+    }) => {
       const name = basename(filepath);
       const document = showDialog
         ? await app.shell.chooseFile({
@@ -52,7 +64,7 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
       const title = `Не удалось выбрать исходный файл для подписи ${name}`;
       const task = { functionName: 'getSignProps', title, service: SERVICE, operation: 'Проверка подписи' };
       const result = await resultOf(task, async () =>
-        check(filepath, document ?? (await storedDocumentOf(filepath))),
+        check(filepath, document ?? (await storedDocumentOf(filepath)), decrypted),
       );
       const remarks = reportAll(remarksOn(result.data ?? [], name), task);
       return remarks.length > 0 ? { ...result, errorMsgs: remarks } : result;

@@ -273,3 +273,15 @@ it('judges anew also what is folded away', async () => {
   await page.keyboard.press('ArrowRight');
   await file('внутри.txt.sig').getByText('Подпись недействительна').waitFor();
 });
+
+it('finds the document of a signature that was encrypted without it', async () => {
+  const { data = [] } = await callWorker(page, 'getCerts', true);
+  const people = data.filter(({ category }) => category === 'MY');
+  const signature = signedFile('счёт.txt', [testWorld().ivan], { isDetached: true });
+  const document = at(await run('счёт.txt', { encrypt: true }, people));
+  rmSync(at('счёт.txt'));
+  station.launch([signature, document]);
+  await file('счёт.txt.enc').click();
+  await page.keyboard.press('ArrowRight');
+  await file('счёт.txt.sig').getByText('Подпись действительна').waitFor();
+});

@@ -34,15 +34,17 @@ export async function setDetachedContent(signedData: cms.SignedData, contentPath
 
 /**
  * Gives a detached signature the document that it was made for, and tells which one that is: the given file, else one
- * that lies beside the signature. An attached signature has its document in itself, and says nothing about any file.
+ * that lies beside the signature, else one of `others` that fits. An attached signature has its document in itself, and says nothing
+ * about any file.
  */
 export async function provideContent(
   signedData: cms.SignedData,
   signaturePath: string,
   originalFile: string | undefined,
+  others: readonly string[] = [],
 ): Promise<string | undefined> {
   if (!signedData.isDetached()) return undefined;
-  const path = originalFile ?? (await findDetachedContent(signedData, signaturePath));
+  const path = originalFile ?? (await findDetachedContent(signedData, signaturePath, others));
   return path !== undefined && (await setDetachedContent(signedData, path)) ? path : undefined;
 }
 
@@ -54,11 +56,12 @@ export async function provideContent(
 async function findDetachedContent(
   signedData: cms.SignedData,
   signaturePath: string,
+  others: readonly string[],
 ): Promise<string | undefined> {
   const isNumbered = extname(signaturePath).endsWith(')');
   const namesake = isNumbered ? undefined : await getOriginalDetachedFile(signaturePath);
   if (namesake) return namesake;
-  for (const path of await likelyDocuments(signaturePath)) {
+  for (const path of [...(await likelyDocuments(signaturePath)), ...others]) {
     if (await isSignedBySomebody(signedData, path)) return path;
   }
   signedData.freeContent();

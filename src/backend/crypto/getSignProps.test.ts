@@ -306,6 +306,9 @@ describe('the document of a detached signature', () => {
     expect(signer).toMatchObject({ isDetached: true, isValidSign: false, isCertChainValid: true });
     for (const field of ['isValid', 'verifyingTime', 'originalFile'])
       expect(signer).not.toHaveProperty(field);
+    const among = (...others: string[]) => operations.getSignProps(path, '', undefined, others);
+    expect((await among(join(folder, 'один.pdf')))[0]).not.toHaveProperty('originalFile');
+    expect(await among(join(folder, 'один.pdf'), elsewhere)).toMatchObject([{ originalFile: elsewhere }]);
     expect(await check(path, elsewhere)).toMatchObject([
       { isValid: true, originalFile: elsewhere, timestamps: [{ Type: 1, StampIsValid: true }] },
     ]);

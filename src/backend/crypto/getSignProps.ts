@@ -16,12 +16,13 @@ import { whyBroken } from './signProps/whyBroken';
 
 /**
  * Checks a signature file and describes each signer. `filePath` is the name that failures give, the file itself when
- * empty; `originalFile` is the document of a detached signature, which else is looked for beside it.
+ * empty; `originalFile` is the document of a detached signature, which else is looked for beside it, then among `others`.
  */
 export async function getSignProps(
   savePath: string,
   filePath?: string,
   originalFile?: string,
+  others?: readonly string[],
 ): Promise<SignerProps[]> {
   // Whatever changes from now on has not been checked, though the check may last long.
   const checked = { verifyingTime: Date.now(), checkedFiles: await factsOf(savePath) };
@@ -38,7 +39,7 @@ export async function getSignProps(
   const signedData = new cms.SignedData();
   if (!(await isLoaded(signedData, savePath))) return [{ isNotSigned: true }];
   try {
-    const content = await provideContent(signedData, shownPath, originalFile || undefined);
+    const content = await provideContent(signedData, shownPath, originalFile || undefined, others);
     if (content) checked.checkedFiles.push(...(await factsOf(content)));
     const signers = signersOf(signedData, shownPath);
     // Certificates travel in such files as well: nobody has signed anything there.

@@ -16,6 +16,7 @@ import { documentsActions } from './documentsSlice';
 import { isExchanged } from './isSameDocument';
 import { canBeChecked, isDocumentMissing, isUnanswered, isVerdictAwaited } from './signatureVerdict';
 import { findingsOf } from './tab/files';
+import { decryptedDocuments, isDocumentOutdated } from './verify/decryptedDocuments';
 import { allNodes } from './verify/reverseNode';
 
 interface CheckOptions {
@@ -39,6 +40,8 @@ interface Check {
   readonly data: readonly RowSignProps[];
   readonly errorMsgs: readonly ErrorMsg[];
   readonly chosenDocument?: string;
+  /** The document of the signature is known to be secret. */
+  readonly wasEncrypted?: boolean;
 }
 
 /** An answer for the row that it belongs to. */
@@ -68,12 +71,15 @@ const failsAgain = ({ signProps: [before] = [] }: DocumentFileEntry, { data: [no
 
 /** Nothing when the user has cancelled the choice of a document. */
 async function askAbout(
-  { path: filepath, signProps, chosenDocument }: DocumentFileEntry,
+  file: DocumentFileEntry,
   { showDialog, isPatient, isAsked }: CheckOptions,
+  decrypted: readonly string[],
 ): Promise<Check | undefined> {
+  const { path: filepath, signProps, chosenDocument } = file;
   try {
+    const isKnown = signProps?.[0]?.isDetached && !isDocumentOutdated(file, decrypted);
     // Looked for anew, it could be another one, and the verdict would move there.
-    const document = chosenDocument ?? (signProps?.[0]?.isDetached ? signProps[0].originalFile : undefined);
+    const document = chosenDocument ?? (isKnown ? signProps[0]!.originalFile : undefined);
     const request = {
       filepath,
       ...(showDialog && { showDialog }),
@@ -81,10 +87,16 @@ async function askAbout(
       ...(isAsked && { isAsked }),
       ...(document !== undefined && !showDialog && { document }),
       ...(chosenDocument !== undefined && !showDialog && { isChosen: true }),
+      ...(decrypted.length > 0 && { decrypted }),
     };
     const { data, errorMsgs = [] } = await requestMain('getSignProps', request);
     if (data?.length) {
-      return { data, errorMsgs, ...(showDialog && { chosenDocument: data[0]?.originalFile }) };
+      const found = data[0]?.originalFile;
+      return {
+        ...{ data, errorMsgs },
+        ...(showDialog && { chosenDocument: found }),
+        ...(found !== undefined && decrypted.includes(found) && { wasEncrypted: true }),
+      };
     }
     return showDialog && errorMsgs.length === 0 ? undefined : failed(errorMsgs);
   } catch (error) {
@@ -120,12 +132,13 @@ export const checkSignatures =
     const found: DocumentFileEntry[] = [];
     const overtaken = new Set<DocumentFileEntry>();
     const queue = wanted.values();
+    const decrypted = decryptedDocuments(getState().documents.reverseNodes[route] ?? []);
     const work = async (): Promise<void> => {
       for (const file of queue) {
         const place = placeOf(route, file);
         // A later check knows better what the row is to show.
         const isShown = () => underWay.get(place) === own && selectIsOpen(getState(), route);
-        const check = isActedOn || isShown() ? await askAbout(file, options) : undefined;
+        const check = isActedOn || isShown() ? await askAbout(file, options, decrypted(file.id)) : undefined;
         if (check && (isActedOn || isShown())) {
           const now = { ...file, ...findingsOf(check) };
           found.push(now);

@@ -22,6 +22,8 @@ export interface SignPropsRequest {
   readonly document?: string;
   /** The user himself has chosen that document: nothing takes its place. */
   readonly isChosen?: boolean;
+  /** What was decrypted elsewhere and may be the document by its name: it counts when none lies beside the signature, and it fits. */
+  readonly decrypted?: readonly string[];
 }
 
 export interface DetachedSignPropsRequest {

@@ -209,16 +209,18 @@ export function noteSeen(state: DocumentsState, { files }: Pick<OfFiles, 'files'
 /** What checks of many files have found out. */
 export interface FileChecks extends Pick<FileFinding<unknown>, 'routeName' | 'fullRoute'> {
   readonly checks: readonly (Pick<FileFinding<readonly RowSignProps[]>, 'fileId' | 'data'> &
-    Pick<DocumentFileEntry, 'chosenDocument'>)[];
+    Pick<DocumentFileEntry, 'chosenDocument' | 'wasEncrypted'>)[];
 }
 
 /** What a check puts onto its file's row. A choice that was made before stays. */
 export const findingsOf = ({
   data: signProps,
   chosenDocument,
-}: Pick<FileChecks['checks'][number], 'data' | 'chosenDocument'>): Partial<DocumentFileEntry> => ({
+  wasEncrypted,
+}: Omit<FileChecks['checks'][number], 'fileId'>): Partial<DocumentFileEntry> => ({
   signProps,
   ...(chosenDocument !== undefined && { chosenDocument }),
+  ...(wasEncrypted && { wasEncrypted }),
 });
 
 export function updateFilesInfo(state: DocumentsState, found: FileChecks): void {

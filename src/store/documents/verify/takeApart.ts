@@ -1,5 +1,10 @@
 import { causeInWords } from '../../../shared/causeInWords';
-import { isAnySignExtension, isFileArchived, isFileEncrypted } from '../../../shared/extensions';
+import {
+  isAnySignExtension,
+  isFileArchived,
+  isFileEncrypted,
+  isSignatureExtension,
+} from '../../../shared/extensions';
 import { factsDiffer } from '../../../shared/factsDiffer';
 import { uuidv4 } from '../../../shared/uuidv4';
 import { tabFolder } from '../../../shared/tabFolder';
@@ -18,6 +23,7 @@ import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import type { DocumentList } from '../documentsState';
 import { readFactsAnew } from '../readFactsAnew';
+import { decryptedDocuments, isDocumentOutdated } from './decryptedDocuments';
 import type { StepEnd, StepMarks } from './tree';
 import { encryptedDocument, lateRelatives, readyWithRelatives } from './withRelatives';
 
@@ -62,8 +68,24 @@ export const takeApart =
       dispatch(checkChangedOutside(fullRoute, wanted, { isJustOpened: true })),
       dispatch(readFactsAnew(fullRoute, wanted.filter(isClosed))),
     ]);
+    dispatch(checkLoneSignatures(fullRoute));
     const late = new Set(lateRelatives(nodes(), fileId));
     if (late.size > 0) await dispatch(takeApart(fullRoute, selectFiles(getState(), fullRoute, late)));
+  };
+
+/** What has been decrypted may be the document that signatures were missing which lie elsewhere. */
+const checkLoneSignatures =
+  (fullRoute: string): AppThunk =>
+  (dispatch, getState) => {
+    const { uploadedForProcessFiles, reverseNodes } = getState().documents;
+    const documentsFor = decryptedDocuments(reverseNodes[fullRoute] ?? []);
+    const lone = (uploadedForProcessFiles[fullRoute] ?? []).filter(
+      (file) =>
+        isSignatureExtension(file.extname) &&
+        file.signProps?.[0]?.isDetached !== false &&
+        isDocumentOutdated(file, documentsFor(file.id)),
+    );
+    if (lone.length > 0) void dispatch(checkSignatures(fullRoute, lone, { isRepeated: true }));
   };
 
 const runSteps =

@@ -156,6 +156,29 @@ it('opens an encrypted document and its encrypted signature into one folder, and
   expect(documents().reverseNodes[R]![2]!.children).toEqual([]);
 });
 
+it('checks a signature against the document that was encrypted without it, and anew when that has changed', async () => {
+  const { calls, tell } = aWorker();
+  const worker = ask.getMockImplementation()!;
+  ask.mockImplementation((name, params) => {
+    const { decrypted = [] } = params as { readonly decrypted?: readonly string[] };
+    const data = [{ isDetached: true, originalFile: decrypted[0] }];
+    return name === 'getSignProps' ? Promise.resolve({ data }) : worker(name, params);
+  });
+  const [signature, document] = [aFile('/а(1).pdf.sig'), aFile('/а.pdf.enc')];
+  store.dispatch(addFileToReverseTab(R, [signature, document]));
+  const row = () => documents().uploadedForProcessFiles[R]!.find(({ id }) => id === signature.id);
+  for (const [call, originalFile] of ['/tmp/1/а.pdf', '/tmp/2/а.pdf'].entries()) {
+    if (call > 0) void store.dispatch(takeApart(R, [document]));
+    tell(call, [aFile(originalFile)]);
+    calls[call]!.end();
+    // Whoever sends the signature sends the secret document, too.
+    await vi.waitFor(() =>
+      expect(row()).toMatchObject({ wasEncrypted: true, signProps: [{ originalFile }] }),
+    );
+    store.dispatch(documentsActions.removeContents({ fullRoute: R, fileId: [document.id] }));
+  }
+});
+
 it('remembers of what comes out of an encrypted file, and out of that, that it is secret', async () => {
   const { calls, tell } = aWorker();
   const openAll = async (file: DocumentFileEntry, inside: DocumentFileEntry) => {

@@ -2,8 +2,9 @@ import { isFileEncrypted, isSignatureExtension } from '../../../shared/extension
 import { canExpandReverseNode } from './nodeStatus';
 import { allNodes, type Nodes, type ReverseNode } from './reverseNode';
 
-const extensionOf = (path: string): string => /\.[^./\\]*$/.exec(path)?.[0] ?? '';
-const withoutExtension = (path: string): string => path.slice(0, path.length - extensionOf(path).length);
+export const extensionOf = (path: string): string => /\.[^./\\]*$/.exec(path)?.[0] ?? '';
+export const withoutExtension = (path: string): string =>
+  path.slice(0, path.length - extensionOf(path).length);
 
 /** Which document an encrypted file holds, or a signature of: "договор.pdf" for "договор.pdf.enc" and "договор.pdf.sig.enc". */
 export function encryptedDocument(path: string): string | undefined {
