@@ -368,8 +368,8 @@ it('checks a signature against the document of its own order, and XML too', asyn
   });
   const xml = '<Договор>Сто рублей</Договор>';
   const files: Record<string, string | Uint8Array> = {
-    'док.txt': 'Сто рублей',
     'док.txt.sig': signature,
+    'док.txt': 'Сто рублей',
     'договор.xml': enclose(xml, signXml(xml, ivan)),
     'просто.xml': xml,
   };
@@ -407,8 +407,8 @@ it('checks a signature against the document of its own order, and XML too', asyn
   expect([status, (verifySignResults as Result[]).map(({ id, signValid }) => [id, signValid])]).toEqual([
     'Completed',
     [
-      ['док.txt', undefined],
       ['док.txt.sig', false],
+      ['док.txt', undefined],
       ['договор.xml', true],
       ['просто.xml', undefined],
     ],

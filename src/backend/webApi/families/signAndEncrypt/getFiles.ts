@@ -12,6 +12,7 @@ import { messageOf } from '../../../failure';
 import { fillNewFile, getFileInfo, hasSignatureExtension } from '../../../files';
 import { getHeaderFields, sendGETRequest } from '../../../httpTransport';
 import { report } from '../../../report';
+import { sideBySide } from '../../../sideBySide';
 import { localPath } from '../../localPath';
 import { isLocal, type Command } from '../../runningCommands';
 import { pinFor } from '../../serviceTransport';
@@ -53,19 +54,19 @@ export async function getFiles(command: Command, order: Order, folder: string): 
 
 type About = Pick<Order, 'extra' | 'isVerification'>;
 
-/** One after another. */
+/** One after another, and checked only then: a detached signature may come before its document. */
 export async function fetchFiles(
   command: Command,
   refs: readonly ApiFileRef[],
   folder: string,
   about: About = { extra: {}, isVerification: false },
 ): Promise<Fetched> {
-  const files: UploadedApiFile[] = [];
+  const come: Come[] = [];
   const missing: ApiFileRef[] = [];
   for (const ref of refs) {
     command.over.throwIfAborted();
     try {
-      files.push(await getOne(command, ref, folder, about));
+      come.push(await getOne(command, ref, folder, about));
     } catch (error) {
       command.over.throwIfAborted();
       const title = `Не удалось получить файл «${ref.name}»`;
@@ -73,15 +74,27 @@ export async function fetchFiles(
       missing.push(ref);
     }
   }
+  const files: UploadedApiFile[] = [];
+  const check = async (one: Come) => (command.over.aborted ? one.file : withSignatures(one, about));
+  await sideBySide(come, check, (file) => void files.push(file));
+  command.over.throwIfAborted();
   return { files, missing };
+}
+
+interface Come {
+  readonly file: UploadedApiFile;
+  /** As its service calls it. */
+  readonly name: string;
+  /** The document of a detached signature, when the service has sent one with it. */
+  readonly content?: string;
 }
 
 async function getOne(
   command: Command,
   { id, name, url, urlDetached }: ApiFileRef,
   folder: string,
-  { extra: { token }, isVerification }: About,
-): Promise<UploadedApiFile> {
+  { extra: { token } }: About,
+): Promise<Come> {
   // A detached signature is taken for that of the document beside it, which must be no other file of the order.
   const place = urlDetached && !isLocal(command) ? await mkdtemp(join(folder, 'pair-')) : folder;
   const get = (from: string, fileName: string) =>
@@ -90,10 +103,16 @@ async function getOne(
       : getFile(command, withToken(from, token), join(place, fileName));
   const path = await get(url, name);
   const content = urlDetached ? await get(urlDetached, basename(name, extname(name))) : undefined;
-  const info = await getFileInfo(path);
+  return { file: { ...(await getFileInfo(path)), id }, name, content };
+}
+
+async function withSignatures(
+  { file, name, content }: Come,
+  { isVerification }: About,
+): Promise<UploadedApiFile> {
   // Most XML files hold no signature: nobody asks for it where they are to be signed.
-  const isChecked = hasSignatureExtension(path) || (isVerification && isXmlExtension(info.extname));
-  return { ...info, id, ...(isChecked && (await checked(path, name, content))) };
+  const isChecked = hasSignatureExtension(file.path) || (isVerification && isXmlExtension(file.extname));
+  return isChecked ? { ...file, ...(await checked(file.path, name, content)) } : file;
 }
 
 /** A file whose signatures cannot be checked is there all the same: only the reason is said. */
