@@ -44,6 +44,8 @@ export interface MailMessage {
   readonly signingTime: string;
   readonly verifyTime: string;
   readonly reVerifyed?: boolean;
+  /** Certificates or revocation lists have come or gone since it was opened. */
+  readonly isOutdated?: boolean;
   /** The letter is being checked or opened now. */
   readonly isBeingChecked?: boolean;
   /** Why the last check could not be made. */

@@ -32,6 +32,7 @@ const text = (words: string) => `Content-Type: text/plain; charset=utf-8\r\n\r\n
 /** No store holds this authority: the letter brings it along. */
 let branch: TestAuthority;
 let boris: Holder;
+let clara: Holder;
 
 let written = 0;
 /** The newest stands on top of the list. */
@@ -82,7 +83,8 @@ beforeAll(async () => {
   const inside = sign(ivan, `Content-Type: multipart/mixed; boundary=b\r\n\r\n${both}\r\n`);
   const envelope = ['-encrypt', '-gost89', '-in', testFile('signed.txt', inside), anna512.certificateFile];
   await put('Secret', openssl(['cms', ...envelope]).toString());
-  await put('Question', text('Первое'), [
+  clara = issuer.issue({ subject: '/CN=Clara' });
+  await put('Question', sign(clara, text('Первое')), [
     'Message-ID: <1@office>',
     'Disposition-Notification-To: anna@office',
   ]);
@@ -165,6 +167,13 @@ it('opens an encrypted letter once its key is there', async () => {
   await page.getByRole('menuitemcheckbox', { name: 'Зашифровать', checked: true }).waitFor();
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'Отменить', exact: true }).last().click();
+});
+
+it('says also of folded letters what their signatures are worth by now', async () => {
+  await open('Question');
+  await panel().getByRole('img', { name: 'Подпись действительна' }).waitFor();
+  await install('CA', testWorld().issuer.revocationListWith(clara, []));
+  await panel().getByRole('img', { name: 'Подпись недействительна' }).waitFor();
 });
 
 it('confirms a letter of a conversation once, and deletes it alone', async () => {

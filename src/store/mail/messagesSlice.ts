@@ -334,7 +334,7 @@ export const messagesSlice = createSlice({
       .addCase(certificatesActions.setStoresChangedAt, (state) => {
         const opened = Object.values(before(state).messagesToView).flat();
         const ids = opened.flatMap(({ id, isSigned, isDecrypted }) => (isSigned || isDecrypted ? id : []));
-        const anew = { isBeingChecked: false, reVerifyed: false, reDecrypted: false };
+        const anew = { isBeingChecked: false, reVerifyed: false, reDecrypted: false, isOutdated: true };
         changeLetters(state, ids, (letter) => ({ ...letter, ...anew }));
       })
       .addCase(deleteTabData, (state, { payload: { route, index } }) => {

@@ -1,3 +1,4 @@
+import { previewToMail } from '../../../shared/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { MailOperationResult, MailSyncResult, ProfileChanges } from '../../../types/mailResults';
 import type { CommonPushes } from '../../../types/messages';
@@ -32,6 +33,10 @@ export const applySyncChanges =
     if (failed.length > 0) dispatch(mailAccountsActions.setNewErrorsCount(failed));
   };
 
+/** Whoever has signed a folded letter is judged anew by the store alone. One that is read has a check of its own. */
+const isJudgedByStore = ({ isSigned, isOutdated, reVerifyed, isBeingChecked }: MailMessage): boolean =>
+  isSigned && Boolean(isOutdated) && !reVerifyed && !isBeingChecked;
+
 /** Opened letters stay as they are, but what others report of them is shown at once, and where these are now. */
 export const renewOpened =
   (isMeant: (letter: MailMessage) => boolean): AppThunk<Promise<void>> =>
@@ -50,23 +55,32 @@ export const renewOpened =
       ),
     );
     const ids = new Set(asked.map(({ id }) => id));
+    const opened = Object.values(getState().messages.messagesToView).flat();
+    const folded = new Set(opened.filter(isJudgedByStore).map(({ id }) => id));
     for (const { data } of answers) {
       // In the place of one that has gone, the store gives another with its Message-ID.
       if (!data || !ids.has(data.id)) continue;
+      const { certificate } = previewToMail([data])[0]!;
       const { id, folderId, accountId, localMessage, ...reports } = data;
       const { recipientsOfDeliveryReport, recipientsOfReadReport } = reports;
       const place = { Folder_ID: folderId, profileId: accountId ?? 0, localMessage: Boolean(localMessage) };
-      const changes = { ...place, recipientsOfDeliveryReport, recipientsOfReadReport };
+      const signer = folded.has(id) && { certificate };
+      const changes = { ...place, recipientsOfDeliveryReport, recipientsOfReadReport, ...signer };
       dispatch(messagesActions.changeMessage({ id, changes }));
     }
   };
 
-/** That a letter was sent is known before its server has it, and reports come later still. */
+/** That a letter was sent is known before its server has it, and reports come later still. So are signers who were revoked. */
 const changesLater =
   (changes: readonly ProfileChanges[]) =>
-  ({ Folder_ID, enableDeliveryReport, enableReadReport, localMessage }: MailMessage): boolean =>
-    changes.some(({ folderChanges }) => folderChanges.some(({ folderId }) => folderId === Folder_ID)) &&
-    (enableDeliveryReport || enableReadReport || localMessage);
+  (letter: MailMessage): boolean =>
+    changes.some(({ folderChanges }) =>
+      folderChanges.some(({ folderId }) => folderId === letter.Folder_ID),
+    ) &&
+    (letter.enableDeliveryReport ||
+      letter.enableReadReport ||
+      letter.localMessage ||
+      isJudgedByStore(letter));
 
 const takeResults =
   (results: readonly SyncResult[]): AppThunk =>
