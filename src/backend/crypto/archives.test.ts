@@ -5,6 +5,7 @@ import { basename, join } from 'node:path';
 import { crc32, deflateRawSync } from 'node:zlib';
 import { encode } from 'iconv-lite';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { stoppable } from '../../../platform/crypto';
 import { archiveFiles } from './archiveFiles';
 import { unzip } from './unzip';
 
@@ -96,6 +97,16 @@ it('gives back every byte of files that have the same name, under names in any l
     '«Ромашка» 50% №1.tar.gz.zip',
   );
   expect(basename(await archiveFiles(files.slice(2), folder))).toBe('C:\\пусто.zip');
+});
+
+it('gives up all files that are being unpacked when it is stopped, and leaves nothing of them', async () => {
+  const files = Array.from({ length: 8 }, (_, number) => aFile(`${number}.mp4`, randomBytes(10_000_000)));
+  const archive = await archiveFiles(files, folder);
+  for (const ms of [20, 40, 60]) {
+    const unpacking = stoppable(AbortSignal.timeout(ms), () => unzip(archive, target));
+    await expect(unpacking).rejects.toMatchObject({ title: /^Не удалось разархивировать/ });
+    expect(readdirSync(target)).toEqual([]);
+  }
 });
 
 it('leaves no archive when a file cannot be read, and names that file', async () => {

@@ -1,7 +1,7 @@
 import { rename, stat, statfs } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { crc32 } from 'node:zlib';
-import { openPromise, type Entry, type ZipFile } from 'yauzl';
+import type { Entry, ZipFile } from 'yauzl';
 import { signalOfCaller } from '../../../platform/crypto/threads/stopping';
 import { streamToFile } from '../../../platform/files/streamToFile';
 import { failure, messageOf } from '../failure';
@@ -9,6 +9,7 @@ import { discard, fillNewFile, hasSignatureExtension, inTempSubfolder, namesToge
 import { sideBySide } from '../sideBySide';
 import { archivedPath, isFolder, isNoteOfMac } from './archivedName';
 import { isSignatureOfOther } from './detachedContent';
+import { openArchive } from './openArchive';
 
 /** More would choke any list that shows them. */
 export const MAX_FILES = 200_000;
@@ -38,7 +39,7 @@ export async function unzip(
   onExtracted?: (path: string) => Promise<void>,
 ): Promise<string[]> {
   try {
-    const archive = await openPromise(pathToArchive, { decodeStrings: false, autoClose: false });
+    const archive = await openArchive(pathToArchive);
     try {
       const entries = await listFiles(archive);
       await refuseBomb(entries, pathToArchive, tmpDirPath);

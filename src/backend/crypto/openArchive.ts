@@ -1,0 +1,52 @@
+import { open, type FileHandle } from 'node:fs/promises';
+import { Readable } from 'node:stream';
+import { fromRandomAccessReaderPromise, RandomAccessReader, type ZipFile } from 'yauzl';
+
+const PIECE = 1 << 16;
+
+/**
+ * Reads an archive from the disk. With the library's own reader the process would end when one of several files that are read side
+ * by side is given up: because the disk is full, or the user has stopped the work.
+ */
+class ArchiveReader extends RandomAccessReader {
+  constructor(private readonly file: FileHandle) {
+    super();
+  }
+
+  override _readStreamForRange(start: number, end: number): Readable {
+    return Readable.from(this.pieces(start, end), { objectMode: false });
+  }
+
+  private async *pieces(start: number, end: number): AsyncGenerator<Buffer> {
+    for (let place = start; place < end;) {
+      const length = Math.min(PIECE, end - place);
+      const { bytesRead, buffer } = await this.file.read(Buffer.allocUnsafe(length), 0, length, place);
+      if (bytesRead === 0) return;
+      yield buffer.subarray(0, bytesRead);
+      place += bytesRead;
+    }
+  }
+
+  override read(...[buffer, offset, length, place, callback]: Parameters<RandomAccessReader['read']>): void {
+    this.file
+      .read(buffer, offset, length, place)
+      .then(({ bytesRead }) => callback(bytesRead < length ? new Error('unexpected EOF') : null), callback);
+  }
+
+  override close(callback: (error: Error | null) => void): void {
+    this.file.close().then(() => callback(null), callback);
+  }
+}
+
+/** Whoever opens it closes it. The names in it stay bytes. */
+export async function openArchive(path: string): Promise<ZipFile> {
+  const file = await open(path);
+  try {
+    const { size } = await file.stat();
+    const options = { decodeStrings: false, autoClose: false };
+    return await fromRandomAccessReaderPromise(new ArchiveReader(file), size, options);
+  } catch (error) {
+    await file.close();
+    throw error;
+  }
+}
