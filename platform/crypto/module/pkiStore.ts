@@ -161,6 +161,11 @@ export class PkiStore extends BaseObject {
     return provider().stores.damagedFiles();
   }
 
+  /** The same of private keys: their containers are not listed. */
+  damagedKeys(): string[] {
+    return provider().containers.damagedFiles();
+  }
+
   getItem(item: { readonly type?: string; readonly hash?: string; readonly category?: string }) {
     const { type, hash = '', category } = item;
     if (type !== 'CERTIFICATE' && type !== 'CRL') return undefined;

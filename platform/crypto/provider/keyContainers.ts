@@ -118,6 +118,11 @@ export class KeyContainers {
     return this.folder.path;
   }
 
+  /** Files of private keys that cannot be read. A certificate beside one can be had elsewhere. */
+  damagedFiles(): string[] {
+    return this.folder.damaged().filter((path) => path.endsWith('.key'));
+  }
+
   private listing(): Listing {
     const parts = this.folder.entries();
     if (this.listed?.parts !== parts) this.listed = listingOf(parts);

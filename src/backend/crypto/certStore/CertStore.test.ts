@@ -439,6 +439,25 @@ it('keeps revocation lists with their state, and lets them go again', async () =
   );
 });
 
+it('says once which files of keys and certificates are damaged', async () => {
+  store.certificateRequest(aRequest());
+  const files = ['keys', 'stores/Request'].map((place) => {
+    const inside = join(provider.folder, place);
+    return join(
+      inside,
+      readdirSync(inside).find((name) => /\.(key|cer)$/.test(name))!,
+    );
+  });
+  expect((await store.getItems()).errorMsgs).toEqual([]);
+  for (const path of files) writeFileSync(path, readFileSync(path).subarray(0, 99));
+  vi.spyOn(console, 'error').mockReturnValue();
+  expect((await store.getItems()).errorMsgs).toMatchObject([
+    { title: 'В списке не хватает сертификатов: файлы хранилища повреждены', text: files[1] },
+    { title: 'Закрытые ключи не открываются: их файлы повреждены', text: files[0] },
+  ]);
+  expect((await store.getItems()).errorMsgs).toEqual([]);
+});
+
 it('goes on without the provider, with an empty store', async () => {
   vi.resetModules();
   vi.stubEnv('HOME', mkdtempSync(join(folder, 'home')));

@@ -124,14 +124,20 @@ export class CertStore {
     return { data, errorMsgs: [...errorMsgs, ...this.tellOfDamaged()] };
   }
 
-  /** One notice for all files that have been damaged since the last one. */
+  /** One notice for all files of a kind that have been damaged since the last one. */
   private tellOfDamaged(): ErrorMsg[] {
-    const damaged = (this.opened?.store.damagedFiles() ?? []).filter((path) => !this.toldOf.has(path));
-    if (damaged.length === 0) return [];
-    for (const path of damaged) this.toldOf.add(path);
-    const title = 'В списке не хватает сертификатов: файлы хранилища повреждены';
-    const pointer = { service: SECTION.certificates, operation: 'Получение сертификатов' };
-    return [failure({ ...pointer, title, text: damaged.join('\n') })];
+    if (!this.opened) return [];
+    const { store } = this.opened;
+    const kinds = [
+      ['В списке не хватает сертификатов: файлы хранилища повреждены', store.damagedFiles()],
+      ['Закрытые ключи не открываются: их файлы повреждены', store.damagedKeys()],
+    ] as const;
+    return kinds.flatMap(([title, files]) => {
+      const damaged = files.filter((path) => !this.toldOf.has(path));
+      for (const path of damaged) this.toldOf.add(path);
+      const pointer = { service: SECTION.certificates, operation: 'Получение сертификатов' };
+      return damaged.length > 0 ? [failure({ ...pointer, title, text: damaged.join('\n') })] : [];
+    });
   }
 
   certInfoToPem(item: PkiItem): string {
