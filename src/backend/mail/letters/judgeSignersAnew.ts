@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { parseMessage } from '../../../../platform/mail/parseMessage';
+import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
+import { openLayers } from '../../../../platform/mail/smime/openLayers';
 import { isPast } from '../../../shared/isPast';
 import { signersOf } from '../../../shared/letterVerdict';
 import type { LetterSigner } from '../../../types/mailMessage';
@@ -69,6 +70,16 @@ const isOpen = (signer: LetterSigner): boolean =>
   );
 
 async function signerIn(previewId: number): Promise<LetterSigner | undefined> {
-  const source = await storedSource(previewId);
-  return source && inTempSubfolder(async (folder) => signerOf(await parseMessage(source, folder)));
+  try {
+    const source = await storedSource(previewId);
+    if (!source) return undefined;
+    // Its attachments are of no interest.
+    return await inTempSubfolder(async (folder) =>
+      signerOf((await openLayers(await wholeOf(source), folder)).protection),
+    );
+  } catch (error) {
+    // One letter that cannot be read keeps nobody else from being judged.
+    console.error(`Letter ${previewId} cannot be read:`, error);
+    return undefined;
+  }
 }
