@@ -17,6 +17,7 @@ import { dataBase } from '../../singletons';
 import { movingMessagesToFolders } from '../letters/moveMessages';
 import { settleAccount } from '../server/onLetter';
 import { serverFolder } from '../server/serverFolders';
+import { withSessions } from '../server/ServerSessions';
 import { fetchAndSaveImapMessages } from '../sync/fetchAndSave';
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
 import { AutomaticSender } from './AutomaticSender';
@@ -240,18 +241,26 @@ it('keeps what was changed in a draft after its letter had gone out unnoticed', 
 it('keeps and sends one letter after another beside a mail server that says nothing', async () => {
   const anna = await aSender('silent@x');
   const { imapPort } = dataBase.getMailAccount(anna.accountId);
-  const { server: silent } = await serveScript('imap', { LOGIN: 'SILENCE' });
+  const script: Record<string, string> = {};
+  const { server: silent } = await serveScript('imap', script);
   changeAccount(anna.accountId, { imapPort: silent.port });
+  // It falls silent while the program is connected.
+  await withSessions(async (sessions) => (await sessions.of(anna.accountId)).loginIfNeededAsync());
+  Object.assign(script, { LOGIN: 'SILENCE', NOOP: 'SILENCE' });
   const start = performance.now();
   const message = aLetter(anna);
   const versions = () => dataBase.getDrafts({ id: 0, messageId: message.Message_ID! });
+  const sent = async (letter: MailMessage) => {
+    const before = performance.now();
+    const { result } = await sendingFunctions.sendMessage(order(letter));
+    expect(result).toMatchObject({ data: { status: true } });
+    return performance.now() - before;
+  };
+  expect(await sent(aLetter(anna))).toBeLessThan(3000);
   const { data: first } = await saveDraft(message);
   const { data } = await saveDraft({ ...message, id: first!.msgId! });
   expect(versions()).toEqual([data!.msgId]);
-  for (const letter of [{ ...message, id: data!.msgId! }, aLetter(anna)]) {
-    const { result } = await sendingFunctions.sendMessage(order(letter));
-    expect(result).toMatchObject({ data: { status: true } });
-  }
+  await sent({ ...message, id: data!.msgId! });
   await expect.poll(versions).toEqual([]);
   // Whoever waited for the server would do so for a minute.
   expect(performance.now() - start).toBeLessThan(40_000);

@@ -75,7 +75,7 @@ export async function keepCopy(letter: WrittenLetter, files: string): Promise<Ma
     return { status: true, suberrors: [], profileChanges };
   }
 
-  const login = sessionLoginIfNeeded(await sessions.of(account.id));
+  const login = sessions.of(account.id).then(sessionLoginIfNeeded);
   const { status = 0, title, reason } = (await atMostFor(PATIENCE_MS, login)) ?? {};
   if (status !== 0) {
     // The drafts go from this device now, and from the server with the next synchronisation.
