@@ -65,6 +65,9 @@ export const isBusyText = (text: string): boolean =>
     text,
   );
 
+export const noTls = (host: string, cause?: unknown): MailError =>
+  new MailError('noTls', `Нет связи с ${host}: сервер не предлагает защищённое соединение`, { cause });
+
 const ABOUT_TLS = /plain ?text|privacyrequired|encryption required|\b(starttls|stls|ssl|tls)\b/i;
 
 /**
@@ -80,7 +83,7 @@ export function refusedLogin(
   const isAboutTls = ABOUT_TLS.test(error.message.replaceAll(hostname, ''));
   const isReadable = connectionType === 'ConnectionTypeClear' && !strictZode;
   if (error.failure !== 'login' || !isReadable || (isOffered && !isAboutTls)) return error;
-  const text = `${hostname}: сервер принимает пароль только по защищённому соединению, выберите шифрование`;
+  const text = `Нет связи с ${hostname}: сервер принимает пароль только по защищённому соединению, выберите шифрование`;
   return new MailError('needsTls', text, { cause: error });
 }
 

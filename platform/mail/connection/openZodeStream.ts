@@ -23,7 +23,7 @@ export async function openZodeStream(
 ): Promise<MailStream> {
   const { hostname: host, port, trustedRoots, checkCertificateEnabled, connectionType } = server;
   if (connectionType === 'ConnectionTypeClear') {
-    throw new MailError('noTls', `${host}: разрешены только соединения с алгоритмами ГОСТ`);
+    throw new MailError('noTls', `Нет связи с ${host}: разрешены только соединения с алгоритмами ГОСТ`);
   }
   const isAskedFor = connectionType === 'ConnectionTypeStartTLS';
   const patience = new AbortController();

@@ -5,6 +5,7 @@ import {
   brokenConnection,
   isBusyText,
   MailError,
+  noTls,
   refusedLogin,
   type MailFailure,
 } from '../connection/MailError';
@@ -60,7 +61,9 @@ export class POPSession {
   }
 
   private async startTls(): Promise<void> {
-    await this.command('STLS', 'noTls');
+    await this.command('STLS').catch((error: unknown) => {
+      throw error instanceof MailError ? noTls(this.server.hostname, error) : error;
+    });
     await this.reader!.release();
     this.listenTo(await protect(this.server, this.patience, this.stream as Socket));
   }

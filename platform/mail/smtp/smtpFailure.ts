@@ -1,4 +1,4 @@
-import { brokenConnection, MailError, type MailFailure } from '../connection/MailError';
+import { brokenConnection, MailError, noTls, type MailFailure } from '../connection/MailError';
 
 /** What the library knows of a failure. */
 export interface SmtpFailure extends Partial<NodeJS.ErrnoException> {
@@ -32,7 +32,6 @@ function kindOf({
 }: SmtpFailure & { readonly command?: string }): MailFailure {
   // A 4 in front means that the server cannot check the login now.
   if (code === 'EAUTH') return responseCode && responseCode < 500 ? 'connection' : 'login';
-  if (code === 'ETLS' && responseCode) return 'noTls';
   // It has turned away whoever wants to send, and has not heard of the letter yet.
   const isFinal = !responseCode || responseCode >= 500;
   if (code === 'EPROTOCOL' || (code === 'ECONNECTION' && isFinal)) return 'connection';
@@ -57,6 +56,7 @@ export function smtpFailure(error: unknown, host: string): MailError {
     const reasons = rejectedErrors.map((one) => `${one.recipient}: ${one.response}`);
     return new MailError(kind, `${host}: ${reasons.join('; ')}`, { cause: error });
   }
+  if (code === 'ETLS' && responseCode) return noTls(host, error);
   if (code === 'ESTREAM' && !responseCode)
     return new MailError('unreadable', (error as Error).message, { cause: error });
   const isRefusal = responseCode || code === 'EENVELOPE' || code === 'EMESSAGE' || code === 'EAUTH';

@@ -20,6 +20,7 @@ const TITLES: Readonly<Record<number, string>> = {
 
 /** Where the status alone would not tell the user what to do. */
 const OWN_TITLES: { readonly [F in MailFailure]?: string } = {
+  noTls: 'Ошибка соединения',
   uncertain: 'Письмо могло уйти: связь прервалась до ответа сервера',
   later: 'Письмо не отправлено: сервер просит повторить позже',
   senderRefused: 'Письмо не отправлено: сервер не принимает писем с этого адреса',
