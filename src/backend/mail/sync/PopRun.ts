@@ -1,3 +1,4 @@
+import { beginningOf, MAX_IN_MEMORY, wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { isDiskFull } from '../../../shared/causeInWords';
 import type { ErrorMsg } from '../../../types/errors';
@@ -8,18 +9,21 @@ import { isOfFormerServer } from '../../database/messages/lostPopUids';
 import { failure, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { deleteKeptLetters } from '../server/deleteKeptLetters';
+import { writtenOn } from '../server/isSamePopLetter';
 import { enterMailbox, isMailboxWanted } from '../server/popMailbox';
+import { headerOf } from '../server/storedLetter';
 import { LoginError, loggingIn } from '../sessions/LoginError';
 import { startPopSession } from '../sessions/startSession';
 import { isServedBy, journalText, WRONG_LOGIN } from './accountRun';
 import { completeCutOff } from './completeCutOff';
-import { fetchAndSavePop3Message } from './fetchAndSave';
+import { fetchAndSavePop3Message, savePop3Letters, type PopLetter, type PopTarget } from './fetchAndSave';
 import type { AccountSyncResult } from './fetchMailWithPop3';
 import { freeReusedIds } from './freeReusedIds';
 import { inPieces } from './inPieces';
 import { joinConversations } from './joinConversations';
 import { newsOf, type Arrival } from './newsOf';
 import { passedOn } from './passedOn';
+import { notStored, type FetchAndSaveResult } from './saveLetters';
 import type { SyncProgress } from './progress';
 import { runWaitingRules } from './runRules';
 import { takeNewIds } from './takeNewIds';
@@ -51,6 +55,14 @@ const refused = new Map<number, Set<string>>();
 /** The same of letters that the store had no time for: they are news with the next run, whichever it is. */
 const putOff = new Map<number, Set<string>>();
 
+/** Small letters are stored together. More at once would only need more memory, and keep the user waiting for the mailbox. */
+const LETTERS_AT_ONCE = 25;
+const BYTES_AT_ONCE = 1 << 20;
+/** Over a slow connection the user sees them come one by one. */
+const LONGEST_WAIT_MS = 1000;
+/** Enough for the header of most letters. */
+const BEGINNING = 1 << 16;
+
 /** A POP3 account that is being brought up to date, and what has come of it so far. */
 export class PopRun {
   private readonly recieved: string[] = [];
@@ -59,6 +71,10 @@ export class PopRun {
   private readonly news: Arrival[] = [];
   private hasNews = false;
   private hasUnstored = false;
+  /** Letters that have been fetched and are still to be stored, by their ids. */
+  private readonly waiting = new Map<string, PopLetter>();
+  private waitingBytes = 0;
+  private waitingSince = 0;
   private readonly suberrors: ErrorMsg[] = [];
   private readonly oldest: number;
   private refusedInARow = 0;
@@ -90,7 +106,7 @@ export class PopRun {
       const title = 'Синхронизация почтового аккаунта (POP3)';
       return { result, logInfo: failure({ title, text: journalText(account, result) }) };
     } catch (error) {
-      const title = 'Ошибка синхронизации по протоколу POP3';
+      const title = `Ошибка синхронизации по протоколу POP3 <${account.email}>`;
       return { result: await this.finish(false), logInfo: failure({ title, text: messageOf(error) }) };
     }
   }
@@ -150,18 +166,23 @@ export class PopRun {
   }
 
   private readonly isStored = ({ UID }: PopMessage): boolean =>
-    dataBase.checkMessageByPopUID(UID, this.task.account.id);
+    this.waiting.has(UID) || dataBase.checkMessageByPopUID(UID, this.task.account.id);
 
   private readonly isRefused = ({ UID }: PopMessage): boolean =>
     refused.get(this.task.account.id)?.has(UID) ?? false;
 
-  private note(letters: Map<number, Set<string>>, { UID }: PopMessage): void {
+  private note(letters: Map<number, Set<string>>, { UID }: Pick<PopMessage, 'UID'>): void {
     const { id } = this.task.account;
     letters.set(id, (letters.get(id) ?? new Set()).add(UID));
   }
 
+  /** Whatever ends it: the server may drop what it has given, so that is stored first. */
+  private fetchMissing(session: POPSession, listed: readonly PopMessage[]): Promise<void> {
+    return this.fetchInTurn(session, listed).finally(() => this.store(session));
+  }
+
   /** The newest first. */
-  private async fetchMissing(session: POPSession, listed: readonly PopMessage[]): Promise<void> {
+  private async fetchInTurn(session: POPSession, listed: readonly PopMessage[]): Promise<void> {
     const { account, fastSync, fetchLast, progress } = this.task;
     let [done, fetched, oldInARow] = [0, 0, 0];
     for await (const some of inPieces(listed.toReversed()))
@@ -197,26 +218,78 @@ export class PopRun {
 
   /** True for a letter that is older than the account keeps letters. */
   private async fetch(session: POPSession, message: PopMessage): Promise<boolean> {
+    if (message.size > MAX_IN_MEMORY) {
+      await this.store(session);
+      const result = await fetchAndSavePop3Message(session, this.target, message);
+      this.take(session, [[message, result]]);
+      return result.dateRestrictionReached;
+    }
+    const source = await session.fetchMessage(message, '').catch(async (error: unknown) => {
+      await this.store(session);
+      this.take(session, [[message, notStored(error)]]);
+    });
+    if (!source || !('content' in source)) return false;
+    if (this.waiting.size === 0) this.waitingSince = performance.now();
+    this.waiting.set(message.UID, { ...message, source });
+    this.waitingBytes += source.content.length;
+    const isLot = this.waiting.size === LETTERS_AT_ONCE || this.waitingBytes > BYTES_AT_ONCE;
+    if (isLot || performance.now() > this.waitingSince + LONGEST_WAIT_MS) await this.store(session);
+    const date = writtenOn(headerOf(await beginningOf(await wholeOf(source), BEGINNING)));
+    return date !== undefined && Date.parse(date) < this.oldest;
+  }
+
+  private get target(): PopTarget {
+    const { account, inboxFolderId: folderId } = this.task;
+    return { accountId: account.id, folderId, listed: this.listed };
+  }
+
+  /** Stores the letters that have been fetched. */
+  private async store(session: POPSession): Promise<void> {
+    const letters = [...this.waiting.values()];
+    if (letters.length === 0) return;
+    this.waiting.clear();
+    this.waitingBytes = 0;
+    // The ids of another server may be the same: what a former one has given would stand for its letters.
+    if (!isServedBy(session, this.task.account.id)) {
+      this.hasUnstored = true;
+      return;
+    }
+    const results = await savePop3Letters(session, this.target, letters);
+    this.take(
+      session,
+      letters.map((letter, place) => [letter, results[place]!]),
+    );
+  }
+
+  /** Notes what has come of letters. Throws the first failure after which no more can be had. */
+  private take(
+    session: POPSession,
+    results: readonly (readonly [Pick<PopMessage, 'UID'>, FetchAndSaveResult])[],
+  ): void {
     const { account, inboxFolderId } = this.task;
-    const fetched = await fetchAndSavePop3Message(session, account.id, inboxFolderId, message, this.listed);
-    const { previewId, recievedInfo = [] } = fetched;
-    if (previewId !== undefined) {
-      this.recieved.push(message.UID);
-      if (this.hasNews) this.news.push(...recievedInfo.map((info) => ({ ...info, previewId })));
-      tellSoon(account.id, inboxFolderId);
+    const final: ErrorMsg[] = [];
+    for (const [message, { previewId, recievedInfo = [], suberrors, putOff: isPutOff }] of results) {
+      if (previewId !== undefined) {
+        this.recieved.push(message.UID);
+        if (this.hasNews) this.news.push(...recievedInfo.map((info) => ({ ...info, previewId })));
+        tellSoon(account.id, inboxFolderId);
+      }
+      const reason = suberrors.at(-1);
+      const isRefused = previewId === undefined && reason !== undefined;
+      this.hasUnstored ||= isRefused;
+      this.refusedInARow = isRefused ? this.refusedInARow + 1 : 0;
+      const endsRun = session.isDisconnected || this.refusedInARow === MANY_IN_A_ROW;
+      if (reason && (endsRun || isDiskFull(reason))) {
+        final.push(reason);
+        continue;
+      }
+      if (isRefused) {
+        this.note(isPutOff ? putOff : refused, message);
+        this.inVain.add(message.UID);
+      }
+      this.suberrors.push(...suberrors);
     }
-    const reason = fetched.suberrors.at(-1);
-    const isRefused = previewId === undefined && reason !== undefined;
-    this.hasUnstored ||= isRefused;
-    this.refusedInARow = isRefused ? this.refusedInARow + 1 : 0;
-    const endsRun = session.isDisconnected || this.refusedInARow === MANY_IN_A_ROW;
-    if (reason && (endsRun || isDiskFull(reason))) throw reason;
-    if (isRefused) {
-      this.note(fetched.putOff ? putOff : refused, message);
-      this.inVain.add(message.UID);
-    }
-    this.suberrors.push(...fetched.suberrors);
-    return fetched.dateRestrictionReached;
+    if (final[0]) throw final[0];
   }
 
   /** Only copies stay: a server may keep no letter once it was fetched, and the account may have another server by now. */

@@ -292,7 +292,7 @@ it('fetches letters over POP3, and has them erased when the session ends', async
   };
   const session = await open();
   const [entry] = await session.fetchMessages();
-  const result = await fetchAndSavePop3Message(session, accountId, folders.INBOX, entry!);
+  const result = await fetchAndSavePop3Message(session, { accountId, folderId: folders.INBOX }, entry!);
   await session.disconnect();
   expect(result).toMatchObject({ suberrors: [], recievedInfo: [{ subject: 'Act' }] });
   const stored = { popUID: entry!.UID, UID: null, localMessage: 1, containAttachments: 1 };

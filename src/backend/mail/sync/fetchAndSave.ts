@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { ServerMessage } from '../../../../platform/mail/imap/types';
+import type { LetterSource } from '../../../../platform/mail/mime/LetterSource';
 import type { POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { FolderFlag } from '../../../constants';
 import { messageOf } from '../../failure';
@@ -136,37 +137,67 @@ interface PopEntry {
   readonly size?: number;
 }
 
-/**
- * The same for one letter of a POP3 account, of whose server `listed` has the ids. What it erases goes from the server when the
- * session ends.
- */
+/** A letter that a POP3 server has given. */
+export interface PopLetter extends PopEntry {
+  readonly source: LetterSource;
+}
+
+/** The inbox of a POP3 account, and the ids of the letters that its server lists. */
+export interface PopTarget {
+  readonly accountId: number;
+  readonly folderId: number;
+  readonly listed?: ReadonlySet<string>;
+}
+
+/** The same for one letter of a POP3 account. What it erases goes from the server when the session ends. */
 export async function fetchAndSavePop3Message(
   session: POPSession,
-  accountId: number,
-  folderId: number,
-  { index, UID: popUID, size = Infinity }: PopEntry,
-  listed: ReadonlySet<string> = new Set(),
+  target: PopTarget,
+  { index, UID, size = Infinity }: PopEntry,
 ): Promise<FetchAndSaveResult> {
-  const account = dataBase.getMailAccount(accountId);
-  // Sent letters lie in the same mailbox.
-  const folderFlags = FolderFlag.FolderFlagInbox | FolderFlag.FolderFlagSentMail;
-  const erase: Erase = async () => {
-    try {
-      await session.deleteMessage(index);
-    } catch (error) {
-      const status = error instanceof MailError ? error.status : messageOf(error);
-      throw new Error(`Ошибка удаления сообщения через POP3. Код ошибки: ${status}`, { cause: error });
-    }
-  };
   try {
     return await inTempSubfolder(async (folder) => {
       const source = await session.fetchMessage({ index, size }, folder);
-      if (await isKeptHere(accountId, source, popUID, listed)) return NOT_STORED;
-      const letter = { popUID, allFlags: 0, source };
-      const [result] = await storeLetters({ account, folderId, folderFlags, lastUid: 0 }, [letter], erase);
+      const [result] = await savePop3Letters(session, target, [{ index, UID, source }]);
       return result!;
     });
   } catch (error) {
     return notStored(error);
+  }
+}
+
+/** The same for letters that have been fetched. */
+export async function savePop3Letters(
+  session: POPSession,
+  { accountId, folderId, listed = new Set() }: PopTarget,
+  letters: readonly PopLetter[],
+): Promise<FetchAndSaveResult[]> {
+  // Sent letters lie in the same mailbox.
+  const folderFlags = FolderFlag.FolderFlagInbox | FolderFlag.FolderFlagSentMail;
+  const indexes = new Map(letters.map(({ UID, index }) => [UID, index]));
+  const erase: Erase = async (stored) => {
+    const failures: unknown[] = [];
+    for (const { previewId } of stored) {
+      const index = indexes.get(dataBase.getPopUidById(previewId) ?? '');
+      if (index) await session.deleteMessage(index).catch((error: unknown) => failures.push(error));
+    }
+    const [error] = failures;
+    if (!error) return;
+    const status = error instanceof MailError ? error.status : messageOf(error);
+    throw new Error(`Ошибка удаления сообщения через POP3. Код ошибки: ${status}`, { cause: error });
+  };
+  try {
+    const account = dataBase.getMailAccount(accountId);
+    const others: PopLetter[] = [];
+    for (const letter of letters)
+      if (!(await isKeptHere(accountId, letter.source, letter.UID, listed))) others.push(letter);
+    const stored = await storeLetters(
+      { account, folderId, folderFlags, lastUid: 0 },
+      others.map(({ UID, source }) => ({ popUID: UID, allFlags: 0, source })),
+      erase,
+    );
+    return letters.map((letter) => stored[others.indexOf(letter)] ?? NOT_STORED);
+  } catch (error) {
+    return letters.map(() => notStored(error));
   }
 }

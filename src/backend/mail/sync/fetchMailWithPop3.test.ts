@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
+import { POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
 import { fillAccountFromProfile } from '../../../shared/mailAccounts';
 import { dataBase } from '../../singletons';
@@ -203,11 +204,10 @@ it('fetches what the busy store had no time for with the next run, and tells of 
   for (const subject of [2, 3]) await deliver(subject);
   const { saveMessages } = dataBase;
   const reason = Object.assign(new Error('database is locked'), { code: 'SQLITE_BUSY' });
-  vi.spyOn(dataBase, 'saveMessages').mockImplementation(async (letters, complete) =>
-    letters[0]?.subject === '2'
-      ? [{ status: 'rejected', reason }]
-      : saveMessages.call(dataBase, letters, complete),
-  );
+  vi.spyOn(dataBase, 'saveMessages').mockImplementation(async ([third, second], complete) => {
+    expect(second!.subject).toBe('2');
+    return [...(await saveMessages.call(dataBase, [third!], complete)), { status: 'rejected', reason }];
+  });
   await sync(true);
   expect(stored()).toEqual(['1', '3']);
   vi.restoreAllMocks();
@@ -409,6 +409,24 @@ it('has each letter once after the account got another server, which uses the sa
   Object.assign(script, listing({ 1: 'taken along', 2: 'new', 3: 'left behind' }));
   for (const _ of [1, 2]) await sync(false);
   expect(heard).not.toContain('DELE 3');
+});
+
+it('stores nothing more of a server that the account has just left', async () => {
+  const { sync, set, stored, accountId } = await aPopAccount('left@x');
+  const { server: scripted, heard } = await serveScript('pop3', listing({ a: 'first', b: 'second' }));
+  set({ imapPort: scripted.port });
+  const { fetchMessage } = POPSession.prototype;
+  vi.spyOn(POPSession.prototype, 'fetchMessage').mockImplementation(async function (
+    this: POPSession,
+    ...given
+  ) {
+    const source = await fetchMessage.apply(this, given);
+    dataBase.run(`UPDATE MailAccount SET imapServer = '127.0.0.1' WHERE id = ?`, accountId);
+    return source;
+  });
+  await sync(true);
+  expect(heard).toContain('RETR 2');
+  expect(stored()).toEqual([]);
 });
 
 it('lets one session at a time into the mailbox: a run through many letters makes room, and the next one goes on', async () => {
