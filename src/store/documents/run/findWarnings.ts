@@ -32,7 +32,8 @@ function selectTakenDespite({ documents }: RootState, route: string): readonly P
   const byHand = documents.selectedSignDocumentsInSignMaster[route];
   return [
     ...(byHand?.signCertificate && signCertificate ? [signCertificate] : []),
-    ...(byHand?.encryptionCertificate ? encryptCertificates : []),
+    // Of some nobody could tell then whether they were revoked: somebody may by now.
+    ...(byHand?.encryptionCertificate ? encryptCertificates.filter(({ isUnproven }) => !isUnproven) : []),
   ].filter(({ status }) => status === false);
 }
 

@@ -376,6 +376,23 @@ it('warns of a power of attorney that has expired', async () => {
   expect(usesDespite).toHaveBeenCalledTimes(2);
 });
 
+it('warns of a revoked recipient whom the user has chosen while nobody could tell', async () => {
+  const certs = [{ ...boris, publicKeyAlgorithm: '1.2.643.7.1.1.1.1', status: false, isUnproven: true }];
+  const { setSelectedSignAndEncyptDocuments, changeEncryptCertificates } = documentsActions;
+  const data = { sign: false, encrypt: true };
+  store.dispatch(documentsActions.setProcessOperations({ index: route, data }));
+  store.dispatch(changeEncryptCertificates({ index: route, certs }));
+  store.dispatch(setSelectedSignAndEncyptDocuments({ fullRoute: route, encryptionCertificate: true }));
+  const usesDespite = vi.fn(() => Promise.resolve(false));
+  worker.getCertStatus = () => ({ data: false, isRevoked: true });
+  await attempt({ usesDespite });
+  expect(usesDespite).toHaveBeenCalledOnce();
+  worker.getCertStatus = () => ({ data: false, isUnproven: true });
+  await attempt({ usesDespite });
+  expect(usesDespite).toHaveBeenCalledOnce();
+  expect(started).toHaveLength(1);
+});
+
 it('warns of a power of attorney whose principal was revoked after it was chosen', async () => {
   const data = { fileInfo: { path: '/m.xml' } } as PowerOfAttorney;
   const sign = (isValid: boolean) => ({
