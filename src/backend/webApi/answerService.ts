@@ -3,6 +3,7 @@ import { isSuccess } from '../../../platform/http/exchange';
 import { isRedirect } from '../../../platform/http/redirect';
 import { messageOf } from '../failure';
 import { NotDelivered } from './ApiFailure';
+import { refusalIn } from './askParameters';
 import { beginAnswer, isAnswered, noteAnswered, type Command } from './runningCommands';
 import { postToService } from './serviceTransport';
 import { waitForService } from './waitForService';
@@ -19,7 +20,7 @@ export async function answerService(
   beginAnswer(command);
   const url = to?.url ?? command.responseUrl;
   const service = `Сервис ${new URL(url).host}`;
-  const { statusCode } = await waitForService(url, (goesOn) => {
+  const { statusCode, data } = await waitForService(url, (goesOn) => {
     const noted = whenHandedOver(body, { onTaken: goesOn, onLast: () => noteAnswered(command) });
     return postToService(command, noted, { url, keepsBody: true, statusOnly: true });
   }).catch((error: unknown) => {
@@ -34,6 +35,8 @@ export async function answerService(
     );
   }
   if (!isSuccess(statusCode)) throw new NotDelivered(`${service} не принял ответ (${statusCode})`);
+  const refusal = refusalIn(data);
+  if (refusal) throw new NotDelivered(`${service} не принял ответ: ${refusal}`);
 }
 
 interface Progress {

@@ -30,16 +30,19 @@ export async function askParameters(
 
 const LONGEST_REASON = 300;
 
+/** Why a service refuses, which it may say with any status; empty when it does not. */
+export const refusalIn = (answer: unknown): string =>
+  asText(asRecord(asRecord(answer).error).message).slice(0, LONGEST_REASON);
+
 /** The user has allowed this service: nobody else may say what is ordered. */
 async function askService(command: Command, message: string): Promise<unknown> {
   const service = `Сервис ${new URL(command.responseUrl).host}`;
   const { data, success, statusCode } = await waitForService(command.responseUrl, () =>
     postToService(command, message, { onlyAtOrigin: true }),
   );
-  const { result, error } = asRecord(data);
-  const reason = asText(asRecord(error).message).slice(0, LONGEST_REASON);
+  const reason = refusalIn(data);
   // What a service orders counts, whatever the status.
-  if (result || (success && !reason)) return data;
+  if (asRecord(data).result || (success && !reason)) return data;
   throw new Error(
     `${service} отвечает: ${reason || (isSuccess(statusCode) ? 'непонятный текст вместо заказа' : statusCode)}`,
   );

@@ -176,6 +176,11 @@ it('says which service is silent, and what it says in place of an order', async 
   await open(`quorvex://signandencrypt/${refusing.url}/?id=1`, { access: ALLOWED });
   const notices = () => JSON.stringify(sent.filter(({ type }) => type === 'commonPush'));
   expect(notices()).toContain(`Сервис ${new URL(refusing.url).host} отвечает: Ссылка устарела`);
+  // With a status of success, as is usual in this protocol.
+  const ungrateful = await aService(({ params }) => (params ? refusal : VERSIONS));
+  await open(`quorvex://diagnostics/${ungrateful.url}`, { access: ALLOWED, diagnostics: { action: true } });
+  expect(notices()).toContain(`Сервис ${new URL(ungrateful.url).host} не принял ответ: Ссылка устарела`);
+  expect(ungrateful.heard).toHaveLength(2);
 
   const late = (response: ServerResponse) => void setTimeout(() => response.end('{}'), 5500);
   const silent = await aService(({ params }, response) => (params ? {} : late(response)));
