@@ -49,15 +49,28 @@ export const nameIn = (header: Buffer): string =>
 /** The same of a letter whose source is stored. */
 export const nameOf = ({ beginning }: StoredLetter): string => nameIn(headerOf(beginning));
 
+/** What a header tells of what is stored of a letter that has gone. */
+export interface LetterTraits {
+  readonly messageId: string;
+  readonly date?: string;
+}
+
+export const traitsIn = (header: Buffer): LetterTraits => ({
+  messageId: messageIdOf(header),
+  date: writtenOn(header),
+});
+
 /**
  * Whether a header is that of a letter that was deleted here. Without a date the Message-ID alone tells, if `isLikely`; what has
  * neither is taken for new.
  */
-export function isLetterAway(letter: PopLetterAway, header: Buffer, isLikely: boolean): boolean {
-  const messageId = messageIdOf(header);
+export function isLetterAway(
+  letter: PopLetterAway,
+  { messageId, date }: LetterTraits,
+  isLikely: boolean,
+): boolean {
   // What the store has made up for a letter without a Message-ID names no host.
   const isNamedSo = messageId ? messageId === letter.messageId : !letter.messageId.includes('@');
-  const date = writtenOn(header);
   return isNamedSo && (date && letter.date ? date === letter.date : messageId !== '' && isLikely);
 }
 

@@ -283,6 +283,19 @@ function guessing(letters: Readonly<Record<string, string>>): Record<string, str
   return { ...script, LIST: script.LIST!.replace(/(?<= )\d+/g, (size) => `${Number(size) + 7}`) };
 }
 
+it('asks only once whether older letters, which it has not fetched, are ones that were deleted here', async () => {
+  const { sync, set, idOf, accountId, inbox } = await aPopAccount('older@x');
+  const script = listing({ a: 'old 1', b: 'old 2', c: 'new 3', d: 'new 4' });
+  const { server: scripted, heard } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true, 2);
+  const messagesToRemove = [{ id: idOf('new 4'), accountId, folderId: inbox, messageId: null }];
+  await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
+  Object.assign(script, listing({ a: 'old 1', b: 'old 2', c: 'new 3' }));
+  for (const _ of [1, 2, 3]) await sync(true);
+  expect(heard.filter((line) => line.startsWith('TOP'))).toEqual(['TOP 1 0', 'TOP 2 0']);
+});
+
 it('knows its letters under new ids also on a server that only guesses their sizes', async () => {
   const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('guessed@x');
   const script = guessing({ a: 'first', b: 'second', c: 'deleted' });

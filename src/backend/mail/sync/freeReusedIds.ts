@@ -2,7 +2,13 @@ import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPS
 import { asGone } from '../../database/messages/lostPopUids';
 import type { PopLetterAway } from '../../database/messages/popMessages';
 import { dataBase } from '../../singletons';
-import { beginningOnServer, headerOnServer, isLetterAway, isSamePopLetter } from '../server/isSamePopLetter';
+import {
+  beginningOnServer,
+  headerOnServer,
+  isLetterAway,
+  isSamePopLetter,
+  traitsIn,
+} from '../server/isSamePopLetter';
 import { headerOf } from '../server/storedLetter';
 import { inPieces } from './inPieces';
 
@@ -54,5 +60,5 @@ async function isStillAway(
 ): Promise<boolean> {
   const header =
     (await headerOnServer(session, message)) ?? headerOf(await beginningOnServer(session, message));
-  return isLetterAway(letter, header, true);
+  return isLetterAway(letter, traitsIn(header), true);
 }

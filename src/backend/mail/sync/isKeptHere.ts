@@ -1,8 +1,7 @@
 import { beginningOf, wholeOf, type LetterSource } from '../../../../platform/mail/mime/LetterSource';
-import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import { isOfFormerServer } from '../../database/messages/lostPopUids';
 import { dataBase } from '../../singletons';
-import { writtenOn } from '../server/isSamePopLetter';
+import { traitsIn } from '../server/isSamePopLetter';
 import { headerOf, readStoredLetter } from '../server/storedLetter';
 
 /** Enough for the header of most letters. */
@@ -21,8 +20,7 @@ export async function isKeptHere(
 ): Promise<boolean> {
   const letter = await wholeOf(source);
   const beginning = await beginningOf(letter, BEGINNING);
-  const header = headerOf(beginning);
-  const name = { messageId: messageIdOf(header), date: writtenOn(header) };
+  const name = traitsIn(headerOf(beginning));
   for (const { id, popUID: old } of dataBase.getKeptPopMessages(accountId, name)) {
     if (listed.has(old!) || isOfFormerServer(old!)) continue;
     if ((await dataBase.getSourceSize(id)) !== letter.end) continue;

@@ -2,9 +2,23 @@ import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { groupByKey } from '../../../shared/lists';
 import { dataBase } from '../../singletons';
-import { beginningOnServer, headerOnServer, isLetterAway, nameIn, nameOf } from '../server/isSamePopLetter';
+import {
+  beginningOnServer,
+  headerOnServer,
+  isLetterAway,
+  nameIn,
+  nameOf,
+  traitsIn,
+  type LetterTraits,
+} from '../server/isSamePopLetter';
 import { readStoredLetter } from '../server/storedLetter';
 import { inPieces } from './inPieces';
+
+/**
+ * Ids of letters that are none of these, by account and server. An account may never fetch its oldest letters, and would ask for their
+ * headers every few seconds.
+ */
+const others = new Map<string, Set<string>>();
 
 /**
  * A POP3 server that was moved or restored lists its letters under new ids. Those that are stored take them: they would come a
@@ -29,14 +43,21 @@ export async function takeNewIds(
   const named = new Map<number, Promise<Candidates>>();
   const away = new Set(dataBase.getPopLettersAway(accountId).filter(({ popUID }) => !ids.has(popUID)));
   const awayOf = groupByKey([...away], sizeOf);
-  const left: { readonly message: PopMessage; readonly header: Buffer }[] = [];
+  const left: { readonly message: PopMessage; readonly traits: LetterTraits }[] = [];
   let isFoundAgain = false;
+  const server = `${accountId} ${session.server.hostname}`;
+  const asked = others.get(server) ?? new Set();
+  others.set(server, asked);
   for (const message of unknown) {
+    if (asked.has(message.UID)) continue;
     const size = sizeOf(message);
     const stored = bySize.get(size) ?? [];
     if (stored.length === 0 && !awayOf.has(size)) continue;
     const header = await headerOnServer(session, message);
-    if (header === undefined) continue;
+    if (header === undefined) {
+      asked.add(message.UID);
+      continue;
+    }
     const messageId = messageIdOf(header);
     // Thousands may be of one size, as the letters of a machine are: each is read once.
     named.set(size, named.get(size) ?? byName(stored));
@@ -46,14 +67,17 @@ export async function takeNewIds(
       dataBase.setPopUid(id, message.UID);
       candidates.delete(id);
       isFoundAgain = true;
-    } else left.push({ message, header });
+    } else left.push({ message, traits: traitsIn(header) });
   }
   // The next letter of a machine may have the Message-ID and size of a deleted one. Where no stored letter has come under a new id,
   // the server has given out none: then only the date can tell that a letter is not new.
-  for (const { message, header } of left) {
+  for (const { message, traits } of left) {
     const deleted = awayOf.get(sizeOf(message)) ?? [];
-    const same = deleted.find((letter) => away.has(letter) && isLetterAway(letter, header, isFoundAgain));
-    if (!same) continue;
+    const same = deleted.find((letter) => away.has(letter) && isLetterAway(letter, traits, isFoundAgain));
+    if (!same) {
+      asked.add(message.UID);
+      continue;
+    }
     dataBase.setPopUidAway(same, message.UID);
     away.delete(same);
   }
