@@ -15,7 +15,7 @@ export * as utils from './module/utils';
 export * as values from './module/values';
 export { configureProvider, type ProviderSettings } from './provider/provider';
 export { askAuthoritiesAnew, noticingAnswers, type OnlineChainResult } from './provider/chainCheck';
-export { watchProvider } from './provider/watchProvider';
+export { providerChangedAt, watchProvider } from './provider/watchProvider';
 export type { SignerTrust } from './provider/signerTrust';
 export { gravestFault, type ChainLink, type ChainPurpose, type ChainResult } from './trust/chain';
 export { STAMP_REFUSALS } from './trust/refusalsInWords';

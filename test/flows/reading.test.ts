@@ -1,6 +1,8 @@
-import { readFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import {
@@ -33,6 +35,7 @@ const text = (words: string) => `Content-Type: text/plain; charset=utf-8\r\n\r\n
 let branch: TestAuthority;
 let boris: Holder;
 let clara: Holder;
+let anna: Holder;
 
 let written = 0;
 /** The newest stands on top of the list. */
@@ -75,7 +78,7 @@ beforeAll(async () => {
   await put('Invoice', sign(boris, text('Счёт'), branch));
   const oleg = issuer.issue({ subject: '/CN=Oleg', extensions: ['subjectAltName = email:oleg@evil.ru'] });
   await put('Order', sign(oleg, text('Переведите деньги')));
-  const anna = issuer.issue({ subject: '/CN=Anna', extensions: ['subjectAltName = email:anna@office'] });
+  anna = issuer.issue({ subject: '/CN=Anna', extensions: ['subjectAltName = email:anna@office'] });
   await put('Offer', sign(anna, text('Предложение')));
   await put('Forged', text('Это я'), [], '"Anna <anna@office>" <oleg@evil.ru>');
   const file = 'Content-Type: text/plain\r\nContent-Disposition: attachment; filename=invoice.txt\r\n\r\n100';
@@ -227,4 +230,15 @@ it('gives no verdict on a signature before a late authority has answered', async
   await verdict('Подпись недействительна').waitFor();
   await row('Unopened').getByRole('img', { name: 'Подпись недействительна' }).waitFor();
   server.close();
+});
+
+it('knows after its start of who was revoked while it was closed', async () => {
+  await row('Offer').getByRole('img', { name: 'Подпись действительна' }).waitFor();
+  for (const pid of station.processes()) process.kill(pid, 'SIGKILL');
+  await station.hasEnded();
+  const list = testWorld().issuer.revocationListWith(anna, []);
+  const name = `${createHash('sha1').update(list).digest('hex')}.crl`;
+  writeFileSync(join(station.data, 'provider', 'stores', 'CA', name), list);
+  page = await station.start();
+  await row('Offer').getByRole('img', { name: 'Подпись недействительна' }).waitFor();
 });

@@ -1,9 +1,18 @@
-import { watch } from 'node:fs';
+import { statSync, watch } from 'node:fs';
 import { log } from './log';
 import { provider } from './provider';
 
 /** A file comes with several events, and an import with several files. */
 const QUIET_MS = 200;
+
+const foldersOfProvider = (): string[] => {
+  const { stores, containers } = provider();
+  return [...stores.paths, containers.path];
+};
+
+/** When certificates, lists or keys last came or went, also while nobody was watching. */
+export const providerChangedAt = (): number =>
+  Math.max(...foldersOfProvider().map((folder) => statSync(folder).mtimeMs));
 
 /**
  * Tells that certificates, lists or keys have changed, whichever process has changed them: `at` is when the last change was
@@ -17,8 +26,7 @@ export function watchProvider(onChange: (at: number) => void): void {
     timer = setTimeout(() => onChange(at), QUIET_MS).unref();
   };
   try {
-    const { stores, containers } = provider();
-    for (const folder of [...stores.paths, containers.path]) {
+    for (const folder of foldersOfProvider()) {
       const watcher = watch(folder, { persistent: false }, notice);
       watcher.on('error', (error) => log('error', `Cannot watch ${folder}`, error));
     }

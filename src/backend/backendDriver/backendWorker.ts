@@ -1,9 +1,8 @@
-import { watchProvider } from '../../../platform/crypto';
 import { APP_WITH_MAIL } from '../../constants/build';
 import { SECTION } from '../../constants/sections';
 import { failure } from '../failure';
 import { logger } from '../journal';
-import { judgeSignersAnew } from '../mail/letters/judgeSignersAnew';
+import { keepSignersJudged } from '../mail/letters/judgeSignersAnew';
 import { sentCopies } from '../mail/sending/keepCopy';
 import { openStores } from '../openStores';
 import { dataBase } from '../singletons';
@@ -26,7 +25,7 @@ try {
   console.error(error);
 }
 const jobs = backendJobs();
-if (APP_WITH_MAIL) watchProvider(() => void judgeSignersAnew().catch(console.error));
+if (APP_WITH_MAIL) keepSignersJudged();
 endWithMainProcess(async () => {
   // Only a main process that has died has left orders.
   await Promise.all([callOffOrders(true), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]);

@@ -59,7 +59,9 @@ export {
 export {
   getSignedLetters,
   getSigners,
+  getSignersJudgedAt,
   messageSigningCertificateSave,
+  noteSignersJudged,
   updateDecryptResult,
   updateVerifyResult,
 } from './smimeResults';

@@ -1,3 +1,4 @@
+import { readParam, writeParam } from '../settings/userParams';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
 
@@ -69,3 +70,10 @@ export const getSigners = (store: Store, previewIds: readonly number[]): StoredS
     `SELECT id, accountId, folderId, signerCert FROM Preview WHERE id ${LISTED} AND json_valid(signerCert)`,
     JSON.stringify(previewIds),
   );
+
+const JUDGED_AT = 'signersJudgedAt';
+
+/** When the last look at all signers began that has come to its end; 0 when none has. */
+export const getSignersJudgedAt = (store: Store): number => Number(readParam(store, JUDGED_AT, true) ?? 0);
+
+export const noteSignersJudged = (store: Store, at: number): void => writeParam(store, JUDGED_AT, String(at));

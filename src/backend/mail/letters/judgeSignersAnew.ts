@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { providerChangedAt, watchProvider } from '../../../../platform/crypto';
 import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { openLayers } from '../../../../platform/mail/smime/openLayers';
 import { isPast } from '../../../shared/isPast';
@@ -29,6 +30,7 @@ let latest = 0;
  */
 export async function judgeSignersAnew(): Promise<void> {
   const run = ++latest;
+  const began = Date.now();
   const judged = new Map<string, LetterSigner | undefined>();
   const ids = dataBase.getSignedLetters();
   for (let next = 0; next < ids.length && run === latest; next += AT_ONCE) {
@@ -49,6 +51,24 @@ export async function judgeSignersAnew(): Promise<void> {
     });
     await nextTurn();
   }
+  if (run === latest) dataBase.noteSignersJudged(began);
+}
+
+/** At the start others have more urgent work. */
+const START_DELAY_MS = 5000;
+
+/** Judges signers whenever it is time for that, from now on. */
+export function keepSignersJudged(): void {
+  const judge = () => void judgeSignersAnew().catch(console.error);
+  watchProvider(judge);
+  // The program may have been closed when something changed, or before all were judged.
+  setTimeout(() => {
+    try {
+      if (providerChangedAt() > dataBase.getSignersJudgedAt()) judge();
+    } catch (error) {
+      console.error(error);
+    }
+  }, START_DELAY_MS).unref();
 }
 
 /** Nothing where no more is known than before. */
