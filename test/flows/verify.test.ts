@@ -284,4 +284,26 @@ it('finds the document of a signature that was encrypted without it', async () =
   await file('счёт.txt.enc').click();
   await page.keyboard.press('ArrowRight');
   await file('счёт.txt.sig').getByText('Подпись действительна').waitFor();
+
+  // Another tab goes on with both.
+  await file('счёт.txt.sig').click();
+  await choose('Добавить в', 'Подпись и шифрование');
+  await page.getByRole('heading', { name: 'Подпись и шифрование' }).waitFor();
+  const decrypted = () =>
+    readdirSync(join(station.home, 'tmp'), { recursive: true }).filter((path) =>
+      String(path).endsWith('счёт.txt'),
+    );
+  await page
+    .getByRole('tab', { name: /^Проверка/ })
+    .last()
+    .hover();
+  await page
+    .getByRole('tab', { name: /^Проверка/ })
+    .last()
+    .getByLabel('Закрыть вкладку')
+    .click();
+  await page.waitForTimeout(1000);
+  expect(decrypted()).toHaveLength(1);
+  await page.keyboard.press('Control+W');
+  await waitFor(() => decrypted().length === 0, 'the end of what no tab lists');
 });

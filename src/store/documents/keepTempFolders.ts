@@ -1,15 +1,20 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { isUniqueValueInArray } from '../../shared/lists';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { RootState } from '../state';
 
-type Lists = Readonly<Record<string, readonly Pick<DocumentFileEntry, 'fromTmpDir' | 'dirname'>[]>>;
+type Listed = Pick<DocumentFileEntry, 'fromTmpDir' | 'dirname' | 'wasEncrypted' | 'signProps'>;
+type Lists = Readonly<Record<string, readonly Listed[]>>;
 
-const foldersOf = (lists: Lists): readonly string[] =>
+/** Where a listed file needs its tab's folder. A signature may lie elsewhere than the document that was decrypted for it. */
+const placeOf = ({ fromTmpDir, dirname, wasEncrypted, signProps }: Listed): string | undefined => {
+  if (fromTmpDir) return dirname;
+  return wasEncrypted ? signProps?.[0]?.originalFile : undefined;
+};
+
+const placesIn = (lists: Lists): readonly string[] =>
   Object.values(lists)
     .flat()
-    .flatMap(({ fromTmpDir, dirname }) => (fromTmpDir && dirname ? dirname : []))
-    .filter(isUniqueValueInArray);
+    .flatMap((file) => placeOf(file) || []);
 
 /** Folders that go with their tab, but hold files that some tab still lists, or a letter that is being written. */
 export const selectTempFolders = createSelector(
@@ -19,5 +24,6 @@ export const selectTempFolders = createSelector(
     ({ messages }: Pick<RootState, 'messages'>) => messages.attachedFiles,
     ({ messages }: Pick<RootState, 'messages'>) => messages.heldFiles,
   ],
-  (...lists) => lists.flatMap(foldersOf).filter(isUniqueValueInArray),
+  // What is taken out of thousands of files lies in as many folders.
+  (...lists) => [...new Set(lists.flatMap(placesIn))],
 );
