@@ -310,6 +310,28 @@ it('keeps the document of a detached signature beside it, whatever else the serv
   expect(reasons).toEqual([undefined, 'В файле нет подписи, или она повреждена']);
 });
 
+it('waits for no file of a service before it asks for the next, and names them in their order', async () => {
+  let first: ServerResponse | undefined;
+  const service = await aService(({ url, method }, response) => {
+    if (url === '/first') return void (first = response);
+    if (url === '/second') {
+      response.end('второй');
+      setTimeout(() => first!.end('первый'), 100);
+      return undefined;
+    }
+    const files = ['first', 'second'].map((id) => ({ id, name: 'акт.txt', url: `${service.url}/${id}` }));
+    return method?.endsWith('.parameters') ? { result: { operation: ['SIGN'], props: { files } } } : {};
+  });
+  await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, signAndEncrypt: giveBack });
+  const names = filesSent()[0]!.files.map(({ path }) => path.split('/').at(-1));
+  expect(names).toEqual(['акт.txt', 'акт(1).txt']);
+  const { directResults } = service.heard.at(-1)!.params as { directResults: { id: string; out: string }[] };
+  expect(directResults.map(({ id, out }) => [id, Buffer.from(out, 'base64').toString()])).toEqual([
+    ['first', 'первый'],
+    ['second', 'второй'],
+  ]);
+});
+
 it('says what is wrong with an order', async () => {
   const file = { id: '1', name: 'a', url: 'file:///etc/passwd' };
   const cases: [object, string][] = [

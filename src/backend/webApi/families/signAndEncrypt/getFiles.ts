@@ -53,8 +53,12 @@ export async function getFiles(command: Command, order: Order, folder: string): 
 }
 
 type About = Pick<Order, 'extra' | 'isVerification'>;
+type Turn = () => Promise<void>;
 
-/** One after another, and checked only then: a detached signature may come before its document. */
+/**
+ * Several at once: each may take a server a moment. They get their names in the order of the list, since a signature finds its
+ * document by that, and are checked only when all have come.
+ */
 export async function fetchFiles(
   command: Command,
   refs: readonly ApiFileRef[],
@@ -63,17 +67,20 @@ export async function fetchFiles(
 ): Promise<Fetched> {
   const come: Come[] = [];
   const missing: ApiFileRef[] = [];
-  for (const ref of refs) {
-    command.over.throwIfAborted();
+  const fetch = async (ref: ApiFileRef, turn: Turn): Promise<Come | undefined> => {
+    if (command.over.aborted) return undefined;
     try {
-      come.push(await getOne(command, ref, folder, about));
+      return await getOne(command, ref, folder, about, turn);
     } catch (error) {
-      command.over.throwIfAborted();
       const title = `Не удалось получить файл «${ref.name}»`;
-      report(new Error(messageOf(error)), { functionName: 'fetchFiles', title, ...FETCHING });
-      missing.push(ref);
+      if (!command.over.aborted) {
+        report(new Error(messageOf(error)), { functionName: 'fetchFiles', title, ...FETCHING });
+      }
+      return undefined;
     }
-  }
+  };
+  await sideBySide(refs, fetch, (one, ref) => void (one ? come.push(one) : missing.push(ref)));
+  command.over.throwIfAborted();
   const files: UploadedApiFile[] = [];
   const check = async (one: Come) => (command.over.aborted ? one.file : withSignatures(one, about));
   await sideBySide(come, check, (file) => void files.push(file));
@@ -94,13 +101,14 @@ async function getOne(
   { id, name, url, urlDetached }: ApiFileRef,
   folder: string,
   { extra: { token } }: About,
+  turn: Turn,
 ): Promise<Come> {
   // A detached signature is taken for that of the document beside it, which must be no other file of the order.
   const place = urlDetached && !isLocal(command) ? await mkdtemp(join(folder, 'pair-')) : folder;
   const get = (from: string, fileName: string) =>
     isLocal(command)
       ? Promise.resolve(localPath(from))
-      : getFile(command, withToken(from, token), join(place, fileName));
+      : getFile(command, withToken(from, token), join(place, fileName), turn);
   const path = await get(url, name);
   const content = urlDetached ? await get(urlDetached, basename(name, extname(name))) : undefined;
   return { file: { ...(await getFileInfo(path)), id }, name, content };
@@ -131,7 +139,7 @@ async function checked(
 }
 
 /** Saves what a server gives; the page that it shows in place of a missing document is none. */
-const getFile = (command: Command, url: string, path: string): Promise<string> =>
+const getFile = (command: Command, url: string, path: string, turn: Turn): Promise<string> =>
   fillNewFile(path, async (saveTo) => {
     const { statusCode } = await sendGETRequest(url, getHeaderFields(), {
       pinned: pinFor(url, command),
@@ -142,6 +150,7 @@ const getFile = (command: Command, url: string, path: string): Promise<string> =
       saveTo,
     });
     if (!isSuccess(statusCode)) throw new Error(`${new URL(url).host}: ${statusCode}`);
+    await turn();
   });
 
 export function withToken(url: string, token: unknown): string {
