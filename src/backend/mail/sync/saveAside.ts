@@ -49,7 +49,7 @@ export async function saveAside(
   letters: readonly FetchedLetter[],
   folder: string,
 ): Promise<Saved> {
-  // Letters of POP3 servers come one by one.
+  // Those of POP3 servers have no number by which they could be found after a failure.
   if (letters.some(({ UID, source }) => !UID || 'file' in source)) return [];
   count(letters);
   if (!isAside()) return [];
