@@ -4,7 +4,7 @@ import type { DocumentFileEntry } from '../../../types/documents';
 import type { Nodes } from './reverseNode';
 import { extensionOf, withoutExtension } from './withRelatives';
 
-/** "договор(1).pdf" may be signed as "договор.pdf", and the other way round. */
+/** The second signature of "договор.pdf" is "договор(1).pdf.sig". */
 const withoutNumbers = (path: string): string => path.replace(/ ?\(\d+\)(?=\.[^/\\]*$|$)/g, '');
 
 /**
@@ -13,18 +13,17 @@ const withoutNumbers = (path: string): string => path.replace(/ ?\(\d+\)(?=\.[^/
  */
 export function decryptedDocuments(nodes: Nodes): (signature: string) => readonly string[] {
   const places = new Map<string, string>();
-  const documents = new Map<string, string[]>();
+  const documents = new Map<string, string>();
   for (const { id, children } of nodes) {
     const [inside] = children;
     if (!inside || !isFileEncrypted(extensionOf(id))) continue;
-    const place = withoutExtension(id);
-    places.set(inside.id, place);
-    const name = withoutNumbers(place);
-    documents.set(name, [...(documents.get(name) ?? []), inside.id]);
+    places.set(inside.id, withoutExtension(id));
+    documents.set(withoutExtension(id), inside.id);
   }
   return (signature) => {
-    const place = places.get(signature) ?? signature;
-    return documents.get(withoutNumbers(withoutExtension(place))) ?? [];
+    const document = withoutExtension(places.get(signature) ?? signature);
+    const names = new Set([document, withoutNumbers(document)]);
+    return [...names].flatMap((name) => documents.get(name) ?? []);
   };
 }
 
