@@ -7,7 +7,7 @@ import { messageOf } from '../src/backend/failure';
 import { flushToDisk, isGone } from '../src/backend/files';
 import { causeInWords } from '../src/shared/causeInWords';
 import { timestampOf } from '../src/shared/timestampOf';
-import { PATH_TO_DB_FILE } from '../src/constants/paths';
+import { PATH_TO_DB_FILE, PATH_TO_DB_MARK } from '../src/constants/paths';
 import type { Trouble } from '../src/types/trouble';
 import { tellTrouble } from './windows/tellTrouble';
 
@@ -40,7 +40,10 @@ export async function offerWaysToOpen(shell: DesktopShell, error: unknown): Prom
         };
   const choice = await tellTrouble(shell, trouble);
   try {
-    if (choice === 'setAside') await setAside(PATH_TO_DB_FILE);
+    if (choice === 'setAside') {
+      await setAside(PATH_TO_DB_FILE);
+      await rm(PATH_TO_DB_MARK, { force: true });
+    }
     if (choice === 'takeCopy') await putInPlace(copy!.path, PATH_TO_DB_FILE);
   } catch (cause) {
     // The database still can't be opened, so the user keeps all ways.

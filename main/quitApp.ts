@@ -1,7 +1,7 @@
+import { closeDataFolder } from '../src/backend/dataFolder';
 import { endForSure } from '../src/backend/endForSure';
 import { removeTempDir } from '../src/backend/files';
 import { atMostFor } from '../src/backend/sideBySide';
-import { dataBase } from '../src/backend/singletons';
 import type { Application } from './Application';
 import { sendToPage } from './Application';
 
@@ -54,8 +54,7 @@ async function endRest(app: Application): Promise<void> {
     console.error('deleteTmpDir error: ', error),
   );
   try {
-    // Whoever is the last to close it takes its log away, in which deleted texts can still be read.
-    dataBase.close();
+    closeDataFolder();
   } catch (error) {
     console.error(error);
   }

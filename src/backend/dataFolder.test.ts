@@ -2,11 +2,15 @@ import { rmSync } from 'node:fs';
 import { expect, it, vi } from 'vitest';
 import { PATH_TO_SECRET_KEY } from '../constants/paths';
 
-/** As a process of its own: each reads the key file once. */
+let end = () => {};
+
+/** As a process of its own, after the end of the last one: each reads the key file once. */
 async function start() {
+  end();
   vi.resetModules();
   const folder = await import('./dataFolder');
   await folder.openDataFolder();
+  end = folder.closeDataFolder;
   const { certStore, dataBase } = await import('./singletons');
   return { trouble: folder.findKeyTrouble(), certStore, dataBase };
 }

@@ -1,9 +1,11 @@
+import { existsSync, statSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { utils } from '../../platform/crypto';
 import { ONE_HOUR } from '../constants';
-import { PATH_TO_DB_FILE } from '../constants/paths';
+import { PATH_TO_DB_FILE, PATH_TO_DB_MARK } from '../constants/paths';
 import { isCspAvailable, PROVIDER_TYPE } from './crypto/provider';
-import { renumber, setForeignLogAside, upgradeIfOlder } from './database';
+import { endNote, OpenError, renumber, setForeignLogAside, upgradeIfOlder } from './database';
 import { emptyTempDir, importXsd, makeDefaultDirsSync } from './files';
 import { openStores } from './openStores';
 import { makeSecretKey } from './secrets';
@@ -27,6 +29,15 @@ function areKeyContainersLost(): boolean {
   return containers.length > 0 && !containers.some(({ unique }) => Csp.canOpenContainer(unique));
 }
 
+/** An empty database would be made in the place of one that has vanished, and the user would find nothing of his. */
+function expectDataBase(): void {
+  const found = statSync(PATH_TO_DB_FILE, { throwIfNoEntry: false });
+  if (found?.size || !existsSync(PATH_TO_DB_MARK)) return;
+  const state = found ? 'пуст' : 'пропал';
+  const reason = `Файл базы данных ${state}, верните его из резервной копии и повторите попытку`;
+  throw new OpenError(PATH_TO_DB_FILE, new Error(reason));
+}
+
 /** The program may run for weeks, and backups are made every night. */
 async function keepNumbering(): Promise<void> {
   while (dataBase.isOpen) {
@@ -43,10 +54,18 @@ export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   makeDefaultDirsSync();
   isKeyNew = makeSecretKey() || isKeyNew;
   await emptyTempDir();
+  expectDataBase();
   await setForeignLogAside(PATH_TO_DB_FILE);
   await upgradeIfOlder(onUpgrade);
   openStores('main');
   void keepNumbering();
+  await writeFile(PATH_TO_DB_MARK, '', { mode: 0o600 }).catch((error: unknown) => console.error(error));
   // Needed only when the user opens a power of attorney: the start does not wait for it.
   void importXsd();
+}
+
+/** Whoever is the last to close the database takes its log away, in which deleted texts can still be read. */
+export function closeDataFolder(): void {
+  dataBase.close();
+  endNote(PATH_TO_DB_FILE);
 }

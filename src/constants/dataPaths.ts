@@ -29,6 +29,8 @@ export function dataPaths({ home, temp, join, beta }: Place) {
     PATH_TO_LOG_FILE: inData('logs', `${name}.log`),
     PATH_TO_DB_DIR: inData('db'),
     PATH_TO_DB_FILE: inData('db', `${name}.db`),
+    /** Stands here as long as there should be a database. */
+    PATH_TO_DB_MARK: inData('db.made'),
     /** Attachments of stored letters. */
     DEFAULT_ATTACHMENTS_DIR: inData('Attachments'),
     /** Sources of stored letters. */

@@ -165,10 +165,11 @@ describe('a start that meets an obstacle', () => {
     ]);
 
     // One that vanishes later is no reason to begin anew without a word.
-    await waitFor(() => existsSync(join(folder, 'quorvex_zode.db-number')), 'the database to be known');
+    await waitFor(() => existsSync(join(station.data, 'db.made')), 'the database to be known');
     station.process.kill('SIGTERM');
     await station.hasEnded();
-    rmSync(join(folder, 'quorvex_zode.db'));
+    expect(readdirSync(folder).filter((name) => name.startsWith('quorvex_zode.db-'))).toEqual([]);
+    rmSync(folder, { recursive: true });
     rmSync(join(station.data, 'browser', 'DevToolsActivePort'));
     station.process = station.launch();
     await ask('Отложить и начать заново', 'Файл базы данных пропал');

@@ -1,4 +1,4 @@
-import { chmodSync } from 'node:fs';
+import { chmodSync, existsSync } from 'node:fs';
 import Sqlite from 'better-sqlite3';
 import { PATH_TO_DB_FILE, PATH_TO_SECRET_KEY } from '../../constants/paths';
 import { whatIsWritten } from '../../shared/whatIsWritten';
@@ -55,6 +55,7 @@ export class Connection implements Store {
       makeSecretKey();
     }
     try {
+      if (role === 'main') makeWritable(file);
       this.connection = new Sqlite(file, { timeout: this.busyMs, fileMustExist: role === 'worker' });
       if (role === 'main') chmodSync(file, 0o600);
       this.setUp(this.connection);
@@ -235,6 +236,11 @@ export class Connection implements Store {
     this.prepared.set(text, prepared);
     return prepared;
   }
+}
+
+/** Backups often come back as files that nobody may change. */
+function makeWritable(file: string): void {
+  for (const path of [file, `${file}-wal`, `${file}-shm`]) if (existsSync(path)) chmodSync(path, 0o600);
 }
 
 const textOf = (entry: string | Command): string => (typeof entry === 'string' ? entry : entry.text);

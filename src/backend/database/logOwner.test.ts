@@ -1,8 +1,8 @@
-import { copyFileSync, cpSync, existsSync, mkdtempSync } from 'node:fs';
+import { copyFileSync, cpSync, mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { DataBase, renumber, setForeignLogAside } from '.';
+import { DataBase, endNote, renumber, setForeignLogAside } from '.';
 
 const COUNT = 'SELECT count(*) AS count FROM Tag';
 
@@ -35,13 +35,29 @@ it('brings a database back from a backup whole, and after a sudden end the last 
     const opened = new DataBase({ file: copy });
     const [state] = opened.rows('PRAGMA integrity_check');
     const found = { ...state, ...opened.row(COUNT) };
-    await renumber(opened, copy);
     opened.close();
-    await setForeignLogAside(copy);
-    expect(existsSync(`${copy}-wal.foreign`)).toBe(false);
     return found;
   };
   expect(await afterKill(() => {})).toEqual({ integrity_check: 'ok', count: 810 });
   expect(await afterKill((copy) => copyFileSync(backup, copy))).toEqual({ integrity_check: 'ok', count: 10 });
+
+  // Another process is just writing its log into the file.
+  const busy = Object.create(store, {
+    rows: { value: () => [{ busy: 1, log: -1, checkpointed: -1 }] },
+  }) as DataBase;
+  await renumber(busy, file);
+  expect(await afterKill(() => {})).toEqual({ integrity_check: 'ok', count: 810 });
+
+  // A backup of the whole folder, made while the program was closed, brings no log that would replace a later one.
+  const closed = mkdtempSync(join(tmpdir(), 'closed-'));
+  cpSync(folder, closed, { recursive: true });
+  const ended = new DataBase({ file: join(closed, 'a.db') });
+  await renumber(ended, join(closed, 'a.db'));
+  ended.close();
+  endNote(join(closed, 'a.db'));
+  await renumber(store, file);
+  add(store, 5);
+  const comeBack = await afterKill((copy) => cpSync(closed, join(copy, '..'), { recursive: true }));
+  expect(comeBack).toEqual({ integrity_check: 'ok', count: 810 });
   store.close();
 });
