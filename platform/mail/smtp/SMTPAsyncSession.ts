@@ -12,6 +12,7 @@ import { smtpFailure, type SmtpFailure } from './smtpFailure';
 /** What the library knows and does not tell. */
 interface Inner {
   readonly _supportedAuth: readonly string[];
+  readonly _ehloLines: readonly string[];
   /** Has nothing before the first recipient is named. */
   readonly _envelope: {
     readonly accepted?: readonly string[];
@@ -96,12 +97,12 @@ export class SMTPAsyncSession {
     // The connection may also tell an error after the last answer that anybody waits for.
     connection.on('error', () => {});
     await this.settled(connection, (done) => connection.connect(done));
-    const offered = inner(connection)._supportedAuth;
+    const { _supportedAuth: offered, _ehloLines: extensions } = inner(connection);
     const method = offered.includes('LOGIN') ? 'LOGIN' : undefined;
     await this.settled(connection, (done) =>
       connection.login({ user: username, pass: password, method }, done),
     ).catch((error: MailError) => {
-      throw refusedLogin(error, server, offered.length > 0);
+      throw refusedLogin(error, server, offered.length > 0 || !extensions.includes('STARTTLS'));
     });
     return connection;
   }
