@@ -83,7 +83,7 @@ export const forgetReplacedDraft = (store: Store, draft: ReplacedDraft): void =>
   void store.run(
     `DELETE FROM ReplacedDraft
      WHERE folderId = @folderId AND messageId = @messageId AND date IS @date
-       AND (UID = @UID OR previewId = @previewId)`,
+       AND previewId IS @previewId AND (previewId IS NOT NULL OR UID = @UID)`,
     draft,
   );
 
