@@ -6,6 +6,7 @@ import { IS_MIRROR } from './unsettledMessages';
 
 /** A draft that has gone from this device, for another letter stands for it by now, and that its server still has. */
 export interface ReplacedDraft {
+  readonly rowid: number;
   readonly folderId: number;
   /** 0 for one that the server may have got without saying so. */
   readonly UID: number;
@@ -62,30 +63,25 @@ export const noteArrival = (store: Store, previewId: number, UID: number): void 
   void store.run('UPDATE ReplacedDraft SET UID = ? WHERE previewId = ? AND UID = 0', UID, previewId);
 
 export const getReplacedDrafts = (store: Store, folderId: number): ReplacedDraft[] =>
-  store.rows('SELECT * FROM ReplacedDraft WHERE folderId = ?', folderId);
+  store.rows('SELECT rowid, * FROM ReplacedDraft WHERE folderId = ?', folderId);
 
-/** Whether what a server shows under this number is one that it is about to lose. */
+/** Whether what a server shows is one that it is about to lose. It may have arrived there before its number was told. */
 export const isReplacedDraft = (
   store: Store,
   folderId: number,
-  { UID, uidValidity }: Pick<MessagePreview, 'UID' | 'uidValidity'>,
+  letter: Pick<MessagePreview, 'UID' | 'uidValidity' | 'messageId' | 'date'>,
 ): boolean =>
-  Boolean(UID && uidValidity) &&
+  Boolean(letter.UID && letter.uidValidity) &&
   hasRow(
     store,
-    'SELECT 1 FROM ReplacedDraft WHERE folderId = ? AND UID = ? AND uidValidity = ?',
-    folderId,
-    UID,
-    uidValidity,
+    `SELECT 1 FROM ReplacedDraft WHERE folderId = @folderId
+       AND ((UID = @UID AND uidValidity = @uidValidity)
+         OR (UID = 0 AND messageId = @messageId AND substr(date, 1, 19) = substr(@date, 1, 19)))`,
+    { folderId, ...letter },
   );
 
-export const forgetReplacedDraft = (store: Store, draft: ReplacedDraft): void =>
-  void store.run(
-    `DELETE FROM ReplacedDraft
-     WHERE folderId = @folderId AND messageId = @messageId AND date IS @date
-       AND previewId IS @previewId AND (previewId IS NOT NULL OR UID = @UID)`,
-    draft,
-  );
+export const forgetReplacedDraft = (store: Store, { rowid, messageId }: ReplacedDraft): void =>
+  void store.run('DELETE FROM ReplacedDraft WHERE rowid = ? AND messageId = ?', rowid, messageId);
 
 /** Whether the letter stands anywhere else as it was written then or later, be it that it has gone out. */
 export const isKeptElsewhere = (store: Store, draft: ReplacedDraft): boolean =>

@@ -327,17 +327,22 @@ it('lists a draft once while its server takes its time for the earlier version',
     this: IMAPSession,
     ...letter
   ) {
+    // The letter is there, and nobody has been told so.
+    const place = await append.apply(this, letter);
     await isFree;
-    return append.apply(this, letter);
+    return place;
   });
   const message = aLetter(anna);
   const { data } = await saveDraft(message);
   await saveDraft({ ...message, id: data!.msgId!, content: 'Новое' });
+  const drafts = serverFolder(anna.folders.Drafts)!;
+  await anna.session.folderStatusAsync(drafts.name);
+  await fetchAndSaveImapMessages(anna.session, drafts, [{ uid: 1, flags: 0 }]);
   const meanwhile = await inFolder(anna, 'Drafts');
   letGo();
   await sentCopies();
   slow.mockRestore();
-  expect(meanwhile).toMatchObject({ onServer: [], stored: [{ htmlBody: 'Новое' }] });
+  expect(meanwhile).toMatchObject({ onServer: [{}], stored: [{ htmlBody: 'Новое' }] });
   const { onServer, stored } = await inFolder(anna, 'Drafts');
   expect(stored).toMatchObject([{ htmlBody: 'Новое', localMessage: 0 }]);
   expect(onServer).toEqual([await dataBase.getSourceMessage(stored[0]!.id)]);

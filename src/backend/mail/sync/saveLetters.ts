@@ -169,7 +169,8 @@ async function readLetter(
   if (!letter) return undefined;
   const { messageID: messageId, date } = letter.header;
   if (await isOnItsWay(folderId, messageId, whole)) return { result: NOT_STORED };
-  if (dataBase.isReplacedDraft(folderId, place)) return { result: NOT_STORED };
+  if (dataBase.isReplacedDraft(folderId, { ...place, messageId, date: date?.toISOString() }))
+    return { result: NOT_STORED };
   // The letter that is stored here takes its place as soon as that is filed.
   if (date && dataBase.isSentLetterUnfiled({ folderId, messageId, date: date.toISOString() }))
     return { result: NOT_STORED };
