@@ -48,6 +48,8 @@ const list = () => page.getByRole('grid', { name: 'Письма' });
 const letter = (number: number) => list().getByText(`Письмо ${number}`, { exact: true });
 
 it('says that a mailbox is being opened, also where the pointer rests, until that moves', async () => {
+  // No run of the program itself is to tell anything meanwhile: this account is left out.
+  dataBase.run('UPDATE MailAccount SET errorCount = 3');
   const syncStatInfo = { run: 1, process: 'p', syncType: 'Начальная', accountName: 'Анна' };
   const tell = (info: SyncStatInfo) =>
     station.speakAsWorker({
@@ -66,6 +68,7 @@ it('says that a mailbox is being opened, also where the pointer rests, until tha
   await page.mouse.move(width / 2, height - 12);
   await line.waitFor({ state: 'detached' });
   await tell({ ...syncStatInfo, endOfSynchronization: true });
+  dataBase.run('UPDATE MailAccount SET errorCount = 0');
 });
 
 it('finds any of thousands of letters by keys and by a search, and stays where it is when new ones come', async () => {
