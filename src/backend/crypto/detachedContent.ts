@@ -89,10 +89,11 @@ const NAMESAKES = 10;
 
 /**
  * Where files of one name have met, a signature may lie beside the document of another one, and its own has a number. Gives the document
- * that it was made for instead of `content`, when that lies there.
+ * that the signer has signed instead of `content`, when that lies there.
  */
 export async function findOtherDocument(
   signedData: cms.SignedData,
+  signer: cms.Signer,
   signaturePath: string,
   content: string,
 ): Promise<string | undefined> {
@@ -102,15 +103,23 @@ export async function findOtherDocument(
     Array.from({ length: NAMESAKES }, (_, count) => beforeAllExtensions(path, count)),
   );
   for (const path of new Set(numbered)) {
-    if (path !== content && (await isReadable(path)) && (await isSignedBySomebody(signedData, path)))
+    if (
+      path !== content &&
+      (await isReadable(path)) &&
+      (await isSignedBySomebody(signedData, path, [signer]))
+    )
       return path;
   }
   return undefined;
 }
 
-async function isSignedBySomebody(signedData: cms.SignedData, contentPath: string): Promise<boolean> {
+async function isSignedBySomebody(
+  signedData: cms.SignedData,
+  contentPath: string,
+  signers?: readonly cms.Signer[],
+): Promise<boolean> {
   if (!(await setDetachedContent(signedData, contentPath))) return false;
-  for (const signer of membersOf(signedData.signers())) {
+  for (const signer of signers ?? membersOf(signedData.signers())) {
     const isSigned = await verifyAsyncPromise(signedData, contentPath, undefined, signer).then(
       ({ isValid }) => isValid,
       () => false,

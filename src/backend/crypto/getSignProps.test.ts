@@ -269,6 +269,22 @@ describe('the document of a detached signature', () => {
     expect(lost).not.toHaveProperty('originalFile');
   });
 
+  it('is changed for who has signed its former text, though a copy of the new one lies there', async () => {
+    const document = aFile('акт.pdf');
+    const before = readSignedData((await sign(world.ivan, { signType }, document)).path);
+    writeFileSync(document, 'Другой акт');
+    const after = readSignedData(
+      (await sign(world.issuer.issue({ subject: '/CN=Мария' }), { signType }, document)).path,
+    );
+    aFile('акт(1).pdf', 'Другой акт');
+    const signers = [...before.signers, ...after.signers];
+    const certificateField = new Uint8Array();
+    const both = aFile('акт.pdf.sig', encodeSignedData({ ...before, certificateField, signers }, 'DER'));
+    const found = await check(both);
+    expect(found).toMatchObject([{ isValidSign: false }, { isValidSign: true }]);
+    expect(found[0]).not.toHaveProperty('isOtherParams');
+  });
+
   it.each(['Протокол.pdf (1).sig', 'Протокол.pdf(1).sig', 'Протокол.pdf.sig (1)'])(
     'is found beside %s, as browsers call it, once the signature proves it',
     async (name) => {

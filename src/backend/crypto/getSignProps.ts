@@ -75,18 +75,20 @@ interface Checked {
  * It is not called broken when the one that it was made for is at hand, but never counts for the one beside it either.
  */
 async function judgeMisfits(
-  signProps: SignerProps[],
+  signProps: readonly SignerProps[],
   { signedData, signers, shownPath, content }: Checked,
 ): Promise<SignerProps[]> {
-  const misfits = signers.map(
-    ({ lastCheck }) => lastCheck?.state === 'broken' && lastCheck.reason === 'contentChanged',
-  );
-  const own = misfits.includes(true) && (await findOtherDocument(signedData, shownPath, content));
-  if (!own) return signProps;
-  const reason = `Подпись сделана для документа «${basename(own)}», а не для «${basename(content)}»`;
-  return signProps.map((props, index) =>
-    misfits[index] ? { ...props, isOtherParams: true, reason } : props,
-  );
+  const judged = [...signProps];
+  for (const [index, signer] of signers.entries()) {
+    const { lastCheck } = signer;
+    if (lastCheck?.state !== 'broken' || lastCheck.reason !== 'contentChanged') continue;
+    // Each for himself: others may have signed the text that has come into its place.
+    const own = await findOtherDocument(signedData, signer, shownPath, content);
+    if (!own) continue;
+    const reason = `Подпись сделана для документа «${basename(own)}», а не для «${basename(content)}»`;
+    judged[index] = { ...judged[index]!, isOtherParams: true, reason };
+  }
+  return judged;
 }
 
 async function checkSigner(
