@@ -201,6 +201,26 @@ async function changedOutside(files: DocumentList, isRoutine = false): Promise<D
   return [...new Set(checked.filter(({ facts }) => changed.has(facts.path)).map(({ file }) => file))];
 }
 
+/**
+ * Takes away what came out of files that have changed since. Signatures that had their document there are checked anew: they say nothing
+ * of what is in these files now.
+ */
+export const removeContents =
+  (fullRoute: string, fileId: readonly string[]): AppThunk =>
+  (dispatch, getState) => {
+    const list = () => getState().documents.uploadedForProcessFiles[fullRoute] ?? [];
+    const before = list();
+    dispatch(documentsActions.removeContents({ fullRoute, fileId }));
+    const left = new Set(list().map(({ id }) => id));
+    const gone = new Set(before.flatMap(({ path, id }) => (left.has(id) ? [] : path)));
+    const orphans = list().filter(
+      ({ signProps, chosenDocument }) =>
+        chosenDocument === undefined && gone.has(signProps?.[0]?.originalFile ?? ''),
+    );
+    const unchecked = orphans.map((file) => ({ ...file, signProps: undefined }));
+    if (unchecked.length > 0) void dispatch(checkSignatures(fullRoute, unchecked, { isRepeated: true }));
+  };
+
 /** The next check would take them for unchanged. */
 const removeOldContents =
   (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
@@ -209,7 +229,7 @@ const removeOldContents =
     const opened = new Set(nodes.filter(({ children }) => children.length > 0).map(({ id }) => id));
     const changed = await changedOutside(files.filter(({ id }) => opened.has(id))).catch(() => []);
     const fileId = changed.map(({ id }) => id);
-    if (fileId.length > 0) dispatch(documentsActions.removeContents({ fullRoute, fileId }));
+    if (fileId.length > 0) dispatch(removeContents(fullRoute, fileId));
   };
 
 /** Its verdict is from before an authority was trusted, or a revocation list was imported. */

@@ -1,5 +1,6 @@
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
+import { removeContents } from './checkSignatures';
 import type { DocumentList } from './documentsState';
 import { documentsActions } from './documentsSlice';
 
@@ -22,7 +23,7 @@ export const readFactsAnew =
       const fileId = stale.map(({ id }) => id);
       dispatch(documentsActions.keepAsSeen({ fullRoute, files: stale }));
       const now = await invokeBackend('readFilesAnew', paths);
-      dispatch(documentsActions.removeContents({ fullRoute, fileId }));
+      dispatch(removeContents(fullRoute, fileId));
       dispatch(documentsActions.updateFileFacts({ fullRoute, now }));
     } catch {
       // The list stays as it is.

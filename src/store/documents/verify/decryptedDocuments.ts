@@ -9,7 +9,8 @@ const withoutNumbers = (path: string): string => path.replace(/ ?\(\d+\)(?=\.[^/
 
 /**
  * What is decrypted lies in a folder of its own, where no signature finds it that has come beside the encrypted file. Gives, for each
- * signature, the decrypted files that may be its document by their names; the check has to tell whether one is.
+ * signature, the decrypted file that may be its document by its name; the check has to tell whether it is. Where one has the very name
+ * no other counts: valid for that, the signature would make this one look signed.
  */
 export function decryptedDocuments(nodes: Nodes): (signature: string) => readonly string[] {
   const places = new Map<string, string>();
@@ -22,8 +23,8 @@ export function decryptedDocuments(nodes: Nodes): (signature: string) => readonl
   }
   return (signature) => {
     const document = withoutExtension(places.get(signature) ?? signature);
-    const names = new Set([document, withoutNumbers(document)]);
-    return [...names].flatMap((name) => documents.get(name) ?? []);
+    const found = documents.get(document) ?? documents.get(withoutNumbers(document));
+    return found === undefined ? [] : [found];
   };
 }
 

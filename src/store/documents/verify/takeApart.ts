@@ -19,7 +19,7 @@ import { routeFamily, tabKey } from '../../user/routes';
 import { selectIsOpen } from '../../user/selectors';
 import { tellFailure } from '../../user/tellFailure';
 import { listed } from '../archive';
-import { checkChangedOutside, checkSignatures } from '../checkSignatures';
+import { checkChangedOutside, checkSignatures, removeContents } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import type { DocumentList } from '../documentsState';
 import { readFactsAnew } from '../readFactsAnew';
@@ -52,7 +52,7 @@ export const takeApart =
       files.map(({ id }) => id),
     );
     if (fileId.length === 0) return;
-    dispatch(documentsActions.removeContents({ fullRoute, fileId }));
+    dispatch(removeContents(fullRoute, fileId));
     const wanted = selectFiles(getState(), fullRoute, new Set(fileId));
     const archives = wanted.filter(({ extname }) => isFileArchived(extname));
     // A signature is checked as soon as it is out. Its document has the shorter name, and comes first.
@@ -164,7 +164,12 @@ export const addFileToReverseTab =
     if (replaced.length > 0) {
       // It may have come once more with its folder, and the user has read the old one.
       dispatch(documentsActions.keepAsSeen({ fullRoute, files: replaced }));
-      dispatch(documentsActions.removeContents({ fullRoute, fileId: replaced.map(({ id }) => id) }));
+      dispatch(
+        removeContents(
+          fullRoute,
+          replaced.map(({ id }) => id),
+        ),
+      );
       dispatch(
         documentsActions.updateFileFacts({ fullRoute, now: replaced.map(({ path }) => added.get(path)!) }),
       );

@@ -6,7 +6,7 @@ import { type AppStore, createAppStore } from '../../createAppStore';
 import { deleteTabData } from '../../deleteTabData';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
 import { userActions } from '../../user/userSlice';
-import { checkChangedOutside, checkSignatures, checkWhenNeeded } from '../checkSignatures';
+import { checkChangedOutside, checkSignatures, checkWhenNeeded, removeContents } from '../checkSignatures';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { openVerifyTab } from '../openTabs';
 import { addAttorneySigns, readAttorney, removeAttorney, selectAttorneySignsDraft } from '../powerOfAttorney';
@@ -156,7 +156,7 @@ it('opens an encrypted document and its encrypted signature into one folder, and
   expect(documents().reverseNodes[R]![2]!.children).toEqual([]);
 });
 
-it('checks a signature against the document that was encrypted without it, and anew when that has changed', async () => {
+it('checks a signature against the document that was encrypted without it, for as long as that is there', async () => {
   const { calls, tell } = aWorker();
   const worker = ask.getMockImplementation()!;
   ask.mockImplementation((name, params) => {
@@ -175,8 +175,17 @@ it('checks a signature against the document that was encrypted without it, and a
     await vi.waitFor(() =>
       expect(row()).toMatchObject({ wasEncrypted: true, signProps: [{ originalFile }] }),
     );
-    store.dispatch(documentsActions.removeContents({ fullRoute: R, fileId: [document.id] }));
+    if (call > 0) continue;
+    store.dispatch(removeContents(R, [document.id]));
+    await vi.waitFor(() => expect(row()!.signProps![0]!.originalFile).toBeUndefined());
   }
+  // Another document has the name that was signed: the signature must not be shown as valid for the first one.
+  store.dispatch(addFileToReverseTab(R, [aFile('/а(1).pdf.enc')]));
+  tell(2, [aFile('/tmp/3/а(1).pdf')]);
+  calls[2]!.end();
+  await vi.waitFor(() => expect(row()!.signProps![0]!.originalFile).toBe('/tmp/3/а(1).pdf'));
+  const [, question] = ask.mock.calls.findLast(([name]) => name === 'getSignProps')!;
+  expect(question).toMatchObject({ decrypted: ['/tmp/3/а(1).pdf'] });
 });
 
 it('remembers of what comes out of an encrypted file, and out of that, that it is secret', async () => {
