@@ -12,6 +12,8 @@ import {
   discard,
   ensureArchive,
   expectUnchanged,
+  flushNames,
+  flushToDisk,
   giveName,
   isDirectory,
   isFileEncrypted,
@@ -60,6 +62,7 @@ async function copyAll(
     const part = await unfinished(join(folder, 'part'));
     try {
       await copyFile(file.path, part);
+      await flushToDisk(part);
       await expectUnchanged(file, CHANGED);
       return { file, part };
     } catch (error) {
@@ -73,6 +76,7 @@ async function copyAll(
     else copies.push(made);
   });
   await nameInTurn({ folder, copies, tell, fail });
+  await flushNames(folder);
   return failures;
 }
 

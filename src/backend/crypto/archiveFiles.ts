@@ -8,7 +8,7 @@ import { ZipFile } from 'yazl';
 import { streamToFile } from '../../../platform/files/streamToFile';
 import { asErrorMsg, failure, messageOf } from '../failure';
 import { atMost } from '../sideBySide';
-import { fillNewFile, flushToDisk, namesTogether } from '../files';
+import { fillNewFile, namesTogether } from '../files';
 import { isSignatureOfOther } from './detachedContent';
 import { isSuspicious, MAX_FILES } from './unzip';
 
@@ -52,14 +52,9 @@ export async function archiveFiles(
         stop,
       );
     };
-    if (into) {
-      await write(into);
-      return into;
-    }
-    return await fillNewFile(join(pathToFolder, name), async (part) => {
-      await write(part);
-      await flushToDisk(part);
-    });
+    if (!into) return await fillNewFile(join(pathToFolder, name), write);
+    await write(into);
+    return into;
   } catch (error) {
     throw asErrorMsg(error, 'archiveFiles', { title: 'Не удалось выполнить архивирование' });
   }

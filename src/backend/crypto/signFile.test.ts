@@ -17,6 +17,7 @@ import { pki } from '../../../platform/crypto';
 import { openssl, testWorld, type TestWorld } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import type { SignParams } from '../../types/processing';
+import { copyFilePromise } from '../files';
 import { archiveFiles } from './archiveFiles';
 import * as signProps from './getSignProps';
 import * as signatures from './isSignature';
@@ -143,7 +144,12 @@ it('has results on the disk before they get their names, so that a power cut lea
     sign(filePath),
     operations.encryptFile({ ...order, certPkiObjects: [ivan] }),
   ]);
-  const paths = [signed.files[0]!.path, encrypted.files[0]!.path, await archiveFiles([filePath], folder)];
+  const paths = [
+    signed.files[0]!.path,
+    encrypted.files[0]!.path,
+    await archiveFiles([filePath], folder),
+    await copyFilePromise(filePath, folder),
+  ];
   sync.mockRestore();
   expect(paths.filter((path) => !flushed.has(statSync(path).ino))).toEqual([]);
 });

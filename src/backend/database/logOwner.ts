@@ -1,10 +1,9 @@
 import { randomInt } from 'node:crypto';
 import { existsSync, rmSync } from 'node:fs';
 import { open, readFile, rm, stat } from 'node:fs/promises';
-import { dirname } from 'node:path';
 import { renameFile } from '../../../platform/files/renameFile';
 import { ONE_DAY } from '../../constants';
-import { flushToDisk, isGone, replaceFile } from '../files';
+import { isGone, replaceFile } from '../files';
 import type { Store } from './Store';
 
 /*
@@ -29,11 +28,9 @@ async function readNote(file: string): Promise<number[] | undefined> {
   return text && numbers.every(Number.isInteger) ? numbers : undefined;
 }
 
-async function writeNote(file: string, numbers: readonly number[]): Promise<void> {
-  await replaceFile(noteOf(file), numbers.join(' '));
-  // After a power cut the file must not bear a number that the note lacks. Some systems keep that order, and open no folders.
-  await flushToDisk(dirname(file)).catch(() => {});
-}
+/** On the disk afterwards: the file must never bear a number that the note lacks. */
+const writeNote = (file: string, numbers: readonly number[]): Promise<void> =>
+  replaceFile(noteOf(file), numbers.join(' '));
 
 /** Nothing for a file that has none, or cannot be read: opening it tells why. */
 async function numberIn(file: string): Promise<number | undefined> {

@@ -10,3 +10,6 @@ export async function flushToDisk(path: string): Promise<void> {
     await file.close();
   }
 }
+
+/** The same for the names in a folder. Some systems open no folders, and write such changes soon by themselves. */
+export const flushNames = (folder: string): Promise<void> => flushToDisk(folder).catch(() => {});

@@ -4,7 +4,9 @@ import { renameFile } from '../../../platform/files/renameFile';
 import { asErrorMsg } from '../failure';
 import { discard } from './discard';
 import { isTaken } from './exists';
+import { flushToDisk } from './flushToDisk';
 import { removeFile } from './removeFile';
+import { isPassing } from './tempFolders';
 import { isUnfinished, unfinished } from './unfinished';
 
 /** Gives the path its n-th name; 0 is the path itself. */
@@ -111,8 +113,8 @@ export async function giveName(file: string, name: string): Promise<void> {
 }
 
 /**
- * Has `write` make a file that gets the first free name once it is complete; gives that path. Neither a failure nor the
- * end of the process leaves half a file under the name.
+ * Has `write` make a file that gets the first free name once it is complete; gives that path. Neither a failure, the end of the
+ * process nor a power cut leaves half a file under the name.
  */
 export async function fillNewFile(
   path: string,
@@ -122,6 +124,7 @@ export async function fillNewFile(
   const part = await unfinished(path);
   try {
     await write(part);
+    if (!isPassing(path)) await flushToDisk(part);
     return await createUnderFreeName(path, (free) => giveName(part, free), naming);
   } catch (cause) {
     await discard(part);

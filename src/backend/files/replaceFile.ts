@@ -1,8 +1,13 @@
 import { open, rm, writeFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { renameFile } from '../../../platform/files/renameFile';
+import { flushNames } from './flushToDisk';
 import { unfinished } from './unfinished';
 
-/** Writes a file anew so that a crash leaves either the old content or the new one. */
+/**
+ * Writes a file anew so that a crash leaves either the old content or the new one. That is safe afterwards: the user may pull out
+ * the stick to which he has saved his key.
+ */
 export async function replaceFile(
   path: string,
   content: string | Uint8Array | AsyncIterable<string | Uint8Array>,
@@ -15,6 +20,7 @@ export async function replaceFile(
     await file.sync();
     await file.close();
     await renameFile(beside, path);
+    await flushNames(dirname(path));
   } catch (cause) {
     await file.close().catch(() => {});
     await rm(beside, { force: true });
