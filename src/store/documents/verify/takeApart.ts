@@ -156,6 +156,8 @@ const runSteps =
 export const addFileToReverseTab =
   (fullRoute: string, files: DocumentList, { staysClosed = false } = {}): AppThunk =>
   (dispatch, getState) => {
+    // The tab was closed while a slow drive was being read: what is decrypted for it now would stay on the disk.
+    if (!selectIsOpen(getState(), fullRoute)) return;
     // A file that is in the list already may hold something else by now.
     const added = new Map(files.map((file) => [file.path, file]));
     const replaced = (getState().documents.uploadedForProcessFiles[fullRoute] ?? []).filter((file) =>

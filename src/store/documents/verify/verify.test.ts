@@ -226,6 +226,9 @@ it('leaves nothing behind when its tab is closed meanwhile', async () => {
   tell(0, [zip, aFile('/tmp/1.sig')]);
   calls[0]!.die();
   await work;
+  // A network folder has been read at last.
+  store.dispatch(addFileToReverseTab(R, [other]));
+  expect(calls).toHaveLength(1);
   expect([documents().uploadedForProcessFiles, documents().reverseNodes]).toEqual([{}, {}]);
   expect(store.getState().user.errors).toEqual({});
   expect(ask).toHaveBeenCalledTimes(1);
