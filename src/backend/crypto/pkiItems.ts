@@ -61,9 +61,17 @@ export async function convertCertificateToPkiItem(
   return describeCertificate(certificate, isChainTested ? await verdictOn(certificate) : undefined);
 }
 
-/** Whether the certificate's chain is valid by now, and its key may be used so. */
-export async function verdictOn(certificate: pki.Certificate, purpose?: ChainPurpose): Promise<Verdict> {
+/**
+ * Whether the certificate's chain is valid by now, and its key may be used so. Where it `wasValid` when its signature was there
+ * already, that it has expired since speaks against nothing.
+ */
+export async function verdictOn(
+  certificate: pki.Certificate,
+  purpose?: ChainPurpose,
+  wasValid = false,
+): Promise<Verdict> {
   const chain = await verifyCertChainPromise(certificate, purpose);
+  if (wasValid && chain.state === 'invalid' && chain.reason === 'expired') return { status: true };
   // What an authority has yet to say may be that the certificate is revoked.
   return { ...chainVerdict(chain)[0]!, ...(chain.isPreliminary && { isUnanswered: true }) };
 }

@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { providerChangedAt, watchProvider } from '../../../../platform/crypto';
 import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { openLayers } from '../../../../platform/mail/smime/openLayers';
-import { isPast } from '../../../shared/isPast';
+import { ONE_DAY, ONE_HOUR } from '../../../constants/time';
 import { signersOf } from '../../../shared/letterVerdict';
 import type { LetterSigner } from '../../../types/mailMessage';
 import { inTempSubfolder } from '../../files';
@@ -22,6 +22,9 @@ const keyOf = (signer: LetterSigner): string =>
 const verdictIn = (signer: LetterSigner): string =>
   JSON.stringify(signersOf(signer).map(({ status, isUnproven }) => [Boolean(status), Boolean(isUnproven)]));
 
+/** Some of a person's letters may have come before his certificate expired, and others after that. */
+const markOf = (signer: LetterSigner): string => keyOf(signer) + verdictIn(signer);
+
 let latest = 0;
 
 /**
@@ -38,13 +41,13 @@ export async function judgeSignersAnew(): Promise<void> {
       .getSigners(ids.slice(next, next + AT_ONCE))
       .map((letter) => ({ ...letter, stored: JSON.parse(letter.signerCert) as LetterSigner }));
     for (const { id, stored } of letters) {
-      const key = keyOf(stored);
+      const key = markOf(stored);
       if (!judged.has(key)) judged.set(key, await judge(id, stored));
       if (run !== latest) return;
     }
     dataBase.transaction(() => {
       for (const { id, accountId, folderId, stored } of letters) {
-        const signer = judged.get(keyOf(stored));
+        const signer = judged.get(markOf(stored));
         if (!signer || verdictIn(signer) === verdictIn(stored)) continue;
         if (saveSigner(id, signer) && accountId) tellSoon(accountId, folderId);
       }
@@ -57,45 +60,46 @@ export async function judgeSignersAnew(): Promise<void> {
 /** At the start others have more urgent work. */
 const START_DELAY_MS = 5000;
 
+/** Authorities revoke at any time, and may have been out of reach when a letter came. */
+const isDue = (judgedAt: number): boolean =>
+  providerChangedAt() > judgedAt || Math.abs(Date.now() - judgedAt) >= ONE_DAY;
+
 /** Judges signers whenever it is time for that, from now on. */
 export function keepSignersJudged(): void {
   const judge = () => void judgeSignersAnew().catch(console.error);
   watchProvider(judge);
-  // The program may have been closed when something changed, or before all were judged.
-  setTimeout(() => {
+  const judgeWhenDue = () => {
     try {
-      if (providerChangedAt() > dataBase.getSignersJudgedAt()) judge();
+      if (isDue(dataBase.getSignersJudgedAt())) judge();
     } catch (error) {
       console.error(error);
     }
-  }, START_DELAY_MS).unref();
+  };
+  // The program may have been closed when something changed, or before all were judged.
+  setTimeout(judgeWhenDue, START_DELAY_MS).unref();
+  setInterval(judgeWhenDue, ONE_HOUR).unref();
 }
 
 /** Nothing where no more is known than before. */
 async function judge(previewId: number, stored: LetterSigner): Promise<LetterSigner | undefined> {
   const [signerCertificate, ...others] = signersOf(stored).map(({ x509 = '' }) => x509);
-  const signer = await signerOf({ signerCertificate, cosignerCertificates: others });
+  const signer = await signerOf({ signerCertificate, cosignerCertificates: others }, stored);
   // The letter may have brought along the authorities that are missing here.
-  const known = signer && isExplained(signer) ? signer : await signerIn(previewId);
-  return known && keyOf(known) === keyOf(stored) && !isOpen(known) ? known : undefined;
+  const known = signer && isExplained(signer) ? signer : await signerIn(previewId, stored);
+  // An authority may have still to answer.
+  return known && keyOf(known) === keyOf(stored) && !known.isUnanswered ? known : undefined;
 }
 
 const isExplained = (signer: LetterSigner): boolean =>
   signersOf(signer).every(({ status, isRevoked, isUnproven }) => status || isRevoked || isUnproven);
 
-/** An authority has still to answer; or the certificate has expired since the letter came, which says nothing against it. */
-const isOpen = (signer: LetterSigner): boolean =>
-  signersOf(signer).some(
-    ({ isUnanswered, isRevoked, notAfter }) => isUnanswered || (!isRevoked && notAfter && isPast(notAfter)),
-  );
-
-async function signerIn(previewId: number): Promise<LetterSigner | undefined> {
+async function signerIn(previewId: number, stored: LetterSigner): Promise<LetterSigner | undefined> {
   try {
     const source = await storedSource(previewId);
     if (!source) return undefined;
     // Its attachments are of no interest.
     return await inTempSubfolder(async (folder) =>
-      signerOf((await openLayers(await wholeOf(source), folder)).protection),
+      signerOf((await openLayers(await wholeOf(source), folder)).protection, stored),
     );
   } catch (error) {
     // One letter that cannot be read keeps nobody else from being judged.

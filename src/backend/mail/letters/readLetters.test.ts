@@ -26,6 +26,7 @@ import { certStore, dataBase } from '../../singletons';
 import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixture';
 import { completeCutOff } from '../sync/completeCutOff';
 import { getAttachments } from './attachments';
+import { judgeSignersAnew } from './judgeSignersAnew';
 import { letterSource } from './letterSource';
 import { checkAttachmentFileAvailability } from './reloadAttachments';
 import { writeAttachments } from './writeAttachments';
@@ -179,6 +180,26 @@ it('knows of a letter that nobody has opened what a late authority has said', as
   const verdict = () => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status;
   await expect.poll(verdict, { timeout: 10_000 }).toBe('bad');
   server.close();
+});
+
+it('keeps a signature good that was there before its certificate expired, and none that came later', async () => {
+  const fyodor = await anAccount('fyodor@x');
+  const notAfter = new Date(Date.now() + 4000);
+  const letter = sign(CONTENT, world.issuer.issue({ subject: '/CN=Фёдор', notAfter }));
+  const inTime = await receive(fyodor, 'early@x', letter);
+  await expect.poll(() => Date.now(), { timeout: 10_000 }).toBeGreaterThan(notAfter.getTime() + 1000);
+  const late = await receive(fyodor, 'late@x', letter);
+  const verdicts = () =>
+    [inTime, late].map((id) => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status);
+  expect(verdicts()).toEqual(['good', 'bad']);
+  await judgeSignersAnew();
+  expect(verdicts()).toEqual(['good', 'bad']);
+  for (const [id, signCertStatus] of [
+    [inTime, true],
+    [late, false],
+  ] as const)
+    expect(await check(id)).toMatchObject({ data: { verifyResult: true, signCertStatus } });
+  expect(verdicts()).toEqual(['good', 'bad']);
 });
 
 it('forgets nobody who has signed a letter with others', async () => {

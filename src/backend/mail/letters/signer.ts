@@ -1,4 +1,5 @@
 import type { ParsedMessage } from '../../../../platform/mail/parseMessage';
+import { doubtedSigner, signersOf } from '../../../shared/letterVerdict';
 import { storedJson } from '../../../shared/storedJson';
 import type { LetterSigner } from '../../../types/mailMessage';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -7,16 +8,29 @@ import { certStore, dataBase } from '../../singletons';
 
 export type Signers = Pick<ParsedMessage, 'signerCertificate' | 'cosignerCertificates' | 'signerIssuers'>;
 
-/** Who has signed a letter, and whether their certificates can be trusted for that; nothing where one cannot be read. */
-export async function signerOf({
-  signerCertificate,
-  cosignerCertificates = [],
-  signerIssuers: issuers,
-}: Signers): Promise<LetterSigner | undefined> {
+/** What the store says of a letter's signer; nothing where it has none. */
+export function storedSigner(previewId: number): LetterSigner | undefined {
+  const text = dataBase.getPreviewById(previewId)?.signerCert;
+  return text ? (JSON.parse(text) as LetterSigner) : undefined;
+}
+
+/**
+ * Who has signed a letter, and whether their certificates can be trusted for that; nothing where one cannot be read. `before` is
+ * what an earlier check has said: the letter was there then, and its signature stays good when a certificate expires.
+ */
+export async function signerOf(
+  { signerCertificate, cosignerCertificates = [], signerIssuers: issuers }: Signers,
+  before?: LetterSigner,
+): Promise<LetterSigner | undefined> {
   if (!signerCertificate) return undefined;
+  const wereValid = signersOf(before).flatMap(({ status, hash }) => (status && hash) || []);
   const describe = async (x509: string): Promise<PkiItem> => {
     const certificate = certStore.getCertificate({ x509, issuers });
-    return { ...describeCertificate(certificate, await verdictOn(certificate, 'signing')), issuers };
+    const wasValid = wereValid.includes(certificate.thumbprint);
+    return {
+      ...describeCertificate(certificate, await verdictOn(certificate, 'signing', wasValid)),
+      issuers,
+    };
   };
   try {
     const signer = await describe(signerCertificate);
@@ -29,10 +43,18 @@ export async function signerOf({
   }
 }
 
-/** Keeps the signer with the letter. False when the store refuses it. */
+/** An authority that is out of reach for a while takes nothing back of what is known. */
+function isSilentOnly(previewId: number, signer: LetterSigner): boolean {
+  if (!signer.isUnanswered || !doubtedSigner(signer)?.isUnproven) return false;
+  const known = storedSigner(previewId);
+  return known !== undefined && !doubtedSigner(known);
+}
+
+/** Keeps the signer with the letter, for lists and the next check. False when the store refuses it. */
 export function saveSigner(previewId: number, signer: LetterSigner | undefined): boolean {
   if (!signer) return true;
   try {
+    if (isSilentOnly(previewId, signer)) return true;
     dataBase.messageSigningCertificateSave(previewId, storedJson(signer));
     return true;
   } catch (error) {

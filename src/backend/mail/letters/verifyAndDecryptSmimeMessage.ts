@@ -9,7 +9,7 @@ import { reportAll } from '../../report';
 import { dataBase } from '../../singletons';
 import { letterSource } from './letterSource';
 import { saveMessageAttachments } from './saveMessageAttachments';
-import { saveSigner, signerOf } from './signer';
+import { saveSigner, signerOf, storedSigner } from './signer';
 import { ENCRYPTED_TEXT, storedTexts } from './storedTexts';
 
 export const CHECKING = {
@@ -88,7 +88,7 @@ async function verifySign(previewId: number, letter: ParsedMessage): Promise<Sig
   const signingTime = letter.signingTime?.toISOString();
   const verifyTime = dataBase.updateVerifyResult(previewId, verifyResult, signingTime);
   if (!signerCertificate) return { ...UNSIGNED, verifyResult, verifyTime, signingTime };
-  const signer = await signerOf(letter);
+  const signer = await signerOf(letter, storedSigner(previewId));
   if (!saveSigner(previewId, signer))
     throw failure({
       title: 'Не удалось сохранить сертификат из сообщения',

@@ -4,9 +4,11 @@ import { join } from 'node:path';
 import { afterAll, expect, it, vi } from 'vitest';
 import { pki } from '../../../../platform/crypto';
 import { openssl, testFile, testWorld, tryOpenssl } from '../../../../platform/crypto/test/openssl';
-import { trustWorld } from '../../../../platform/crypto/test/providerFolder';
+import { installHolder, trustWorld } from '../../../../platform/crypto/test/providerFolder';
 import { parseMessage } from '../../../../platform/mail/parseMessage';
 import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
+import { letterVerdict } from '../../../shared/letterVerdict';
+import { previewToMail } from '../../../shared/mailMessages';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SendMessageParams } from '../../../types/mailRequests';
@@ -339,6 +341,16 @@ it('encrypts nothing for a certificate that was revoked', async () => {
   const { errorMsgs } = await send(order(aLetter(anna), { encrypted: true, recipients: [revoked] }));
   expect(errorMsgs).toMatchObject([{ title: 'Сертификат Отозванный отозван: шифровать для него нельзя' }]);
   expect(service.smtp.letters).toHaveLength(before);
+});
+
+it('says of a sent letter what its signature is worth, not what the settings once said of the certificate', async () => {
+  const anna = await aSender('expired@x');
+  trustWorld(testWorld());
+  const certificate = { ...describeCertificate(installHolder(testWorld().expired)), status: true };
+  changeAccount(anna.accountId, { certificate: JSON.stringify(certificate) });
+  await send(order(aLetter(anna), { sign: true }));
+  const { stored } = await inFolder(anna, 'Sent');
+  expect(previewToMail(stored).map((letter) => letterVerdict(letter).status)).toEqual(['bad']);
 });
 
 it('sends and keeps an attached file as it was attached, whatever is written into it meanwhile', async () => {

@@ -6,14 +6,18 @@ import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import { MessageFlag } from '../../../constants';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MessagePreview } from '../../../types/messagePreview';
+import { textOf } from '../../crypto/pkiItems';
 import { asErrorMsg } from '../../failure';
-import { dataBase } from '../../singletons';
+import { atMostFor } from '../../sideBySide';
+import { certStore, dataBase } from '../../singletons';
 import { saveMessageAttachments } from '../letters/attachments';
+import { saveSigner, signerOf } from '../letters/signer';
 import { sourceRecord } from '../letters/sourceRecord';
 import { serverFolder } from '../server/serverFolders';
 import { addressesToString } from '../sessions/addressesToString';
 import { joinConversations } from '../sync/joinConversations';
 import { filledIn } from './buildMessage';
+import { signerOf as ownCertificate } from './certificates';
 import type { WrittenLetter } from './writeLetter';
 
 const ENCRYPTED = 'Сообщение зашифровано';
@@ -95,6 +99,21 @@ async function storeAttachments(
   }
 }
 
+/** The settings of its account say what its certificate was worth on the day when it was chosen. */
+async function judgeSigner(previewId: number, { account }: WrittenLetter): Promise<void> {
+  const chosen = ownCertificate(account);
+  if (!chosen) return;
+  try {
+    const signerCertificate = textOf(certStore.getCertificate(chosen));
+    saveSigner(previewId, await signerOf({ signerCertificate }));
+  } catch (error) {
+    console.error(error);
+  }
+}
+
+/** The letter was asked about before it was sent, so that authorities have mostly answered. */
+const PATIENCE_MS = 1000;
+
 /**
  * Stores a letter on this device: from now on nothing of it can be lost, whatever becomes of the connection. Its server
  * gets it by `putOnServer`, unless it is kept only here.
@@ -106,6 +125,7 @@ export async function storeLetter(
 ): Promise<{ readonly previewId: number; readonly suberrors: readonly ErrorMsg[] }> {
   const isUnfiled = !isKeptHere && serverFolder(folderId) !== undefined;
   const previewId = await dataBase.messageSave({ ...toPreview(letter, folderId), isUnfiled }, false);
+  if (letter.params.sign) await atMostFor(PATIENCE_MS, judgeSigner(previewId, letter));
   const suberrors: ErrorMsg[] = [];
   if (staysEncrypted(letter)) dataBase.updateMsgAttachCount(previewId, letter.message.attachments.length);
   else suberrors.push(...(await storeAttachments(previewId, letter.message)));
