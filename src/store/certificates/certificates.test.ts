@@ -118,6 +118,13 @@ it('asks again for an authority that was out of reach, for who expires, and for 
     store.dispatch(certificatesActions.saveUserCerts([aCertificate('early', { notBefore })]));
     expect(await after(60)).toEqual(['', undefined]);
     expect(await after(60)).toEqual(['early', true]);
+
+    // Whatever else rests on certificates is looked at anew less often.
+    const latestLook = state().storesChangedAt;
+    await after(4 * 3600);
+    expect(state().storesChangedAt).toBe(latestLook);
+    await after(3600);
+    expect(state().storesChangedAt).toBeGreaterThan(latestLook);
   } finally {
     vi.useRealTimers();
   }

@@ -49,7 +49,10 @@ export interface CertificatesState {
   /** The user has asked for the list anew. */
   isCertLoading: boolean;
   isCertificatesLoading: boolean;
-  /** When the main process noticed the last change of the stores or keys, whoever has changed them. */
+  /**
+   * When the main process noticed the last change of the stores or keys, whoever has changed them. What rests on certificates and was
+   * found out before is looked at anew; so it is when hours have passed without a change.
+   */
   storesChangedAt: number;
 
   containers: readonly KeyContainer[];

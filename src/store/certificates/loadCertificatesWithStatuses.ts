@@ -1,4 +1,4 @@
-import { ONE_HOUR, ONE_MINUTE } from '../../constants/time';
+import { ONE_HOUR, ONE_MINUTE, VERDICTS_HOLD } from '../../constants/time';
 import { isPast } from '../../shared/isPast';
 import type { PkiItem } from '../../types/pkiItem';
 import { invokeBackend } from '../requests/invokeBackend';
@@ -80,9 +80,18 @@ const isOtherNow = ({ status, notBefore, notAfter }: PkiItem): boolean =>
     ? notAfter !== undefined && isPast(notAfter)
     : notBefore !== undefined && isPast(notBefore) && +new Date(notBefore) > latestCheck;
 
-/** Checks the certificates again every hour, as anybody may be revoked, and as soon as the time of one has begun or ended. */
+/**
+ * Checks the certificates again every hour, as anybody may be revoked, and as soon as the time of one has begun or ended. Now and then,
+ * whatever else is shown that rests on certificates is looked at anew, as after a change of the stores.
+ */
 export const watchCertificates = (): AppThunk => (dispatch, getState) => {
+  let latestLook = Date.now();
   setInterval(() => {
+    latestLook = Math.max(latestLook, getState().certificate.storesChangedAt);
+    if (Date.now() - latestLook >= VERDICTS_HOLD || isInFuture(latestLook)) {
+      latestLook = Date.now();
+      dispatch(certificatesActions.setStoresChangedAt(latestLook));
+    }
     const { userCertsList, isCertificatesLoading } = getState().certificate;
     const isOld = Date.now() - latestCheck >= ONE_HOUR || isInFuture(latestCheck);
     if (isCertificatesLoading || !(isOld || userCertsList.some(isOtherNow))) return;

@@ -1,4 +1,4 @@
-import { ASK_AGAIN_AFTER, ONE_HOUR } from '../../constants/time';
+import { ASK_AGAIN_AFTER, VERDICTS_HOLD } from '../../constants/time';
 import { causeInWords } from '../../shared/causeInWords';
 import { isBinExtension, isSignatureExtension } from '../../shared/extensions';
 import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
@@ -232,11 +232,14 @@ const removeOldContents =
     if (fileId.length > 0) dispatch(removeContents(fullRoute, fileId));
   };
 
-/** Its verdict is from before an authority was trusted, or a revocation list was imported. */
-const isOfOtherStores = (
-  { certificate }: RootState,
-  { signProps: [checked] = [] }: DocumentFileEntry,
-): boolean => (checked?.verifyingTime ?? Infinity) < certificate.storesChangedAt;
+/** Its verdict is from before an authority was trusted, a revocation list was imported, or its certificate expired. */
+const isOutdated = ({ certificate }: RootState, { signProps = [] }: DocumentFileEntry): boolean =>
+  signProps.some(({ verifyingTime = Infinity, certs: [signer] = [] }) =>
+    // The computer's clock may have been set back: no check could ever be later then.
+    [certificate.storesChangedAt, +new Date(signer?.notAfter ?? 0)].some(
+      (moment) => moment < Date.now() && verifyingTime < moment,
+    ),
+  );
 
 /**
  * Checks again what other programs have changed since its check, as a routine also what other certificates may tell of by now.
@@ -251,14 +254,12 @@ export const checkChangedOutside =
   async (dispatch, getState) => {
     // When the worker ends in the middle of the question, nobody knows that they are unchanged.
     const changed = await changedOutside(files, isRoutine).catch(() => (isRoutine ? [] : files));
-    const outdated = isRoutine ? files.filter((file) => isOfOtherStores(getState(), file)) : [];
+    const outdated = isRoutine ? files.filter((file) => isOutdated(getState(), file)) : [];
     const stale = [...new Set([...changed, ...outdated])];
     return stale.length > 0
       ? dispatch(checkSignatures(route, stale, { isRepeated: true, isJustOpened, isActedOn: !isRoutine }))
       : [];
   };
-
-const FRESH_HOURS = 5;
 
 /**
  * Checks the file that is shown when nobody has yet, or when the last check is hours old or left something open. Whoever comes to it again may
@@ -266,12 +267,12 @@ const FRESH_HOURS = 5;
  */
 export const checkWhenNeeded =
   (route: string, file: DocumentFileEntry, isJustShown: boolean): AppThunk =>
-  (dispatch) => {
+  (dispatch, getState) => {
     const { extname, signProps } = file;
     if (!isSignatureExtension(extname) && !isBinExtension(extname)) return;
     if (underWay.has(placeOf(route, file))) return;
     const checkedAt = signProps?.[0]?.verifyingTime ?? Infinity;
-    const isStale = Date.now() - checkedAt >= FRESH_HOURS * ONE_HOUR;
+    const isStale = Date.now() - checkedAt >= VERDICTS_HOLD || isOutdated(getState(), file);
     const isMissing = isJustShown && isDocumentMissing(signProps);
     const isPatient = signProps?.some(isVerdictAwaited);
     if (signProps && !isStale && !isMissing && !isPatient) return;

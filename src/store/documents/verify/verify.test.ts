@@ -488,13 +488,16 @@ it('opens an encrypted file anew that was replaced and added once more', async (
   expect(ask).toHaveBeenCalledWith('reverseProcessFile', expect.anything());
 });
 
-it('asks again for a check that is five hours old, and for a document that was missing', () => {
+it('asks again for a check that is five hours old or knew a valid certificate, and for a document that was missing', () => {
   ask.mockReturnValue(new Promise(() => {}));
   const hoursAgo = (hours: number): RowSignProps => ({ verifyingTime: Date.now() - hours * 3_600_000 });
   const missing = { ...hoursAgo(0), isDetached: true };
+  const certs = [{ notAfter: new Date(Date.now() - 3_600_000) }];
   for (const [name, signProps, isJustShown, isAsked] of [
     ['/fresh.p7s', [hoursAgo(4.9)], true, false],
     ['/old.p7s', [hoursAgo(5)], false, true],
+    ['/expired.p7s', [hoursAgo(0), { ...hoursAgo(2), certs }], false, true],
+    ['/knownToBeExpired.p7s', [{ ...hoursAgo(0.5), certs }], false, false],
     ['/new.bin', undefined, false, true],
     ['/missing.sig', [missing], false, false],
     ['/shown.sig', [missing], true, true],
