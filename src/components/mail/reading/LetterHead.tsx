@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { FolderFlag } from '../../../constants/mailFlags';
 import { authorsOf, getEmail } from '../../../shared/addresses';
 import { letterTime } from '../../../shared/dates';
+import { isPast } from '../../../shared/isPast';
 import { badInWords, letterVerdict, type LetterVerdict, signerInWords } from '../../../shared/letterVerdict';
 import { senderName } from '../../../shared/senderName';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
@@ -50,6 +51,7 @@ const OWN = FolderFlag.FolderFlagSentMail | FolderFlag.FolderFlagDrafts;
 /** Only where it is plain that the sender whom the letter names has signed: files will be encrypted for it. */
 function ownCertificate({ isSigned, certificate }: MailMessage, { status, signer }: LetterVerdict) {
   if (!isSigned || status !== 'good' || signer || !certificate) return undefined;
+  if (certificate.notAfter && isPast(certificate.notAfter)) return undefined;
   const { cosigners: _, ...own } = certificate;
   return own;
 }
