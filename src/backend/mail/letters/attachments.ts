@@ -25,9 +25,12 @@ export async function getAttachments(previewId: number): Promise<StoredAttachmen
   try {
     const stored = await dataBase.getMessageAttachments(previewId);
     const areWhole = await Promise.all(stored.map(isWhole));
-    return stored.length > 0 && !areWhole.includes(false)
-      ? stored
-      : await reloadAttachmentsFromMessage(previewId);
+    if (stored.length > 0 && !areWhole.includes(false)) return stored;
+    const again = await reloadAttachmentsFromMessage(previewId);
+    // Of a letter that is not to be had, the sound ones are worth having all the same.
+    return again.length > 0
+      ? again
+      : stored.map((one, place) => (areWhole[place] ? one : { ...one, content: '' }));
   } catch (error) {
     const title = `Ошибка вложений сообщения с ID ${previewId}`;
     report(error, { title, service: SECTION.mail, operation: 'Получение вложений сообщения' });

@@ -291,6 +291,11 @@ it('fetches again what the store has lost, but never another letter in its place
   expect(await letterSource(id)).toBeUndefined();
   expect(await check(id)).toMatchObject({ errorMsgs: [{ title: 'Сообщение не найдено' }] });
   expect(await contentsOf(id)).toEqual(['secret plan', 'secret picture']);
+  const [, picture] = dataBase.getAttachesInfo(id);
+  const pictureFile = join(DEFAULT_ATTACHMENTS_DIR, picture!.contentPath!);
+  writeFileSync(pictureFile, 'secret');
+  expect(await contentsOf(id)).toEqual(['secret plan', '']);
+  writeFileSync(pictureFile, 'secret picture');
 
   // A file that cannot be read fails its archive, and not the process.
   const attachedFiles = dataBase.getAttachesInfo(id);
