@@ -186,6 +186,8 @@ it('moves a file to another disk only once its copy is safe there', async () => 
   expect(readFileSync(await moveFilePromise(file, memory), 'utf8')).toBe('a');
   expect(existsSync(file)).toBe(false);
   rmSync(memory, { recursive: true });
+  // It refuses as some shared folders do: nothing can be done about that.
+  await flushToDisk('/dev/null');
 });
 
 it('says which file has no properties to show', async () => {
