@@ -332,11 +332,17 @@ it('opens beside the list only what is still selected', async () => {
   expect(store.getState().messages.messagesToView[0]).toHaveLength(2);
 });
 
-it('opens the next version of a draft that was stored anew just before the click', async () => {
+it.each([
+  ['just before the click', [8]],
+  ['while it is being read', [7, 8, 8]],
+])('opens the next version of a draft that was stored anew %s', async (_, versions) => {
   const drafts = { id: 3, flags: FolderFlag.FolderFlagDrafts, parsedFlags: {} } as MailFolderEntry;
   store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: [drafts] }));
-  ask.mockImplementation(async (_, id: number) => aRow(id));
-  vi.mocked(newestVersion).mockResolvedValueOnce(8);
+  ask.mockImplementation(async (_, id: number) => {
+    if (id === 7) throw [{ title: 'Запрос не вернул данных' }];
+    return aRow(id);
+  });
+  for (const id of versions) vi.mocked(newestVersion).mockResolvedValueOnce(id);
   store.dispatch(messagesActions.changeSelectedMessageId(7));
   await store.dispatch(showLetter({ id: 7, profileId: 1, Folder_ID: 3 } as never));
   const { selectedMessageId, messagesToView } = store.getState().messages;

@@ -1,4 +1,5 @@
 import type { MailMessage } from '../../../types/mailMessage';
+import type { StoredPreview } from '../../../types/messagePreview';
 import type { AppThunk } from '../../state';
 import { telling } from '../../user/telling';
 import { asStored } from '../letters/asStored';
@@ -13,6 +14,21 @@ import { MAIL_ROUTE } from '../messagesState';
 const REST_MS = 200;
 let resting: ReturnType<typeof setTimeout> | undefined;
 
+/** The letter as it is stored now. A draft may be stored anew while it is being read: then its next version is. */
+const readAsStored =
+  (letter: MailMessage): AppThunk<Promise<{ now: MailMessage; preview: readonly StoredPreview[] }>> =>
+  async (dispatch, getState) => {
+    const now = await dispatch(asStored(letter));
+    if (now.id !== letter.id && getState().messages.selectedMessageId === letter.id)
+      dispatch(messagesActions.changeSelectedMessageId(now.id));
+    try {
+      return { now, preview: await dispatch(readLetters(now)) };
+    } catch (failure) {
+      if ((await dispatch(asStored(now))).id === now.id) throw failure;
+      return dispatch(readAsStored(now));
+    }
+  };
+
 /** Opens the selected letter beside the list, or its whole conversation where letters are grouped. */
 export const showLetter =
   (letter: MailMessage): AppThunk<Promise<void>> =>
@@ -20,10 +36,7 @@ export const showLetter =
     clearTimeout(resting);
     await dispatch(
       telling(MAIL_ROUTE, async () => {
-        const now = await dispatch(asStored(letter));
-        if (now.id !== letter.id && getState().messages.selectedMessageId === letter.id)
-          dispatch(messagesActions.changeSelectedMessageId(now.id));
-        const preview = await dispatch(readLetters(now));
+        const { now, preview } = await dispatch(readAsStored(letter));
         // Another one may have been selected meanwhile.
         if (selectIsSelected(getState(), now))
           dispatch(messagesActions.changeMessagesToView({ key: 0, preview }));
