@@ -1,7 +1,9 @@
 import { expect, it, vi } from 'vitest';
+import { FolderFlag } from '../../../constants/mailFlags';
 import { initNewMessage } from '../../../shared/mailMessages';
 import { createAppStore } from '../../createAppStore';
 import { messagesActions, messagesSlice } from '../messagesSlice';
+import type { MailFolderEntry } from '../messagesState';
 import { loadAttachments } from './loadAttachments';
 
 const ask = vi.hoisted(() => vi.fn());
@@ -9,9 +11,10 @@ vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
 
 it.each([
   ['has gone', undefined, 1, 'Письма здесь больше нет'],
+  ['is a draft that was stored anew', undefined, 1, undefined, 3],
   ['cannot be read', { containAttachments: 1 }, 1, 'Не удалось прочитать вложения письма'],
   ['has lost them', { containAttachments: 0 }, 0, undefined],
-])('shows the files of a letter as they were when it %s', async (_, letter, count, title) => {
+])('shows the files of a letter as they were when it %s', async (_, letter, count, title, Folder_ID = 4) => {
   const answers = {
     listAttachments: Promise.resolve([]),
     getMessagesByIds: letter ? Promise.resolve([letter]) : Promise.reject(new Error()),
@@ -20,7 +23,10 @@ it.each([
   const store = createAppStore([messagesSlice]);
   const files = [{ id: 1, previewId: 7, filename: 'счёт.pdf' }];
   store.dispatch(messagesActions.saveMailAttachFiles({ id: 7, files }));
-  const shown = { ...initNewMessage({ Message_ID: '7@a', profileId: 1 }), id: 7, containFiles: 1 };
+  const drafts = { id: 3, flags: FolderFlag.FolderFlagDrafts, parsedFlags: {} } as MailFolderEntry;
+  store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: [drafts] }));
+  const message = initNewMessage({ Message_ID: '7@a', profileId: 1 });
+  const shown = { ...message, id: 7, containFiles: 1, Folder_ID };
   await store.dispatch(loadAttachments('/mail', shown));
   const { messages, user } = store.getState();
   expect(messages.attachFiles[7]).toHaveLength(count);

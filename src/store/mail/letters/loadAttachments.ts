@@ -5,19 +5,20 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { telling } from '../../user/telling';
 import { messagesActions } from '../messagesSlice';
+import { isInDrafts } from './isInDrafts';
 import { letterHasGone, readListsAgain } from './readLetters';
 
 /** Shows what the letter has. When nothing is to be had, what is shown stays: without its files the letter would be another one. */
-export const loadAttachments = (
-  route: string,
-  { id, containFiles, Subject }: MailMessage,
-): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+export const loadAttachments = (route: string, message: MailMessage): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch, getState) => {
+    const { id, containFiles, Subject } = message;
     const files = await invokeBackend('listAttachments', id);
     if (files.length === 0 && containFiles > 0) {
       const [letter] = await invokeBackend('getMessagesByIds', [id]).catch(() => []);
       if (!letter) {
         dispatch(readListsAgain());
+        // It has been sent, or its next version is about to be shown in its place.
+        if (isInDrafts(getState(), message)) return;
         throw letterHasGone();
       }
       const title = 'Не удалось прочитать вложения письма';
