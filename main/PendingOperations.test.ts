@@ -38,3 +38,16 @@ it('answers once for each order of a worker that has ended, and for no other', a
     false,
   ]);
 });
+
+it('knows a link that was pressed before its order was answered, and comes after that', () => {
+  const waiting = new PendingOperations(() => Promise.resolve());
+  const before = { at: Date.now() - 1 };
+  const later = { at: Date.now() + 1000 };
+  const order = operation('again', '1', 'https://a');
+  waiting.add(operation('one', '1', 'https://a'), {});
+  expect(waiting.isLate(order, before)).toBe(false);
+  waiting.setAnswered('one');
+  waiting.remove('one');
+  expect([before, later, {}].map((start) => waiting.isLate(order, start))).toEqual([true, false, false]);
+  expect(waiting.isLate(operation('other', '2', 'https://a'), before)).toBe(false);
+});

@@ -15,8 +15,11 @@ interface Entry {
 }
 
 /** Without an id, others may come from the same address. */
-const orderOf = ({ operation: { parsedURL } }: Entry): string =>
+const orderOf = ({ operation: { parsedURL } }: Pick<Entry, 'operation'>): string =>
   `${parsedURL.responseUrl} ${parsedURL.id || parsedURL.key}`;
+
+/** A link that was pressed longer ago has come by now. */
+const LONGEST_WAY_MS = 60_000;
 
 /**
  * Requests of web services that still owe their service an answer, each with the worker that runs it. The worker answers
@@ -25,6 +28,8 @@ const orderOf = ({ operation: { parsedURL } }: Entry): string =>
 export class PendingOperations {
   private list: readonly Entry[] = [];
   private answers: readonly Promise<unknown>[] = [];
+  /** When services have heard last how their orders have ended. */
+  private readonly answeredAt = new Map<string, number>();
 
   constructor(
     private readonly answerCancel: AnswerCancel,
@@ -49,9 +54,16 @@ export class PendingOperations {
 
   /** The worker has told the service how the operation ended. It is under way until the service has taken that. */
   setAnswered(key: string): void {
-    this.list = this.list.map((entry) =>
-      entry.operation.parsedURL.key === key ? { ...entry, isAnswered: true } : entry,
-    );
+    this.list = this.list.map((entry) => {
+      if (entry.operation.parsedURL.key !== key) return entry;
+      this.noteAnswer(orderOf(entry));
+      return { ...entry, isAnswered: true };
+    });
+  }
+
+  /** Whether a link was pressed before its order was answered, and has come only now: it would be served twice. */
+  isLate(operation: PendingAPIOperation, { at = Infinity }: Pick<Start, 'at'>): boolean {
+    return at < (this.answeredAt.get(orderOf({ operation })) ?? -Infinity);
   }
 
   remove(key: string): void {
@@ -76,6 +88,7 @@ export class PendingOperations {
     // A link that was pressed twice is one order to its service.
     const told = new Set(left.filter(({ isAnswered }) => isAnswered).map(orderOf));
     const owed = left.filter((entry) => !told.has(orderOf(entry)) && told.add(orderOf(entry)));
+    for (const entry of owed) this.noteAnswer(orderOf(entry));
     const answers = owed.map(({ operation: { method, parsedURL } }) =>
       this.answerCancel(parsedURL, { method, message: 'App closed' }),
     );
@@ -86,6 +99,12 @@ export class PendingOperations {
   /** Resolves when no answer is under way any more. */
   async allAnswered(): Promise<void> {
     await Promise.allSettled(this.answers);
+  }
+
+  private noteAnswer(order: string): void {
+    const now = Date.now();
+    for (const [other, at] of this.answeredAt) if (now - at > LONGEST_WAY_MS) this.answeredAt.delete(other);
+    this.answeredAt.set(order, now);
   }
 
   private drop(isOver: (entry: Entry) => boolean): readonly Entry[] {

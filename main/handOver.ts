@@ -1,4 +1,6 @@
 import type { Start } from '../platform/shell';
+import { reportEverywhere } from '../src/backend/report';
+import { SECTION } from '../src/constants/sections';
 import type { ApiCalls } from '../src/types/messages/frame';
 import type { Application } from './Application';
 import { filesOf, isCommandUrl } from './commandLine';
@@ -34,6 +36,12 @@ async function callLocalApi(
 ): Promise<void> {
   const key = newCommandKey();
   const order = serviceOrder(start, key);
+  if (order && pendingAPIOperations.isLate(order, start)) {
+    const title = 'Этот заказ веб-сервиса уже выполнен или отменён';
+    const about = { title, service: SECTION.api, operation: 'Обработка API запроса' };
+    reportEverywhere(router.pushToPage, 'Если нужен новый заказ, откройте ссылку ещё раз', about);
+    return;
+  }
   const nobody = {};
   if (order) pendingAPIOperations.add(order, nobody);
   const call = { argv: [url], key, areAllLocalAPICallsAllowed, ...windowState };

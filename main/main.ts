@@ -3,7 +3,7 @@ import { claimInstance } from '../platform/shell';
 import { OSTREL_DIR, PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
 import { WAY_TO_SEE } from './wayToSee';
 
-const start = { args: process.argv.slice(2), folder: process.cwd() };
+const start = { args: process.argv.slice(2), folder: process.cwd(), at: performance.timeOrigin };
 
 /**
  * The main process. Nothing is opened before the data folder is ours: a second start hands its command line

@@ -153,7 +153,7 @@ async function listen(folder: string): Promise<Instance> {
     }
     socket.end(isQuitting ? 'quitting' : 'taken');
     if (!request || isQuitting) return;
-    const start: Start = { args: request.args, folder: request.folder };
+    const start: Start = { args: request.args, folder: request.folder, at: request.at };
     if (listener) listener(start);
     else early.push(start);
   };
