@@ -6,7 +6,7 @@ import { inTurn } from '../sideBySide';
 import { dataBase } from '../singletons';
 import { DENIED } from './ApiFailure';
 import { askUser } from './askUser';
-import { askTogether, isLocal, type Command } from './runningCommands';
+import { askTogether, isLocal, noteAccepted, type Command } from './runningCommands';
 import { readServerIdentity, type ServerIdentity } from './serverIdentity';
 import { tellUser } from './tellUser';
 
@@ -74,6 +74,7 @@ async function openAPIConsentDialog(command: Command, server: ServerIdentity): P
   const before = stored && { signCertificate: stored.signCertificate, archivedCopy: stored.archivedCopy };
   const answer = await askUser('access', command, { cert, chain, before });
   if (!answer.action) return false;
+  noteAccepted(command);
   const { signCertificate = null, archivedCopy, ...modes } = answer.params;
   save({
     name: command.hostname,

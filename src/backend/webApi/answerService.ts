@@ -4,7 +4,7 @@ import { isRedirect } from '../../../platform/http/redirect';
 import { messageOf } from '../failure';
 import { NotDelivered } from './ApiFailure';
 import { refusalIn } from './askParameters';
-import { beginAnswer, isAnswered, noteAnswered, type Command } from './runningCommands';
+import { asAcceptedNow, beginAnswer, isAnswered, noteAnswered, type Command } from './runningCommands';
 import { postToService } from './serviceTransport';
 import { waitForService } from './waitForService';
 
@@ -22,7 +22,7 @@ export async function answerService(
   const service = `Сервис ${new URL(url).host}`;
   const { statusCode, data } = await waitForService(url, (goesOn) => {
     const noted = whenHandedOver(body, { onTaken: goesOn, onLast: () => noteAnswered(command) });
-    return postToService(command, noted, { url, keepsBody: true, statusOnly: true });
+    return postToService(asAcceptedNow(command), noted, { url, keepsBody: true, statusOnly: true });
   }).catch((error: unknown) => {
     const unsure = `${service} не подтвердил получение`;
     if (command.over.aborted) throw new NotDelivered(unsure);

@@ -9,6 +9,7 @@ import { parametersMethodOf } from './parametersMethodOf';
 import { parseCommandUrl } from './parseCommandUrl';
 import { readParameters } from './readParameters';
 import {
+  asAcceptedNow,
   endRepetitions,
   isAnswered,
   isAnswering,
@@ -104,7 +105,7 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   else if (leaveToOther(command)) return;
   // The window is done with it, but the main process still answers when this one dies meanwhile.
   addPendingOperation(command, method);
-  await postCancel(command, { method, message, url }, () => noteAnswered(command)).catch(
+  await postCancel(asAcceptedNow(command), { method, message, url }, () => noteAnswered(command)).catch(
     (failed: unknown) => {
       // What has become of the results is told already: the same reason once more would hide it. And a service that has only not
       // confirmed that nothing comes of its order is of no concern to the user.

@@ -23,6 +23,8 @@ interface Running {
   isAnswered?: boolean;
   /** Whether the letter that it has asked for goes out: the last try. */
   letter?: Promise<boolean>;
+  /** The certificate of its service that the user has accepted last. */
+  accepted?: string;
   /** Nothing has come of it, and a repetition of it answers. */
   isLeft?: boolean;
 }
@@ -59,6 +61,16 @@ export function setMethod({ key, over }: Command, method: string): void {
 }
 
 export const methodOf = ({ key }: Command): string | undefined => running.get(key)?.method;
+
+/** An order may be open for days: meanwhile its service gets a new certificate, which the user accepts with another order. */
+export function noteAccepted({ hostname, pinned }: Command): void {
+  for (const one of running.values()) if (one.command.hostname === hostname) one.accepted = pinned;
+}
+
+export const asAcceptedNow = (command: Command): Command => ({
+  ...command,
+  pinned: running.get(command.key)?.accepted ?? command.pinned,
+});
 
 /** To be called before a service is told how its order has ended. Throws when the order was called off. */
 export function beginAnswer(command: Command): void {

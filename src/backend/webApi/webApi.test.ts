@@ -49,6 +49,25 @@ it('asks about a service once, and again when its certificate changes; before th
   expect(mainRequests().at(-1)).toBe('removePendingOperationById');
 });
 
+it('answers a service whose new certificate the user has accepted since', async () => {
+  const service = await asksForVersions();
+  const order = (id: string) => `quorvex://diagnostics/${service.url}/rpc?id=${id}`;
+  let first: APIParams | undefined;
+  const isOpen = new Promise<void>((resolve) => {
+    const keepOpen = (asked: APIParams) => {
+      first = asked;
+      resolve();
+      return undefined;
+    };
+    void open(order('old'), { access: ALLOWED, diagnostics: keepOpen });
+  });
+  await isOpen;
+  service.changeCertificate(aServerCertificate());
+  await open(order('new'), { access: ALLOWED, diagnostics: { action: true } });
+  answerAs(first!, { action: false });
+  await vi.waitFor(() => expect(service.heard.at(-1)).toMatchObject({ id: 'old' }));
+});
+
 it('shows an unfit certificate as not valid or not at all, and then asks every time', async () => {
   const unsaid = await aService(() => VERSIONS, aServerCertificate([]));
   const order = (url: string) => `quorvex://diagnostics/${url}`;
