@@ -17,15 +17,15 @@ const Page = styled('main')({
   '&:focus': { outline: 'none' },
 });
 
-interface TabPageProps extends Pick<UserTab, 'route' | 'isUnasked'> {
+interface TabPageProps extends Pick<UserTab, 'route' | 'timesUnasked'> {
   readonly label?: string;
 }
 
-const TabPage = memo(({ route, label, isUnasked }: TabPageProps) => {
+const TabPage = memo(({ route, label, timesUnasked = 0 }: TabPageProps) => {
   const Component = useAreas().findScreen(route)?.Component;
   const page = useRef<HTMLElement>(null);
   // Before the next key: its first field has just taken the focus.
-  useLayoutEffect(() => void (isUnasked && comeUnasked(page.current!)), [isUnasked]);
+  useLayoutEffect(() => comeUnasked(page.current!, timesUnasked), [timesUnasked]);
   // Not before the menu or dialog that has led here has given the focus back to where it was opened.
   useEffect(() => enterPage(page.current!), []);
   return (
@@ -46,11 +46,11 @@ export const TabPages = () => {
   const current = useAppSelector(selectCurrentRoute);
   const startTabRoute = useAppSelector(({ user }) => user.startTabRoute);
   const tabs = useAppSelector(({ user }) => user.userTabs);
-  return [{ route: startTabRoute, label: undefined, isUnasked: false }, ...tabs]
+  return [{ route: startTabRoute, label: undefined, timesUnasked: 0 }, ...tabs]
     .filter(({ route }) => route !== startTabRoute || route === current)
-    .map(({ route, label, isUnasked }) => (
+    .map(({ route, label, timesUnasked }) => (
       <Activity key={route} mode={route === current ? 'visible' : 'hidden'}>
-        <TabPage {...{ route, label, isUnasked }} />
+        <TabPage {...{ route, label, timesUnasked }} />
       </Activity>
     ));
 };

@@ -151,16 +151,16 @@ function mend(): void {
   }
 }
 
-/** Pages that the user has not asked for, once they have come. */
-const unasked = new WeakSet<Element>();
+/** How often pages have come that the user has not asked for. */
+const unasked = new WeakMap<Element, number>();
 
 /**
  * A page comes that the user has not asked for: what he types meanwhile goes nowhere, until he leads the focus into it. Nor does
  * a click that was meant for the page before it, whose buttons stood in the same place.
  */
-export function comeUnasked(page: HTMLElement): void {
-  if (unasked.has(page)) return;
-  unasked.add(page);
+export function comeUnasked(page: HTMLElement, times: number): void {
+  if (times === (unasked.get(page) ?? 0)) return;
+  unasked.set(page, times);
   page.style.pointerEvents = 'none';
   setTimeout(() => (page.style.pointerEvents = ''), UNREAD_MS);
   if (page.contains(document.activeElement)) {

@@ -32,19 +32,26 @@ export interface NewTab extends UserTab {
   readonly takesOver?: string;
   /** Nobody has asked for it just now: it waits behind the shown tab, or whoever types would go on in it. */
   readonly isBehind?: boolean;
+  /** The user has done nothing for it. */
+  readonly isUnasked?: boolean;
 }
 
 /** Shows the open tab of the same route, or opens a new one. */
-export function createNewTab(state: UserState, { takesOver, isBehind, ...tab }: NewTab): void {
+export function createNewTab(state: UserState, { takesOver, isBehind, isUnasked, ...tab }: NewTab): void {
   const before = state.userTabs.find(({ route }) => route === takesOver && route !== tab.route);
   if (before) {
     takeOver(state, before, tab);
     return;
   }
-  const open = state.userTabs.findIndex(({ route }) => route === tab.route);
-  if (open === -1) state.userTabs.push(tab);
+  const isOpen = state.userTabs.some(({ route }) => route === tab.route);
+  if (!isOpen) state.userTabs.push(tab);
   if (isBehind) return;
-  show(state, open === -1 ? state.userTabs.length - 1 : open);
+  const index = state.userTabs.findIndex(({ route }) => route === tab.route);
+  const shown = state.userTabs[index]!;
+  if (isUnasked && index !== state.currentTab) {
+    state.userTabs[index] = { ...shown, timesUnasked: (shown.timesUnasked ?? 0) + 1 };
+  }
+  show(state, index);
 }
 
 /** The successor stands where `before` stood, and is shown if that was: nobody is led away from another tab. */

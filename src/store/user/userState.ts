@@ -11,8 +11,8 @@ export interface UserTab {
   readonly parentRoute?: string;
   /** The section that the tab's screen opens on. */
   readonly index?: number;
-  /** A web service has opened it: what the user types or clicks just then is not meant for it. */
-  readonly isUnasked?: boolean;
+  /** How often a web service has brought it up: what the user types or clicks just then is not meant for it. */
+  readonly timesUnasked?: number;
   /** Something failed here that the user has not seen yet. */
   readonly hasNewError?: boolean;
   /** Routes whose place this tab has taken: what they hold is cleaned up when it closes. */

@@ -124,9 +124,10 @@ it('brings up the tab of a command as it is when its link is pressed once more',
   askForSignatures();
   bring('/a');
   store.dispatch(userActions.createNewTab({ route: '/settings', label: '' }));
-  store.dispatch(showCommand(KEY));
+  for (const _ of ['from another tab', 'in its own']) store.dispatch(showCommand(KEY));
   const { user, documents } = store.getState();
-  expect(user.userTabs[user.currentTab]?.route).toBe(`/processFileTab/:${KEY}`);
+  // A click just then is not meant for it, unless it is shown already.
+  expect(user.userTabs[user.currentTab]).toMatchObject({ route: `/processFileTab/:${KEY}`, timesUnasked: 2 });
   expect(documents.uploadedForProcessFiles[`/processFileTab/:${KEY}`]).toMatchObject([{ path: '/a' }]);
 });
 

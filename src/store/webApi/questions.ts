@@ -72,7 +72,7 @@ export const showCommand =
     const { user, webApi } = getState();
     const isOf = ({ route }: UserTab) => selectCommandOfTab({ webApi }, route)?.parsedURL.key === key;
     const tab = user.userTabs.find(isOf);
-    if (tab) dispatch(userActions.createNewTab(tab));
+    if (tab) dispatch(userActions.createNewTab({ ...tab, isUnasked: true }));
   };
 
 /** Nobody waits for these answers any more. A letter that the user has begun to write stays his. */
