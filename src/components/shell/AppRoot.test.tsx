@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createAppStore, type AppStore } from '../../store/createAppStore';
 import { applySearch } from '../../store/searchActions';
+import { tellDone } from '../../store/user/tellDone';
 import { initialUserState } from '../../store/user/userState';
 import { userActions } from '../../store/user/userSlice';
 import { AppRoot } from './AppRoot';
@@ -139,6 +140,13 @@ it('says what has failed and why, puts a notice away after five seconds, but not
   wait(1000);
   wait(500);
   expect(notice()).toBeUndefined();
+  // What is done can wait.
+  act(() => void store.dispatch(tellDone('/people', { title: 'Готово', operation: '' })));
+  act(() => void store.dispatch(userActions.saveGlobalErrors([{ title: 'Сломано' }])));
+  expect(notice()).toContain('Сломано');
+  wait(5500);
+  expect(notice()).toContain('Готово');
+  wait(5500);
   tell('Есть двойники.');
   wait(60_000);
   fireEvent.click(screen.getByRole('button', { name: 'Объединить' }));

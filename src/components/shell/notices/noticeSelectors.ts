@@ -18,7 +18,7 @@ export interface PopUp {
   readonly notice: ListedNotice;
 }
 
-/** What the pop-up tells: the newest record that nobody has seen, those of the shown tab first. */
+/** What the pop-up tells: the newest record that nobody has seen, failures first, and then those of the shown tab. */
 export const selectPopUp = createSelector(
   [
     selectErrorRoute,
@@ -31,10 +31,10 @@ export const selectPopUp = createSelector(
       { place: route, notices: ofTab },
       { place: 'global', notices: ofProgram },
     ];
-    for (const { place, notices } of places) {
+    const popUps = places.flatMap(({ place, notices }): PopUp[] => {
       const notice = isViewed[place] === false && notices.find(({ viewed }) => !viewed);
-      if (notice) return { place, notice };
-    }
-    return undefined;
+      return notice ? [{ place, notice }] : [];
+    });
+    return popUps.find(({ notice }) => !notice.isDone) ?? popUps[0];
   },
 );
