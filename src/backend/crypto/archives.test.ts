@@ -31,6 +31,7 @@ interface ForgedEntry {
   readonly checksum?: number;
   readonly isUtf8?: boolean;
   readonly method?: number;
+  readonly packed?: Buffer;
 }
 
 /** An archive that no honest program would write. */
@@ -44,9 +45,9 @@ function forge(entries: readonly ForgedEntry[], announced = entries.length): str
     checksum = crc32(content),
     isUtf8,
     method = 8,
+    packed = deflateRawSync(content),
   } of entries) {
     const rawName = Buffer.from(name);
-    const packed = deflateRawSync(content);
     const head = Buffer.alloc(26);
     head.writeUInt16LE(20, 0);
     head.writeUInt16LE(isUtf8 ? 0x800 : 0, 2);
@@ -175,22 +176,27 @@ describe('an archive from outside', () => {
     expect(readdirSync(target)).toEqual([]);
   });
 
-  it('gives what comes before a damaged file, and nothing of that file or of those behind it', async () => {
+  it('gives all files but damaged ones, and names these', async () => {
     const content = Buffer.from('документ');
-    for (const [damage, text] of [
-      [{ checksum: 1 }, 'Содержимое архива повреждено'],
-      [{ method: 14 }, 'unzip: Архив сжат способом, который программа не поддерживает'],
-      [{ size: 5 }, 'too many bytes'],
-      [{ size: 50 }, 'not enough bytes'],
+    for (const [damage, reason] of [
+      [{ checksum: 1 }, 'содержимое архива повреждено'],
+      [{ method: 14 }, 'архив сжат способом, который программа не поддерживает'],
+      [{ size: 5 }, 'содержимое архива повреждено: too many bytes'],
+      [{ size: 50 }, 'содержимое архива повреждено: not enough bytes'],
+      [{ packed: Buffer.from('no deflated data') }, 'содержимое архива повреждено: invalid'],
     ] as const) {
-      const archive = forge([{ name: 'a' }, { name: 'b', content, ...damage }, { name: 'c' }]);
+      const damaged = { content, ...damage };
+      const archive = forge([{ name: 'a' }, { name: 'x/б.pdf', ...damaged }, { name: 'c' }]);
       const found: string[] = [];
       await expect(unzip(archive, target, async (path) => void found.push(path))).rejects.toMatchObject({
-        text: expect.stringContaining(text) as string,
+        text: expect.stringContaining(`unzip: Не извлечены «б.pdf»: ${reason}`) as string,
       });
-      expect(found).toHaveLength(1);
-      expect(readdirSync(target)).toEqual([basename(found[0]!)]);
-      rmSync(found[0]!);
+      expect(found.map((path) => basename(path))).toEqual(['a', 'c']);
+      expect(readdirSync(target).sort()).toEqual(['a', 'c']);
+      for (const path of found) rmSync(path);
+      await expect(unzip(forge([{ name: 'b', ...damaged }]), target)).rejects.toMatchObject({
+        text: expect.not.stringContaining('Не извлечены') as string,
+      });
     }
   });
 });

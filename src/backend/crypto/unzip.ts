@@ -4,6 +4,7 @@ import { crc32 } from 'node:zlib';
 import type { Entry, ZipFile } from 'yauzl';
 import { signalOfCaller } from '../../../platform/crypto/threads/stopping';
 import { streamToFile } from '../../../platform/files/streamToFile';
+import { someNames } from '../../shared/someNames';
 import { failure, messageOf } from '../failure';
 import { discard, fillNewFile, hasSignatureExtension, inTempSubfolder, namesTogether } from '../files';
 import { sideBySide } from '../sideBySide';
@@ -64,7 +65,15 @@ export async function unzip(
   }
 }
 
-/** Small files wait for the disk and not for one another. Of those behind a damaged one, nothing is left. */
+interface Damaged {
+  readonly entry: Entry;
+  readonly cause: unknown;
+}
+
+/**
+ * Small files wait for the disk and not for one another. A damaged one keeps nobody from the others; where nothing more can be written,
+ * of those behind it nothing is left.
+ */
 async function writeFiles(
   entries: readonly Entry[],
   places: readonly string[],
@@ -72,25 +81,36 @@ async function writeFiles(
   onExtracted?: (path: string) => Promise<void>,
 ): Promise<string[]> {
   const paths: string[] = [];
-  let failed: { readonly cause: unknown } | undefined;
+  const damaged: Damaged[] = [];
+  let end: Damaged | undefined;
   const write = async ([index, entry]: readonly [number, Entry]) => {
-    if (failed) return failed;
+    if (end) return end;
     try {
       return await fillNewFile(places[index]!, (path) => fill(entry, path));
     } catch (cause) {
-      return { cause };
+      return { entry, cause };
     }
   };
   const surplus: string[] = [];
   await sideBySide([...entries.entries()], write, (written) => {
-    if (typeof written !== 'string') failed ??= written;
-    else if (failed) surplus.push(written);
-    else paths.push(written);
+    if (typeof written === 'string') (end ? surplus : paths).push(written);
+    else if (isAboutArchive(written.cause) && !signalOfCaller()?.aborted) damaged.push(written);
+    else end ??= written;
   });
   await Promise.all(surplus.map(discard));
   if (!signalOfCaller()?.aborted) for (const path of paths) await onExtracted?.(path);
-  if (failed) throw failed.cause;
+  if (end) throw end.cause;
+  if (damaged.length > 0) tellDamaged(damaged, paths.length === 0);
   return paths;
+}
+
+function tellDamaged(damaged: readonly Damaged[], areAll: boolean): never {
+  const [{ cause }] = damaged as [Damaged];
+  if (areAll) throw cause;
+  const names = someNames(damaged.map(({ entry }) => `«${basename(archivedPath(entry))}»`));
+  const [, reason = `Содержимое архива повреждено: ${messageOf(cause)}`] =
+    /^: (.*)$/s.exec(messageOf(cause)) ?? [];
+  refuse(`Не извлечены ${names}: ${reason[0]!.toLowerCase()}${reason.slice(1)}`);
 }
 
 /** Not to another disk. */
@@ -127,12 +147,16 @@ function belongsElsewhere(
   };
 }
 
-/** What the system complains of has a code; the rest in other words is about the bytes of the archive. */
+/** What the system complains of has a code, and so has what unpacks the bytes. */
+function isAboutArchive(error: unknown): boolean {
+  const { code } = error as NodeJS.ErrnoException;
+  return code === undefined || code.startsWith('Z_');
+}
+
 function inWords(error: unknown): string {
   const message = messageOf(error);
   if (message.startsWith(': ')) return message;
-  const isOfSystem = (error as NodeJS.ErrnoException).code !== undefined;
-  return isOfSystem ? `: ${message}` : `: Файл не является архивом или повреждён: ${message}`;
+  return isAboutArchive(error) ? `: Файл не является архивом или повреждён: ${message}` : `: ${message}`;
 }
 
 async function listFiles(archive: ZipFile): Promise<Entry[]> {
