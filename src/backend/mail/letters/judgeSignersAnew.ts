@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { providerChangedAt, watchProvider } from '../../../../platform/crypto';
 import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { openLayers } from '../../../../platform/mail/smime/openLayers';
-import { ONE_DAY, ONE_HOUR } from '../../../constants/time';
+import { ONE_HOUR, VERDICTS_HOLD } from '../../../constants/time';
 import { signersOf } from '../../../shared/letterVerdict';
 import type { LetterSigner } from '../../../types/mailMessage';
 import { inTempSubfolder } from '../../files';
@@ -62,7 +62,7 @@ const START_DELAY_MS = 5000;
 
 /** Authorities revoke at any time, and may have been out of reach when a letter came. */
 const isDue = (judgedAt: number): boolean =>
-  providerChangedAt() > judgedAt || Math.abs(Date.now() - judgedAt) >= ONE_DAY;
+  providerChangedAt() > judgedAt || Math.abs(Date.now() - judgedAt) >= VERDICTS_HOLD;
 
 /** Judges signers whenever it is time for that, from now on. */
 export function keepSignersJudged(): void {

@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it, vi } from 'vitest';
-import { pki } from '../../../../platform/crypto';
+import { askAuthoritiesAnew, pki } from '../../../../platform/crypto';
 import {
   openssl,
   PERSON,
@@ -179,6 +179,27 @@ it('knows of a letter that nobody has opened what a late authority has said', as
   const id = await receive(daria, 'late@x', sign(CONTENT, revoked));
   const verdict = () => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status;
   await expect.poll(verdict, { timeout: 10_000 }).toBe('bad');
+  server.close();
+});
+
+it('knows of all letters of somebody who turns out to be revoked when one of them is opened', async () => {
+  const zlata = await anAccount('zlata@x');
+  let list = world.issuer.revocationList();
+  const server = createServer((_, response) => void response.end(list));
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const address = `crlDistributionPoints = URI:http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  const holder = world.issuer.issue({ subject: '/CN=Злата', extensions: [...PERSON, address] });
+  const ids = [
+    await receive(zlata, 'one@x', sign(CONTENT, holder)),
+    await receive(zlata, 'two@x', sign(CONTENT, holder)),
+  ];
+  const verdicts = () =>
+    ids.map((id) => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status);
+  expect(verdicts()).toEqual(['good', 'good']);
+  list = world.issuer.revocationListWith(holder, []);
+  askAuthoritiesAnew();
+  expect(await check(ids[0]!)).toMatchObject({ data: { signCertStatus: false } });
+  await expect.poll(verdicts).toEqual(['bad', 'bad']);
   server.close();
 });
 

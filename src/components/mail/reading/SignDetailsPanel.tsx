@@ -10,7 +10,7 @@ import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
 import { closeSignDetails } from '../../../store/mail/letters/signDetails';
 import { verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
-import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { Moment } from '../../../types/fileInfo';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -42,6 +42,14 @@ const reportOf = ({ Subject, From, Date, signingTime, ...letter }: MailMessage) 
   signingTime: signingTime || undefined,
 });
 
+/** The report speaks of today: the letter may have been opened long ago, and its signer have been revoked since. */
+const print =
+  (route: string, letter: MailMessage): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const checked = await dispatch(verifyOrDecryptMessage(route, letter));
+    if (checked) await dispatch(printReport(route, { selectedMessage: reportOf(checked) }));
+  };
+
 /** The check of a letter's signature in full: the letter, the signature, the signer and who vouches for him. */
 export function SignDetailsPanel() {
   const dispatch = useAppDispatch();
@@ -72,7 +80,7 @@ export function SignDetailsPanel() {
                 title="Распечатать"
                 icon={<Printer size={18} />}
                 disabled={letter.isBeingChecked}
-                clickAction={() => void dispatch(printReport(route, { selectedMessage: reportOf(letter) }))}
+                clickAction={() => void dispatch(print(route, letter))}
               />
               {certificate && (
                 <SaveToAddressBookMenu

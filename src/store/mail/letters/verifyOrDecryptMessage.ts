@@ -7,8 +7,10 @@ import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { messagesActions } from '../messagesSlice';
 
+type Checked = MailMessage | undefined;
+
 /** Letters that are being checked now, each with how to tell of a later check: the answer may be older than that question. */
-const underWay = new Map<number, (later: () => Promise<void>) => void>();
+const underWay = new Map<number, (later: () => Promise<Checked>) => void>();
 
 /** Opened letters are checked once; what the store says of them is of another day. */
 export const needsCheck = ({
@@ -59,10 +61,11 @@ const isShownAnew = ({ messages }: RootState, id: number): boolean =>
 
 /**
  * Checks the signature of a stored letter again, and opens it when it is encrypted. When the user himself wants to know, the
- * authorities are asked again, whatever they have said.
+ * authorities are asked again, whatever they have said. Gives the letter with what is known of it now; nothing while it is being
+ * checked already.
  */
 export const verifyOrDecryptMessage =
-  (route: string, letter: MailMessage, { isAsked = false } = {}): AppThunk<Promise<void>> =>
+  (route: string, letter: MailMessage, { isAsked = false } = {}): AppThunk<Promise<Checked>> =>
   async (dispatch, getState) => {
     const { id } = letter;
     const isNew = isAsked || isShownAnew(getState(), id);
@@ -70,9 +73,9 @@ export const verifyOrDecryptMessage =
     const tell = underWay.get(id);
     if (tell) {
       if (isNew) tell(() => dispatch(verifyOrDecryptMessage(route, letter, { isAsked })));
-      return;
+      return undefined;
     }
-    let again: (() => Promise<void>) | undefined;
+    let again: (() => Promise<Checked>) | undefined;
     const isOutdated = new Promise<undefined>((resolve) => {
       underWay.set(id, (later) => {
         again = later;
@@ -105,4 +108,5 @@ export const verifyOrDecryptMessage =
     dispatch(note(id, { ...done, ...found }));
     // Whoever looks at the letter after that has it checked again.
     if (isUnanswered) setTimeout(() => dispatch(note(id, { reVerifyed: false })), ASK_AGAIN_AFTER);
+    return { ...letter, ...done, ...found };
   };
