@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { copyFile, rm } from 'node:fs/promises';
 import { renameFile } from '../platform/files/renameFile';
 import type { DesktopShell } from '../platform/shell';
@@ -30,7 +31,11 @@ export async function offerWaysToOpen(shell: DesktopShell, error: unknown): Prom
           path: error.file,
           reason: inWords(error.cause),
           copyOf: copy && new Date(copy.madeAt).toLocaleDateString('ru', { dateStyle: 'long' }),
-          ways: [...(copy ? (['takeCopy'] as const) : []), 'setAside', 'retry'],
+          ways: [
+            ...(copy ? (['takeCopy'] as const) : []),
+            existsSync(error.file) ? 'setAside' : 'beginAnew',
+            'retry',
+          ],
         }
       : {
           title: 'Не удалось открыть папку данных',
@@ -40,7 +45,7 @@ export async function offerWaysToOpen(shell: DesktopShell, error: unknown): Prom
         };
   const choice = await tellTrouble(shell, trouble);
   try {
-    if (choice === 'setAside') {
+    if (choice === 'setAside' || choice === 'beginAnew') {
       await setAside(PATH_TO_DB_FILE);
       await rm(PATH_TO_DB_MARK, { force: true });
     }

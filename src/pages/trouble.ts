@@ -12,6 +12,8 @@ window.quorvex.getFromMain('trouble', (data) => {
   for (const part of document.querySelectorAll<HTMLElement>('[data-way]')) {
     part.hidden = !ways.some((way) => way === part.dataset.way);
   }
+  // What has vanished does not come back by itself.
+  if (ways.includes('beginAnew')) element('mayPass').hidden = true;
 });
 for (const button of document.querySelectorAll('button')) {
   button.addEventListener('click', () => window.quorvex.sendToMain(button.id));

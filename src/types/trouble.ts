@@ -6,6 +6,6 @@ export interface Trouble {
   readonly path?: string;
   /** When the program has made the copy that it can go back to: "3 мая 2026 г.". */
   readonly copyOf?: string;
-  /** What the user may do besides quitting. */
-  readonly ways: readonly ('retry' | 'setAside' | 'takeCopy')[];
+  /** What the user may do besides quitting. He begins anew when there is nothing to set aside. */
+  readonly ways: readonly ('retry' | 'setAside' | 'beginAnew' | 'takeCopy')[];
 }

@@ -172,7 +172,7 @@ describe('a start that meets an obstacle', () => {
     rmSync(folder, { recursive: true });
     rmSync(join(station.data, 'browser', 'DevToolsActivePort'));
     station.process = station.launch();
-    await ask('Отложить и начать заново', 'Файл базы данных пропал');
+    await ask('Начать заново', 'Файл базы данных пропал');
     await station.page('index.html');
   });
 });

@@ -13,7 +13,7 @@ import type {
 } from '../../../types/certificates';
 import { randomSerial } from '../../converters';
 import { failure, messageOf } from '../../failure';
-import { beforeLastExtension, writeNewFile } from '../../files';
+import { beforeLastExtension, flushNames, writeNewFile } from '../../files';
 import { findRequestFile } from '../findRequestFile';
 import { friendlyNameOf } from '../keyContainers';
 import { expectProvider, PROVIDER_NAME, PROVIDER_TYPE } from '../provider';
@@ -47,6 +47,7 @@ export async function copyRequest(certificate: pki.Certificate, folder: string):
   try {
     const request = await readFile(await findRequestFile(certificate));
     await writeNewFile(join(folder, requestFileName(certificate)), request, beforeLastExtension);
+    await flushNames(folder);
   } catch (cause) {
     // The key is made and the request is listed: nobody has to begin anew.
     const text = `Запрос создан, но не сохранён в папке ${folder}: ${messageOf(cause)}`;
