@@ -296,6 +296,26 @@ it('asks only once whether older letters, which it has not fetched, are ones tha
   expect(heard.filter((line) => line.startsWith('TOP'))).toEqual(['TOP 1 0', 'TOP 2 0']);
 });
 
+it('knows its letters again on a server that numbers them by their places', async () => {
+  const { sync, set, idOf } = await aPopAccount('places@x');
+  const script: Record<string, string> = {};
+  const { server: scripted } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  const list = async (...subjects: string[]) => {
+    Object.assign(
+      script,
+      listing(Object.fromEntries(subjects.map((subject, place) => [place + 1, subject]))),
+    );
+    await sync(false);
+  };
+  await list('a', 'bb', 'ccc');
+  await list('bb', 'ccc', 'dddd');
+  await list('bb', 'ccc', 'dddd', 'eeeee');
+  const id = idOf('eeeee');
+  await list('ccc', 'dddd', 'eeeee');
+  expect(idOf('eeeee')).toBe(id);
+});
+
 it('knows its letters under new ids also on a server that only guesses their sizes', async () => {
   const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('guessed@x');
   const script = guessing({ a: 'first', b: 'second', c: 'deleted' });

@@ -15,10 +15,12 @@ import { readStoredLetter } from '../server/storedLetter';
 import { inPieces } from './inPieces';
 
 /**
- * Ids of letters that are none of these, by account and server. An account may never fetch its oldest letters, and would ask for their
- * headers every few seconds.
+ * Letters that are none of these, by account and server. An account may never fetch its oldest letters, and would ask for their headers
+ * every few seconds.
  */
 const others = new Map<string, Set<string>>();
+/** Some servers give the id of one letter to another. */
+const keyOf = ({ UID, size }: PopMessage): string => `${UID} ${size}`;
 
 /**
  * A POP3 server that was moved or restored lists its letters under new ids. Those that are stored take them: they would come a
@@ -49,13 +51,13 @@ export async function takeNewIds(
   const asked = others.get(server) ?? new Set();
   others.set(server, asked);
   for (const message of unknown) {
-    if (asked.has(message.UID)) continue;
+    if (asked.has(keyOf(message))) continue;
     const size = sizeOf(message);
     const stored = bySize.get(size) ?? [];
     if (stored.length === 0 && !awayOf.has(size)) continue;
     const header = await headerOnServer(session, message);
     if (header === undefined) {
-      asked.add(message.UID);
+      asked.add(keyOf(message));
       continue;
     }
     const messageId = messageIdOf(header);
@@ -75,7 +77,7 @@ export async function takeNewIds(
     const deleted = awayOf.get(sizeOf(message)) ?? [];
     const same = deleted.find((letter) => away.has(letter) && isLetterAway(letter, traits, isFoundAgain));
     if (!same) {
-      asked.add(message.UID);
+      asked.add(keyOf(message));
       continue;
     }
     dataBase.setPopUidAway(same, message.UID);
