@@ -34,8 +34,8 @@ export async function setDetachedContent(signedData: cms.SignedData, contentPath
 
 /**
  * Gives a detached signature the document that it was made for, and tells which one that is: the given file, else one
- * that lies beside the signature, else one of `others` that fits. An attached signature has its document in itself, and says nothing
- * about any file.
+ * that lies beside the signature, else the first of `others` that is there, if it fits. An attached signature has its document
+ * in itself, and says nothing about any file.
  */
 export async function provideContent(
   signedData: cms.SignedData,
@@ -61,7 +61,9 @@ async function findDetachedContent(
   const isNumbered = extname(signaturePath).endsWith(')');
   const namesake = isNumbered ? undefined : await getOriginalDetachedFile(signaturePath);
   if (namesake) return namesake;
-  for (const path of [...(await likelyDocuments(signaturePath)), ...others]) {
+  const areThere = await Promise.all(others.map(isReadable));
+  const nearest = others.filter((_, index) => areThere[index]).slice(0, 1);
+  for (const path of [...(await likelyDocuments(signaturePath)), ...nearest]) {
     if (await isSignedBySomebody(signedData, path)) return path;
   }
   signedData.freeContent();

@@ -323,8 +323,9 @@ describe('the document of a detached signature', () => {
     for (const field of ['isValid', 'verifyingTime', 'originalFile'])
       expect(signer).not.toHaveProperty(field);
     const among = (...others: string[]) => operations.getSignProps(path, '', undefined, others);
-    expect((await among(join(folder, 'один.pdf')))[0]).not.toHaveProperty('originalFile');
-    expect(await among(join(folder, 'один.pdf'), elsewhere)).toMatchObject([{ originalFile: elsewhere }]);
+    // Valid for the second one, the signature would make the first one look signed.
+    expect((await among(join(folder, 'один.pdf'), elsewhere))[0]).not.toHaveProperty('originalFile');
+    expect(await among(join(folder, 'нет.pdf'), elsewhere)).toMatchObject([{ originalFile: elsewhere }]);
     expect(await check(path, elsewhere)).toMatchObject([
       { isValid: true, originalFile: elsewhere, timestamps: [{ Type: 1, StampIsValid: true }] },
     ]);

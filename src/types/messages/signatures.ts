@@ -22,7 +22,7 @@ export interface SignPropsRequest {
   readonly document?: string;
   /** The user himself has chosen that document: nothing takes its place. */
   readonly isChosen?: boolean;
-  /** What was decrypted elsewhere and may be the document by its name: it counts when none lies beside the signature, and it fits. */
+  /** What lies elsewhere and may be the document by its name: see `decryptedDocuments`. */
   readonly decrypted?: readonly string[];
 }
 

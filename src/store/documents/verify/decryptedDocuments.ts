@@ -8,9 +8,9 @@ import { extensionOf, withoutExtension } from './withRelatives';
 const withoutNumbers = (path: string): string => path.replace(/ ?\(\d+\)(?=\.[^/\\]*$|$)/g, '');
 
 /**
- * What is decrypted lies in a folder of its own, where no signature finds it that has come beside the encrypted file. Gives, for each
- * signature, the decrypted file that may be its document by its name; the check has to tell whether it is. Where one has the very name
- * no other counts: valid for that, the signature would make this one look signed.
+ * What is decrypted lies in a folder of its own: no signature that has come beside the encrypted file finds it there, and no decrypted
+ * signature the document that lies beside its encrypted file. Gives, for each signature, the files that may be its document by their
+ * names. The first that is there counts, once the check has told that it fits: valid for another, the signature would make it look signed.
  */
 export function decryptedDocuments(nodes: Nodes): (signature: string) => readonly string[] {
   const places = new Map<string, string>();
@@ -22,9 +22,11 @@ export function decryptedDocuments(nodes: Nodes): (signature: string) => readonl
     documents.set(withoutExtension(id), inside.id);
   }
   return (signature) => {
-    const document = withoutExtension(places.get(signature) ?? signature);
-    const found = documents.get(document) ?? documents.get(withoutNumbers(document));
-    return found === undefined ? [] : [found];
+    const place = places.get(signature);
+    const document = withoutExtension(place ?? signature);
+    const own = documents.get(document);
+    if (own !== undefined) return [own];
+    return [place && document, documents.get(withoutNumbers(document))].filter((path) => path !== undefined);
   };
 }
 

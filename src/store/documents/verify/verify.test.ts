@@ -184,8 +184,13 @@ it('checks a signature against the document that was encrypted without it, for a
   tell(2, [aFile('/tmp/3/а(1).pdf')]);
   calls[2]!.end();
   await vi.waitFor(() => expect(row()!.signProps![0]!.originalFile).toBe('/tmp/3/а(1).pdf'));
-  const [, question] = ask.mock.calls.findLast(([name]) => name === 'getSignProps')!;
-  expect(question).toMatchObject({ decrypted: ['/tmp/3/а(1).pdf'] });
+  const lastQuestion = () => ask.mock.calls.findLast(([name]) => name === 'getSignProps')![1];
+  expect(lastQuestion()).toMatchObject({ decrypted: ['/tmp/3/а(1).pdf'] });
+  // The document lies open beside the encrypted signature. Only when it does not, another may be meant.
+  store.dispatch(addFileToReverseTab(R, [aFile('/а(2).pdf.sig.enc')]));
+  tell(3, [aFile('/tmp/4/а(2).pdf.sig')]);
+  calls[3]!.end();
+  await vi.waitFor(() => expect(lastQuestion()).toMatchObject({ decrypted: ['/а(2).pdf', '/tmp/2/а.pdf'] }));
 });
 
 it('remembers of what comes out of an encrypted file, and out of that, that it is secret', async () => {
