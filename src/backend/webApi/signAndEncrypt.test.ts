@@ -332,6 +332,29 @@ it('waits for no file of a service before it asks for the next, and names them i
   ]);
 });
 
+it('asks one server for no more files at a time than browsers do', async () => {
+  let busy = 0;
+  const service = await aService(({ url, method }, response) => {
+    if (url.startsWith('/file')) {
+      const { statusCode } = response.writeHead(++busy > 6 ? 503 : 200);
+      setTimeout(() => {
+        busy--;
+        response.end(`${statusCode}`);
+      }, 50);
+      return undefined;
+    }
+    const files = Array.from({ length: 16 }, (_, id) => ({ id, name: `${id}`, url: `${service.url}/file${id}` }));
+    return method?.endsWith('.parameters') ? { result: { operation: ['SIGN'], props: { files } } } : {};
+  });
+  const missingFiles = { isCanceled: true };
+  await open(`quorvex://signandencrypt/${service.url}`, {
+    access: ALLOWED,
+    signAndEncrypt: giveBack,
+    missingFiles,
+  });
+  expect(filesSent()[0]?.files).toHaveLength(16);
+});
+
 it('says what is wrong with an order', async () => {
   const file = { id: '1', name: 'a', url: 'file:///etc/passwd' };
   const cases: [object, string][] = [

@@ -12,7 +12,7 @@ import { messageOf } from '../../../failure';
 import { fillNewFile, getFileInfo, hasSignatureExtension } from '../../../files';
 import { getHeaderFields, sendGETRequest } from '../../../httpTransport';
 import { report } from '../../../report';
-import { sideBySide } from '../../../sideBySide';
+import { atMostOfEach, sideBySide } from '../../../sideBySide';
 import { localPath } from '../../localPath';
 import { isLocal, type Command } from '../../runningCommands';
 import { pinFor } from '../../serviceTransport';
@@ -21,6 +21,8 @@ import { explained, type ApiFileRef, type Order } from './readOrder';
 const LONGEST_FETCH_MS = 30 * 60_000;
 const SILENCE_MS = 60_000;
 const MAX_FILE_BYTES = 4 * 1024 ** 3;
+/** As browsers do it: servers refuse who wants more at a time. */
+const download = atMostOfEach(6, (url: string) => new URL(url).origin, sendGETRequest);
 const FETCHING = { service: SECTION.api, operation: 'Получение файлов' };
 
 export interface Fetched {
@@ -141,7 +143,7 @@ async function checked(
 /** Saves what a server gives; the page that it shows in place of a missing document is none. */
 const getFile = (command: Command, url: string, path: string, turn: Turn): Promise<string> =>
   fillNewFile(path, async (saveTo) => {
-    const { statusCode } = await sendGETRequest(url, getHeaderFields(), {
+    const { statusCode } = await download(url, getHeaderFields(), {
       pinned: pinFor(url, command),
       signal: command.over,
       timeoutMs: LONGEST_FETCH_MS,
