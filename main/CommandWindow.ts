@@ -39,9 +39,13 @@ export class CommandWindow {
     else void this.restore(place);
   }
 
-  /** The user wants the window: no command takes it away. */
-  async show(): Promise<void> {
+  /** The user works in the window: no command takes it away. */
+  keep(): void {
     this.before = Promise.resolve({ isWindowVisible: true });
+  }
+
+  async show(): Promise<void> {
+    this.keep();
     await this.window()?.show();
   }
 

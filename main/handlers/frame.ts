@@ -59,6 +59,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
     noteChanges: (areThere) => {
       app.hasChanges = areThere;
     },
+    keepWindow: () => app.commandWindow.keep(),
     writeJournalInformation: (record) => logger.info(record),
 
     getTrustedServices: async () => {

@@ -19,6 +19,7 @@ const PAGE_REQUESTS = {
   keepTempFolders: true,
   quit: true,
   noteChanges: true,
+  keepWindow: true,
   writeJournalInformation: true,
   getTrustedServices: true,
   removeTrustedService: true,

@@ -1,9 +1,12 @@
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { testWorld } from '../../platform/crypto/test/openssl';
 import { startFakeDesktop } from '../../platform/shell/testing/fakeDesktop';
 import { startDisplay, type TestDisplay } from '../../platform/shell/testing/startDisplay';
+import { aService } from '../../src/backend/webApi/service.fixture';
 import { waitFor, Workstation } from './workstation';
 
 let display: TestDisplay;
@@ -98,6 +101,25 @@ it('asks on the first start, hides in the tray, comes back as it was, and quits 
   hands('key', 'Down', 'key', 'Down', 'key', 'Return');
   await station.hasEnded();
   expect(readdirSync(join(station.home, 'tmp'))).toEqual([]);
+});
+
+it('stays when a web service has started it and its user goes on in it', async () => {
+  const certificateBase64 = Buffer.from(testWorld().anna512.certificate).toString('base64');
+  let last: ServerResponse | undefined;
+  const service = await aService(({ params, id }, response) => {
+    if (params) return void (last = response);
+    return { id, result: { operation: 'information', props: { certificateBase64 } } };
+  });
+  const page = await station.start([`quorvex://certificates/${service.url}`]);
+  await page.getByRole('button', { name: 'Сохранить' }).click();
+  await page.getByRole('heading', { level: 1, name: 'Информация о сертификате' }).waitFor();
+  await page.keyboard.press('Control+w');
+  await waitFor(() => last, 'the answer');
+  await page.getByRole('button', { name: 'Добавить почту' }).click();
+  last!.end('{}');
+  // Else it would go at once.
+  await page.waitForTimeout(1000);
+  expect(seen()).toEqual(['1280x800']);
 });
 
 it('tells of new letters on the desktop while its window is hidden, and a click there shows it', async () => {

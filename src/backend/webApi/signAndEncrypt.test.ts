@@ -343,7 +343,11 @@ it('asks one server for no more files at a time than browsers do', async () => {
       }, 50);
       return undefined;
     }
-    const files = Array.from({ length: 16 }, (_, id) => ({ id, name: `${id}`, url: `${service.url}/file${id}` }));
+    const files = Array.from({ length: 16 }, (_, id) => ({
+      id,
+      name: `${id}`,
+      url: `${service.url}/file${id}`,
+    }));
     return method?.endsWith('.parameters') ? { result: { operation: ['SIGN'], props: { files } } } : {};
   });
   const missingFiles = { isCanceled: true };

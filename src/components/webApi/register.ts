@@ -15,6 +15,7 @@ import { later } from '../shell/later';
 import { ApiAccessConsentDialog } from './ApiAccessConsentDialog';
 import { cleanOrder } from './cleanOrder';
 import { DiagnosticsConsentDialog } from './DiagnosticsConsentDialog';
+import { keepUsedWindow } from './keepUsedWindow';
 import { LocalApiApprovalDialog } from './LocalApiApprovalDialog';
 import { MissingFilesDialog } from './MissingFilesDialog';
 
@@ -69,6 +70,9 @@ const webApi: Area = {
   titleNote: selectServiceOfKey,
   onTabClosed: refuseWithTab,
   service: { name: 'Документы', routes: ['trustedServiceSettings'] },
-  start: loadTrustedServices,
+  start: () => (dispatch) => {
+    dispatch(keepUsedWindow());
+    void dispatch(loadTrustedServices());
+  },
 };
 export default webApi;

@@ -32,6 +32,8 @@ export interface FrameRequests {
   quit(forceQuit?: boolean): void;
   /** Whether some form holds what is not saved: the user is asked before he quits. */
   noteChanges(areThere: boolean): void;
+  /** The user works in the window: no command puts it away. */
+  keepWindow(): void;
   writeJournalInformation(record: ErrorMsg): void;
 
   getTrustedServices(): TrustedServiceRecord[] | false;

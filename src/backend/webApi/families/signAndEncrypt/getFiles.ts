@@ -22,7 +22,11 @@ const LONGEST_FETCH_MS = 30 * 60_000;
 const SILENCE_MS = 60_000;
 const MAX_FILE_BYTES = 4 * 1024 ** 3;
 /** As browsers do it: servers refuse who wants more at a time. */
-const download = atMostOfEach(6, (url: string) => new URL(url).origin, sendGETRequest);
+const download = atMostOfEach(
+  6,
+  (...[url]: Parameters<typeof sendGETRequest>) => new URL(url).origin,
+  sendGETRequest,
+);
 const FETCHING = { service: SECTION.api, operation: 'Получение файлов' };
 
 export interface Fetched {
