@@ -2,7 +2,14 @@ import { basename, dirname, extname, join, resolve } from 'node:path';
 import { DataFormat, EncryptAlg, pki } from '../../../platform/crypto';
 import type { EncryptParams, ResultFileInfo, StepResult } from '../../types/processing';
 import { asErrorMsg } from '../failure';
-import { fillNewFile, flushToDisk, getFileInfo, hasSignatureBeside, replaceUnchanged } from '../files';
+import {
+  fillNewFile,
+  flushNames,
+  flushToDisk,
+  getFileInfo,
+  hasSignatureBeside,
+  replaceUnchanged,
+} from '../files';
 import { encryptAsyncPromise, keyUsagePolicy } from './OstrelCryptoAPI';
 import { expectProvider } from './provider';
 
@@ -52,7 +59,10 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
     const output = isReplaced ? target : await fillNewFile(target, write);
 
     const isDeleted = deleteSourceFiles && !isReplaced;
-    if (isDeleted) await flushToDisk(output);
+    if (isDeleted) {
+      await flushToDisk(output);
+      await flushNames(dirname(output));
+    }
     const files: ResultFileInfo[] = [{ ...(await getFileInfo(output)), isFinal: true }];
     if (!isEncrypted && !isDeleted && !signOperation) files.push(await getFileInfo(filePath));
     return { files };

@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { DEFAULT_DOCUMENTS_DIR } from '../../constants/paths';
 import { asErrorMsg } from '../failure';
 import { discard } from './discard';
-import { flushToDisk } from './flushToDisk';
+import { flushNames, flushToDisk } from './flushToDisk';
 import { createUnderFreeName, fillNewFile, giveName } from './freeNames';
 import { removeFile } from './removeFile';
 
@@ -35,6 +35,7 @@ export async function moveFilePromise(file: string, copyDir: string, name = base
       const copy = await copyTo(file, target);
       try {
         await flushToDisk(copy);
+        await flushNames(copyDir);
         await removeFile(file);
       } catch (failed) {
         await discard(copy);

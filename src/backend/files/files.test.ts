@@ -48,8 +48,8 @@ vi.mock('node:fs/promises', async (original) => {
 });
 
 vi.mock('./flushToDisk', async (original) => {
-  const { flushToDisk } = await original<typeof import('./flushToDisk')>();
-  return { flushToDisk: vi.fn(flushToDisk) };
+  const actual = await original<typeof import('./flushToDisk')>();
+  return { ...actual, flushToDisk: vi.fn(actual.flushToDisk) };
 });
 
 const newFolder = () => mkdtempSync(join(tmpdir(), 'x.y'));

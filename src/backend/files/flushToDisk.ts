@@ -16,5 +16,5 @@ export async function flushToDisk(path: string): Promise<void> {
   }
 }
 
-/** The same for the names in a folder. Some systems open no folders, and write such changes soon by themselves. */
+/** The same for the names in a folder: a stick that is pulled out loses also those. Some systems open no folders, and write such changes soon by themselves. */
 export const flushNames = (folder: string): Promise<void> => flushToDisk(folder).catch(() => {});

@@ -1,7 +1,7 @@
 import { open, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { renameFile } from '../../../platform/files/renameFile';
-import { flushNames } from './flushToDisk';
+import { flushNames, flushToDisk } from './flushToDisk';
 import { unfinished } from './unfinished';
 
 /**
@@ -17,8 +17,8 @@ export async function replaceFile(
   const file = await open(beside, 'wx', mode);
   try {
     await writeFile(file, content);
-    await file.sync();
     await file.close();
+    await flushToDisk(beside);
     await renameFile(beside, path);
     await flushNames(dirname(path));
   } catch (cause) {
