@@ -219,6 +219,19 @@ it.each<[string, Partial<LdapProfile>, number]>([
   expect(calculateNearestUpdate() / 1000).toBeLessThanOrEqual(seconds);
 });
 
+/** "Yes" to a login, and an entry whose name or values are longer, as they say, than the answer that they stand in. */
+it.each([
+  ['name', '3011020103640c04003008300604847fffffff'],
+  ['values', '3014020103640f0400300b300904016131847fffffff'],
+])('gives up a directory whose answers lie about the length of a %s', async (_, entry) => {
+  const answers = ['300c02010261070a010004000400', entry];
+  const address = await serveBytes((socket) =>
+    socket.on('data', () => socket.write(Buffer.from(answers.shift() ?? '', 'hex'))),
+  );
+  const profile = aProfile({ port: new URL(address).port });
+  await expect(synchronizeWithLdap(profile)).rejects.toThrow('присылает ответ, который нельзя прочитать');
+});
+
 it.each([
   ['dc.ru', '', 'ldap://dc.ru:389'],
   [' dc.ru ', '1389', 'ldap://dc.ru:1389'],
