@@ -160,3 +160,34 @@ it('signs thousands of files while others work goes on, until the tab is closed 
   }, 'the last signature');
   expect(signed()).toBeLessThan(2000);
 });
+
+it('says of a chosen power of attorney when its principal has been revoked since', async () => {
+  const { issuer } = testWorld();
+  const principal = issuer.issue({ subject: '/CN=Доверитель' });
+  const at = (name: string) => join(station.home, name);
+  const answerDialog = (path: string) => writeFileSync(at('dialog.json'), JSON.stringify([path]));
+  const text = '<Доверенность><Срок ДатаКонДовер="2999-01-31"/></Доверенность>';
+  writeFileSync(at('мчд.xml'), `<?xml version="1.0" encoding="utf-8"?>${text}`);
+  const keys = ['-signer', principal.certificateFile, '-inkey', principal.keyFile];
+  const files = ['-in', at('мчд.xml'), '-out', at('мчд.xml.sig'), '-certfile', issuer.certificateFile];
+  openssl(['cms', '-sign', '-binary', '-outform', 'DER', ...files, ...keys]);
+
+  await openSignTab();
+  await page.getByRole('switch', { name: 'Подписать' }).click();
+  await press('Выбрать доверенность');
+  answerDialog(at('мчд.xml'));
+  await page.getByRole('button', { name: /^Добавить доверенность/ }).click();
+  await page.getByRole('button', { name: 'Удалить доверенность' }).waitFor();
+  answerDialog(at('мчд.xml.sig'));
+  await page.getByRole('button', { name: /^Добавить файл подписи/ }).click();
+  await page.getByText('Действительна', { exact: true }).waitFor();
+  await press('Добавить');
+  await page.getByText('Файл доверенности').waitFor({ state: 'detached' });
+  await page.getByText('мчд.xml').filter({ visible: true }).hover();
+  await page.getByText('Действительна', { exact: true }).waitFor();
+  writeFileSync(at('отзыв.crl'), issuer.revocationListWith(principal, []));
+  await askMain(page, 'importCertificate', { path: at('отзыв.crl'), store: 'CRL' });
+  await page.getByText(/^Недействительна · Сертификат отозван/).waitFor();
+  rmSync(at('dialog.json'));
+  await page.keyboard.press('Control+W');
+});

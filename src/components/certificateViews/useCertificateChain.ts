@@ -9,11 +9,12 @@ type Chain = readonly PkiItem[];
 
 /**
  * The certificate with its issuers, each checked; nothing until they are there. Asked for again whenever the list of
- * certificates has been loaded. Failures are told in the tab of `route`.
+ * certificates has been loaded, and when it is time to look anew at all that rests on them. Failures are told in the tab of `route`.
  */
 export function useCertificateChain(certificate: PkiItem | undefined, route: string): Chain | undefined {
   const dispatch = useAppDispatch();
   const isListLoading = useAppSelector((state) => state.certificate.isCertificatesLoading);
+  const storesChangedAt = useAppSelector((state) => state.certificate.storesChangedAt);
   const [loaded, setLoaded] = useState<{ readonly of: string; readonly chain: Chain }>();
   // The record changes with each check, the certificate does not.
   const wanted = certificate && (certificate.hash ?? certificate.id ?? '');
@@ -44,6 +45,6 @@ export function useCertificateChain(certificate: PkiItem | undefined, route: str
     return () => {
       isWanted = false;
     };
-  }, [wanted, isListLoading]);
+  }, [wanted, isListLoading, storesChangedAt]);
   return loaded && loaded.of === wanted ? loaded.chain : undefined;
 }

@@ -45,13 +45,14 @@ export function ChooseEncryptCertificates() {
   const { choose: ask, question } = useInvalidQuestion((certificate) => dispatch(choose(route, certificate)));
 
   const { encryptCertificates = [], contacts = NOBODY } = settings ?? {};
+  const storesChangedAt = useAppSelector(({ certificate }) => certificate.storesChangedAt);
   useEffect(() => {
     let isWanted = true;
     void dispatch(checkRecipients(contacts, () => isWanted));
     return () => {
       isWanted = false;
     };
-  }, [dispatch, contacts]);
+  }, [dispatch, contacts, storesChangedAt]);
   const isBadOneHidden = useAppSelector(
     (state) =>
       encryptCertificates

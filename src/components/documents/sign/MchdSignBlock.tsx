@@ -2,10 +2,12 @@ import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import Chip from '@mui/material/Chip';
 import { Pencil, Printer, ScrollText, X } from 'lucide-react';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { completeAttorney } from '../../../store/documents/completeAttorney';
 import { documentsActions } from '../../../store/documents/documentsSlice';
+import { settleAttorneySign } from '../../../store/documents/powerOfAttorney';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { DocumentFileEntry } from '../../../types/documents';
 import { CutFileName } from '../../common/CutFileName';
 import { InfoHint } from '../../common/InfoHint';
 import { LightTooltip } from '../../common/LightTooltip';
@@ -16,11 +18,36 @@ import { AttorneySign } from '../../signProfiles/powerOfAttorney/AttorneySign';
 
 const HINT = 'Укажите путь к\u00a0машиночитаемой доверенности для добавления к пакету документов';
 
+type Signs = readonly DocumentFileEntry[];
+const NO_SIGNS: Signs = [];
+
+/**
+ * The principal's signatures with what they are worth by now. The tab keeps what was known when the user chose them: that tells what he
+ * has agreed to.
+ */
+function useSignsNow(path: string | undefined, chosen: Signs): Signs {
+  const storesChangedAt = useAppSelector(({ certificate }) => certificate.storesChangedAt);
+  const [found, setFound] = useState<{ readonly of: Signs; readonly now: Signs }>();
+  useEffect(() => {
+    if (!path || storesChangedAt === 0) return;
+    let isWanted = true;
+    void Promise.all(chosen.map((sign) => settleAttorneySign(path, sign))).then((now) => {
+      if (isWanted) setFound({ of: chosen, now });
+    });
+    return () => {
+      isWanted = false;
+    };
+  }, [path, chosen, storesChangedAt]);
+  return found?.of === chosen ? found.now : chosen;
+}
+
 /** The power of attorney that goes along with the signed files. */
 export function MchdSignBlock() {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
-  const { MCHD, MCHDSigns = [] } = useAppSelector(({ documents }) => documents.processProps[fullRoute]) ?? {};
+  const { MCHD, MCHDSigns = NO_SIGNS } =
+    useAppSelector(({ documents }) => documents.processProps[fullRoute]) ?? {};
+  const signsNow = useSignsNow(MCHD?.fileInfo.path, MCHDSigns);
   useEffect(() => {
     void dispatch(completeAttorney(fullRoute));
   }, [dispatch, fullRoute, MCHD]);
@@ -47,7 +74,7 @@ export function MchdSignBlock() {
             <>
               <Box sx={{ mt: 2, typography: 'overline' }}>ПОДПИСИ</Box>
               <Box sx={{ maxHeight: 220, overflow: 'hidden auto' }}>
-                {MCHDSigns.map((sign) => (
+                {signsNow.map((sign) => (
                   <AttorneySign key={sign.id} sign={sign} />
                 ))}
               </Box>
