@@ -103,7 +103,7 @@ it('takes over the profiles of the registry', async () => {
   expect([empty!.selectedCertificateOfSign, empty!.settingsCAdES!.TSP]).toEqual([undefined, undefined]);
 });
 
-it('takes over the profiles of the settings file, up to a broken one', async () => {
+it('takes over the profiles of the settings file but a broken one', async () => {
   expect(await getQuorvexZode2Profiles()).toEqual([]);
   const profile = {
     name: 'Старый',
@@ -121,7 +121,7 @@ it('takes over the profiles of the settings file, up to a broken one', async () 
   };
   const folder = join(OSTREL_DIR, 'Quorvex ZODE');
   mkdirSync(folder, { recursive: true });
-  const settings = [profile, { ...profile, encrypt: undefined }, profile];
+  const settings = [profile, { ...profile, encrypt: undefined }, null, { ...profile, name: 'Последний' }];
   writeFileSync(join(folder, 'settings.json'), JSON.stringify({ settings }));
   expect(await getQuorvexZode2Profiles()).toMatchObject([
     {
@@ -147,5 +147,6 @@ it('takes over the profiles of the settings file, up to a broken one', async () 
         },
       ],
     },
+    { profileName: 'Последний' },
   ]);
 });

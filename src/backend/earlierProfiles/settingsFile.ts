@@ -1,10 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { OSTREL_DIR } from '../../constants/paths';
+import { SECTION } from '../../constants/sections';
 import type { PkiItem, StoreCategory } from '../../types/pkiItem';
 import type { TimestampSettings } from '../../types/processing';
 import type { SignProfile } from '../../types/signProfile';
 import { convertCertIdToFilterParams } from '../converters';
+import { report } from '../report';
 import { certStore } from '../singletons';
 
 /** A profile as the previous generation of the program kept it; only what is taken over. */
@@ -50,12 +52,18 @@ interface EarlierProfile {
 
 const SETTINGS_FILE = join(OSTREL_DIR, 'Quorvex ZODE', 'settings.json');
 
-/** The sign profiles of the previous generation. A broken one ends the list; those before it are still offered. */
+/** The sign profiles of the previous generation. They are taken over once only, so a broken one keeps no other from it. */
 export async function getQuorvexZode2Profiles(): Promise<SignProfile[]> {
   const profiles: SignProfile[] = [];
   try {
     const { settings } = JSON.parse(await readFile(SETTINGS_FILE, 'utf8')) as { settings: EarlierProfile[] };
-    for (const profile of settings) profiles.push(convert(profile));
+    for (const profile of settings)
+      try {
+        profiles.push(convert(profile));
+      } catch (error) {
+        const title = `Не удалось импортировать профиль подписи «${profile?.name ?? ''}»`;
+        report(error, { title, service: SECTION.documents, operation: 'Импорт профилей подписи' });
+      }
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'ENOENT') console.error('getQuorvexZode2Profiles:', error);
   }
