@@ -49,6 +49,8 @@ export interface ImportedFile {
   readonly hasNoKey?: boolean;
   /** What else the file held: imported with it, each into the store that fits it. */
   readonly others?: readonly ImportedObject[];
+  /** So many certificates and lists of the file could not be read. */
+  readonly damaged?: number;
 }
 
 export type ImportedObject = Required<Pick<ImportedFile, 'itemType' | 'certificate'>>;

@@ -2,9 +2,15 @@ import { readObjects } from '../x509/pem';
 import { Certificate } from './certificate';
 import { CRL } from './crl';
 
-/** The certificates and revocation lists in a file's bytes, in their order; keys and requests between them are passed over. */
-export const loadObjects = (bytes: Uint8Array): (Certificate | CRL)[] =>
-  readObjects(bytes).flatMap(({ der }) => {
+const IS_WANTED = /(CERTIFICATE|CRL)$/;
+
+/**
+ * The certificates and revocation lists in a file's bytes, in their order; keys and requests between them are passed over. So are
+ * damaged ones, and `onDamaged` hears of each.
+ */
+export function loadObjects(bytes: Uint8Array, onDamaged = () => {}): (Certificate | CRL)[] {
+  const passOver = (label: string) => IS_WANTED.test(label) && onDamaged();
+  return readObjects(bytes, passOver).flatMap(({ label, der }) => {
     for (const kind of [Certificate, CRL]) {
       try {
         return [kind.import(der)];
@@ -12,5 +18,7 @@ export const loadObjects = (bytes: Uint8Array): (Certificate | CRL)[] =>
         // The object is of the other kind.
       }
     }
+    passOver(label);
     return [];
   });
+}

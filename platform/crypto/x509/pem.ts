@@ -10,6 +10,11 @@ export interface PemBlock {
   readonly der: Uint8Array;
 }
 
+interface PemText {
+  readonly label: string;
+  readonly body: string;
+}
+
 const BEGIN = '-----BEGIN ';
 const END = '-----END ';
 const DASHES = '-----';
@@ -28,14 +33,14 @@ function decodeBody(body: string): Uint8Array {
 }
 
 /** All blocks of a PEM text; texts before and between them are passed over. */
-function readPem(text: string): PemBlock[] {
-  const blocks: PemBlock[] = [];
+function readPem(text: string): PemText[] {
+  const blocks: PemText[] = [];
   for (let at = text.indexOf(BEGIN); at >= 0; at = text.indexOf(BEGIN, at)) {
     const labelEnd = text.indexOf(DASHES, at + BEGIN.length);
     const end = text.indexOf(END, labelEnd + DASHES.length);
     if (labelEnd < 0 || end < 0) throw new BerError('A PEM block without its end');
     const label = text.slice(at + BEGIN.length, labelEnd);
-    blocks.push({ label, der: decodeBody(text.slice(labelEnd + DASHES.length, end)) });
+    blocks.push({ label, body: text.slice(labelEnd + DASHES.length, end) });
     at = end;
   }
   return blocks;
@@ -61,15 +66,23 @@ function withoutPadding(der: Uint8Array): Uint8Array {
 
 /**
  * The objects of a file in whichever form it stands: DER, PEM with any number of blocks, or Base64 alone. Throws
- * `BerError` for anything else.
+ * `BerError` for anything else, and for a damaged block unless `passOver` takes its label.
  */
-export function readObjects(bytes: Uint8Array): PemBlock[] {
+export function readObjects(bytes: Uint8Array, passOver?: (label: string) => void): PemBlock[] {
   if (bytes.length > MAX_FILE_BYTES) throw new BerError('The file is too large');
   // A DER structure begins with 0x30; Base64 of one begins with "M".
   if (bytes[0] === 0x30) return [{ label: '', der: withoutPadding(bytes) }];
   const text = decodeText(bytes);
-  const blocks = text.includes(BEGIN) ? readPem(text) : [{ label: '', der: decodeBase64(text) }];
-  return blocks.map(({ label, der }) => ({ label, der: withoutPadding(der) }));
+  if (!text.includes(BEGIN)) return [{ label: '', der: withoutPadding(decodeBase64(text)) }];
+  return readPem(text).flatMap(({ label, body }) => {
+    try {
+      return [{ label, der: withoutPadding(decodeBody(body)) }];
+    } catch (error) {
+      if (!passOver) throw error;
+      passOver(label);
+      return [];
+    }
+  });
 }
 
 /** Other names under which programs write the same objects. */

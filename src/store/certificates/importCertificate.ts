@@ -6,6 +6,7 @@ import type {
   ImportedObject,
 } from '../../types/certificates';
 import { someNames } from '../../shared/someNames';
+import { timestampOf } from '../../shared/timestampOf';
 import type { PkiItem } from '../../types/pkiItem';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
@@ -46,6 +47,7 @@ export const importCertificate =
         if (result.success) {
           dispatch(tellUnseen(route, order.store, result));
           dispatch(tellOthers(route, result));
+          dispatch(tellDamaged(route, result));
           void dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
           return { state: 'imported', file: result };
         }
@@ -146,4 +148,12 @@ const tellOthers =
     if (others.length === 0) return;
     const title = `Из того же файла импортировано: ${someNames(others.map(nameOf), NAMED)}`;
     dispatch(tellDone(route, { title, operation: 'Импорт сертификата' }));
+  };
+
+const tellDamaged =
+  (route: string, { damaged = 0 }: ImportedFile): AppThunk =>
+  (dispatch) => {
+    if (damaged === 0) return;
+    const title = `Импортировано не всё: в файле повреждено сертификатов и списков отзыва: ${damaged}`;
+    dispatch(tellFailure(route, [{ title, operation: 'Импорт сертификата', timestamp: timestampOf() }]));
   };

@@ -345,6 +345,16 @@ describe('a certificate file', () => {
     expect(await failing('a.cer', world.ivan.certificate.subarray(0, 300))).toBe('Файл повреждён');
     expect(contents()).toEqual([]);
   });
+
+  it('gives all that it holds but what is damaged, and tells of that', async () => {
+    const [damaged, ivan, anna] = ['rsa', 'ivan', 'anna512'].map((who) =>
+      readFileSync(world[who as 'ivan'].certificateFile, 'latin1'),
+    );
+    const path = aFile('все.pem', [damaged!.replace(/M../, 'MII/'), ivan, anna].join(''));
+    const result = await store.importCertificate({ path, store: 'AddressBook', getBestStore: true });
+    expect(result).toMatchObject({ success: true, others: [{ itemType: 'cer' }], damaged: 1 });
+    expect(contents()).toHaveLength(2);
+  });
 });
 
 describe('a PKCS#12 file', () => {

@@ -33,15 +33,19 @@ export async function importCertificate(
     const source = { path, digest: createHash('sha256').update(bytes).digest('hex') };
     if (digest && digest !== source.digest)
       throw new Error('Файл изменился после того, как вы его выбрали. Импортируйте его ещё раз');
-    const file = getFileType(bytes);
-    if (file instanceof pki.Certificate) return await importCertificates(certStore, bytes, source, choice);
-    if (file instanceof pki.CRL) {
-      subject = 'список отзыва';
-      const [first, ...others] = await placeAll(certStore, pki.loadObjects(bytes));
-      return { success: true, ...first!, ...(others.length > 0 && { others }) };
+    const { objects, damaged } = readAll(bytes);
+    if (objects.some((object) => object instanceof pki.Certificate)) {
+      const result = await importCertificates(certStore, objects, source, choice);
+      return result.success ? { ...result, ...damaged } : result;
     }
-    if (!file) throw new Error(isDamaged(bytes, path) ? 'Файл повреждён' : UNKNOWN_FORMAT);
-    return p12Import(file, source, password);
+    if (objects.length > 0) {
+      subject = 'список отзыва';
+      const [first, ...others] = await placeAll(certStore, objects);
+      return { success: true, ...first!, ...(others.length > 0 && { others }), ...damaged };
+    }
+    const container = readContainer(bytes);
+    if (!container) throw new Error(damaged || isDamaged(bytes, path) ? 'Файл повреждён' : UNKNOWN_FORMAT);
+    return p12Import(container, source, password);
   } catch (error) {
     throw failure({
       title: `Не удалось импортировать ${subject} ${path}`,
@@ -55,16 +59,24 @@ export async function importCertificate(
 const UNKNOWN_FORMAT =
   'Неизвестный формат файла. Импортировать можно сертификаты (.cer, .crt, .pem), списки отзыва (.crl) и контейнеры PKCS#12 (.pfx, .p12)';
 
-/** What the file holds first, told by its contents; nothing when it is none of the three. */
-function getFileType(bytes: Uint8Array): pki.Certificate | pki.CRL | pki.PKCS12 | undefined {
-  for (const kind of [pki.Certificate, pki.CRL, pki.PKCS12]) {
-    try {
-      return kind.import(bytes);
-    } catch {
-      // The file may hold the next kind.
-    }
+/** Authorities send many in one file: one that is damaged keeps nobody from the others. */
+function readAll(bytes: Uint8Array) {
+  let damaged = 0;
+  try {
+    const objects = pki.loadObjects(bytes, () => damaged++);
+    return { objects, damaged: damaged > 0 && { damaged } };
+  } catch {
+    // The file may be a container.
+    return { objects: [], damaged: false } as const;
   }
-  return undefined;
+}
+
+function readContainer(bytes: Uint8Array): pki.PKCS12 | undefined {
+  try {
+    return pki.PKCS12.import(bytes);
+  } catch {
+    return undefined;
+  }
 }
 
 const EXTENSIONS = ['.cer', '.crt', '.crl', '.pfx', '.p12'];
@@ -90,11 +102,10 @@ function p12Import(file: pki.PKCS12, source: Source, password?: string): Certifi
 /** Authorities often send a certificate together with their own, in any order: it is the one that the user means. */
 async function importCertificates(
   certStore: CertStore,
-  bytes: Uint8Array,
+  objects: readonly (pki.Certificate | pki.CRL)[],
   source: Source,
   { store, getBestStore }: CertificateImportParams,
 ): Promise<CertificateImportResult> {
-  const objects = pki.loadObjects(bytes);
   const certificates = objects.filter((object) => object instanceof pki.Certificate);
   const certificate =
     certificates.find(containerOf) ?? certificates.find(({ isCA }) => !isCA) ?? certificates[0]!;

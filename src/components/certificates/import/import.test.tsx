@@ -50,7 +50,7 @@ it('asks for the password until it is right, and keeps the file', async () => {
     'MyAll',
     { ...locked, isPasswordWrong: false },
     { ...locked, isPasswordWrong: true },
-    { ...file, others: [{ itemType: 'crl', certificate: 'CN=УЦ' }] },
+    { ...file, others: [{ itemType: 'crl', certificate: 'CN=УЦ' }], damaged: 2 },
   );
   await press('Применить');
   expect(lastOrder()).toMatchObject({ path: '/ключ.pfx', password: '' });
@@ -61,7 +61,10 @@ it('asks for the password until it is right, and keeps the file', async () => {
   expect(lastOrder()).toMatchObject({ path: '/ключ.pfx', password: 'верный' });
   expect(await ended).toMatchObject({ state: 'imported' });
   expect(Object.values(store.getState().user.errors)).toMatchObject([
-    [{ title: 'Из того же файла импортировано: список отзыва «УЦ»', isDone: true }],
+    [
+      { title: 'Из того же файла импортировано: список отзыва «УЦ»', isDone: true },
+      { title: 'Импортировано не всё: в файле повреждено сертификатов и списков отзыва: 2' },
+    ],
   ]);
 });
 
