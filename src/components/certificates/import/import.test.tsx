@@ -62,8 +62,8 @@ it('asks for the password until it is right, and keeps the file', async () => {
   expect(await ended).toMatchObject({ state: 'imported' });
   expect(Object.values(store.getState().user.errors)).toMatchObject([
     [
-      { title: 'Из того же файла импортировано: список отзыва «УЦ»', isDone: true },
       { title: 'Импортировано не всё: в файле повреждено сертификатов и списков отзыва: 2' },
+      { title: 'Из того же файла импортировано: список отзыва «УЦ»', isDone: true },
     ],
   ]);
 });
