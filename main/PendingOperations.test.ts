@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { PendingOperations } from './PendingOperations';
 
 const operation = (key: string, id: string, responseUrl = '', pinned?: string) => ({
-  method: 'sign',
+  method: 'sign.parameters',
   parsedURL: { key, id, responseUrl, pinned },
 });
 
@@ -22,7 +22,7 @@ it('answers once for each order of a worker that has ended, and for no other', a
   waiting.add(operation('local', '2'), backend);
   waiting.add(operation('done', '3', 'https://a'), backend);
   waiting.add(operation('two', '1', 'https://b'), mailer);
-  waiting.setMethod('one', 'verify');
+  waiting.setMethod('one', 'sign.results');
   waiting.remove('done');
   waiting.add(operation('answered', '4', 'https://a'), backend);
   waiting.setAnswered('answered');
@@ -32,7 +32,7 @@ it('answers once for each order of a worker that has ended, and for no other', a
 
   for (const _ of ['the end', 'and once more']) waiting.forget(backend);
   await waiting.allAnswered();
-  expect(told).toEqual(['https://a 1 PEM verify App closed']);
+  expect(told).toEqual(['https://a 1 PEM sign.results App closed']);
   expect([over, waiting.isEmpty]).toEqual([
     ['done', 'one', 'local', 'answered', 'one again', 'answered again'],
     false,
@@ -49,5 +49,6 @@ it('knows a link that was pressed before its order was answered, and comes after
   waiting.setAnswered('one');
   waiting.remove('one');
   expect([before, later, {}].map((start) => waiting.isLate(order, start))).toEqual([true, false, false]);
-  expect(waiting.isLate(operation('other', '2', 'https://a'), before)).toBe(false);
+  const others = [operation('other', '2', 'https://a'), { ...order, method: 'diagnostics.parameters' }];
+  expect(others.map((other) => waiting.isLate(other, before))).toEqual([false, false]);
 });

@@ -14,9 +14,9 @@ interface Entry {
   readonly isAnswered?: boolean;
 }
 
-/** Without an id, others may come from the same address. */
-const orderOf = ({ operation: { parsedURL } }: Pick<Entry, 'operation'>): string =>
-  `${parsedURL.responseUrl} ${parsedURL.id || parsedURL.key}`;
+/** Another command may come with the same id, and without one others from the same address. Each step begins with its command. */
+const orderOf = ({ operation: { method, parsedURL } }: Pick<Entry, 'operation'>): string =>
+  [method.split('.', 1)[0], parsedURL.responseUrl, parsedURL.id || parsedURL.key].join(' ');
 
 /** A link that was pressed longer ago has come by now. */
 const LONGEST_WAY_MS = 60_000;
