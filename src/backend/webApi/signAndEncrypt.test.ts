@@ -266,6 +266,34 @@ it('sends nothing over an open way that others could read', async () => {
   }
 });
 
+it('tells a service what a signature is worth now, not when its user opened the order yesterday', async () => {
+  const { revoked } = testWorld();
+  trustWorld(testWorld());
+  const signer = ['-signer', revoked.certificateFile, '-inkey', revoked.keyFile, '-nodetach'];
+  const signature = openssl(['cms', '-sign', '-binary', '-outform', 'DER', ...signer], {
+    input: Buffer.from('текст'),
+  });
+  const service = await aPlatform(
+    (url) => ({ operation: ['VERIFYSIGN'], props: { files: [{ id: 'x', name: 'x.sig', url: `${url}/s` }] } }),
+    { '/s': signature },
+  );
+  const verify = (question: APIParams) => {
+    void vi
+      .waitUntil(() => filesSent()[0], { timeout: 60_000 })
+      .then(({ files }) => {
+        const yesterday = { isValid: true, isValidSign: true, verifyingTime: Date.now() - 86_400_000 };
+        const resultFiles = files.map(({ id, signProps = [] }) => ({
+          id,
+          signProps: signProps.map((one) => ({ ...one, ...yesterday })),
+        }));
+        answerAs(question, { resultFiles, isCanceled: false });
+      });
+    return undefined;
+  };
+  await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, verify });
+  expect(service.heard.at(-1)).toMatchObject({ params: { verifySignResults: [{ signValid: false }] } });
+});
+
 it('calls a file validly signed only when all its signers are', async () => {
   const valid = async (...signers: boolean[]) => {
     const result = { id: 'x', path: '', signProps: signers.map((isValid) => ({ isValid })) };

@@ -1,4 +1,5 @@
 import { noticingAnswers } from '../../../../../platform/crypto';
+import { ONE_HOUR } from '../../../../constants/time';
 import type { SignerProps } from '../../../../types/signatures';
 import type { ApiResultFile } from '../../../../types/webApi';
 import { getSignProps } from '../../../crypto/getSignProps';
@@ -6,8 +7,11 @@ import { getSignProps } from '../../../crypto/getSignProps';
 const isAwaited = ({ isValidSign, isPreliminary }: SignerProps): boolean =>
   isValidSign === true && isPreliminary === true;
 
+/** The user may have left the tab open since yesterday: whoever was revoked meanwhile has not signed validly. */
+const isOld = ({ verifyingTime = Infinity }: SignerProps): boolean => Date.now() - verifyingTime > ONE_HOUR;
+
 /**
- * The results with what holds of their signatures when no authority may turn it round any more; `paths` tell where these lie.
+ * The results with what holds of their signatures now, when no authority may turn it round any more; `paths` tell where these lie.
  * Whoever calls the order off waits for no authority.
  */
 export function lastWord(
@@ -20,7 +24,7 @@ export function lastWord(
     results.map(async (result, index) => {
       const path = paths[index];
       let { signProps } = result;
-      while (path && !over.aborted && signProps?.some(isAwaited)) {
+      while (path && !over.aborted && signProps?.some((signer) => isAwaited(signer) || isOld(signer))) {
         const document = signProps[0]?.originalFile;
         const checked = await noticingAnswers(() => getSignProps(path, '', document));
         signProps = checked.result;
