@@ -14,8 +14,23 @@ export function filesOf({ args, folder }: Start): string[] {
     .filter((word) => !word.startsWith('-'));
   const [first] = words;
   if (!first || isCommandUrl(first) || extname(first).length < 2) return [];
-  return words.map((word) => (isFileUrl(word) ? fileURLToPath(word) : resolve(folder, word)));
+  return words.map((word) => (isFileUrl(word) ? pathAt(word) : resolve(folder, word)));
 }
 
 /** Some file managers name the files that they open by addresses. */
 const isFileUrl = (word: string): boolean => /^file:\/\/(localhost)?\//i.test(word) && URL.canParse(word);
+
+/**
+ * Names from old archives may be written in another encoding. They keep signs that nobody can read: the files are then named as such
+ * where they are opened, and the others are opened.
+ */
+function pathAt(address: string): string {
+  try {
+    return fileURLToPath(address);
+  } catch {
+    const read = (bytes: string) => Buffer.from(bytes.replaceAll('%', ''), 'hex').toString();
+    return new URL(address).pathname.replace(/(%[\da-f]{2})+/gi, (bytes) =>
+      read(bytes).replaceAll('/', '\ufffd'),
+    );
+  }
+}
