@@ -15,6 +15,11 @@ export type Access = Pick<CardDavAccount, 'serverUrl' | 'username' | 'password'>
 /** RFC 6352 and its elders, as the client names them. */
 const NAMESPACES = { 'xmlns:d': 'DAV:', 'xmlns:card': 'urn:ietf:params:xml:ns:carddav' };
 
+const END_OF_LIST = /<\/([\w.-]+:)?multistatus\s*>|<([\w.-]+:)?multistatus\b[^<>]*\/>/i;
+
+/** The client takes what has come of a list for all of it, and contacts that are missing there would be deleted here. */
+const isCutOff = (answer: string): boolean => answer.includes('multistatus') && !END_OF_LIST.test(answer);
+
 type Found = Required<Pick<DAVResponse, 'href'>> & Pick<DAVResponse, 'props'>;
 
 /** The server of an account. It may point to any other one: nothing is ever asked there, and nothing sent. */
@@ -43,6 +48,8 @@ export class CardDavServer {
     try {
       const response = await this.fetchAnywhere(input, init);
       if (response.status === 401) this.remember(this.refusal(response));
+      if (response.status === 207 && isCutOff(await response.clone().text()))
+        throw new Error(`${this.home.host} прислал неполный ответ. Повторите позже`);
       return response;
     } catch (error) {
       throw this.remember(error as Error);

@@ -277,6 +277,24 @@ const serverWith = (answer: (request: IncomingMessage) => Promise<string | undef
     return passOn(request, response);
   });
 
+it('loses no contact to a list that was cut off on its way', async () => {
+  for (const name of ['Анна', 'Ольга']) await onPhone(name);
+  await download();
+  const { pathname } = new URL(phone.url);
+  const serverUrl = await serverWith(async ({ method, url, headers }) => {
+    if (method !== 'PROPFIND' || url !== pathname || headers.depth !== '1') return undefined;
+    const body = '<propfind xmlns="DAV:"><prop><getetag/></prop></propfind>';
+    const login = { authorization: headers.authorization!, depth: '1' };
+    const whole = await (await fetch(phone.url, { method, headers: login, body })).text();
+    return whole.slice(0, whole.lastIndexOf('<response>'));
+  });
+  dataBase.modifyCardDavAccount({ id: account, serverUrl });
+  await expect(download()).rejects.toMatchObject({
+    text: expect.stringContaining('неполный ответ') as string,
+  });
+  expect(names()).toEqual(['Анна', 'Ольга']);
+});
+
 it('deletes contacts side by side, and asks again where that is too much for their server', async () => {
   let [open, most] = [0, 0];
   const serverUrl = await serve((request, response) => {
