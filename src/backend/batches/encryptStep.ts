@@ -2,7 +2,7 @@ import { basename, dirname, join } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { encryptFile } from '../crypto/encryptFile';
-import { createUnderFreeName, discard, getFileInfo, giveName, isPassing, unfinished } from '../files';
+import { createUnderFreeName, discard, getFileInfo, giveUnsignedName, isPassing, unfinished } from '../files';
 import { reporting } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
@@ -83,7 +83,8 @@ async function encryptPair(
   try {
     const encrypted = await encrypt(batch, job, { path: part, name: ARCHIVE, turn: job.turn });
     if (batch.isDeleting) return { encrypted };
-    const name = () => createUnderFreeName(join(dirname(part), ARCHIVE), (free) => giveName(part, free));
+    const name = () =>
+      createUnderFreeName(join(dirname(part), ARCHIVE), (free) => giveUnsignedName(part, free));
     return { encrypted, archive: [await reporting(task, async () => getFileInfo(await name()))] };
   } finally {
     await discard(part);

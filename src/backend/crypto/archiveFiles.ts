@@ -8,7 +8,7 @@ import { ZipFile } from 'yazl';
 import { streamToFile } from '../../../platform/files/streamToFile';
 import { asErrorMsg, failure, messageOf } from '../failure';
 import { atMost } from '../sideBySide';
-import { fillNewFile, namesTogether } from '../files';
+import { fillUnsignedFile, namesTogether } from '../files';
 import { isSignatureOfOther } from './detachedContent';
 import { isSuspicious, MAX_FILES } from './unzip';
 
@@ -52,7 +52,7 @@ export async function archiveFiles(
         stop,
       );
     };
-    if (!into) return await fillNewFile(join(pathToFolder, name), write);
+    if (!into) return await fillUnsignedFile(join(pathToFolder, name), write);
     await write(into);
     return into;
   } catch (error) {

@@ -3,7 +3,7 @@ import { DataFormat, EncryptAlg, pki } from '../../../platform/crypto';
 import type { EncryptParams, ResultFileInfo, StepResult } from '../../types/processing';
 import { asErrorMsg } from '../failure';
 import {
-  fillNewFile,
+  fillUnsignedFile,
   flushNames,
   flushToDisk,
   getFileInfo,
@@ -56,7 +56,7 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
     // for others alone could not open it any more.
     const isReplaced = deleteSourceFiles && resolve(target) === resolve(filePath);
     if (isReplaced) await replaceUnchanged(await getFileInfo(filePath), write);
-    const output = isReplaced ? target : await fillNewFile(target, write);
+    const output = isReplaced ? target : await fillUnsignedFile(target, write);
 
     const isDeleted = deleteSourceFiles && !isReplaced;
     if (isDeleted) {

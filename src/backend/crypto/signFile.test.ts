@@ -182,6 +182,11 @@ it('names the results, and leaves out sources that may go', async () => {
   expect(readFileSync(encrypted)).toEqual(bytes);
   expect(names((await encryptFile({ ...anew, deleteSourceFiles: true })).files)).toEqual(['a.b.txt.enc']);
   expect(readFileSync(encrypted)).not.toEqual(bytes);
+
+  // Second signatures of others have these names.
+  for (const name of ['a(3).b.txt.enc.sig', 'a.b.txt.zip.p7s']) aFile(name);
+  expect(names((await encryptFile({ ...anew, deleteSourceFiles: false })).files)).toEqual(['a(4).b.txt.enc']);
+  expect(basename(await archiveFiles([document], folder))).toBe('a(1).b.txt.zip');
 });
 
 it('takes a ".bin" file for what it holds', async () => {

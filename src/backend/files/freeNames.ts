@@ -3,7 +3,7 @@ import { basename, dirname, extname, join } from 'node:path';
 import { renameFile } from '../../../platform/files/renameFile';
 import { asErrorMsg } from '../failure';
 import { discard } from './discard';
-import { isTaken } from './exists';
+import { hasSignatureBeside, isTaken } from './exists';
 import { flushToDisk } from './flushToDisk';
 import { removeFile } from './removeFile';
 import { isPassing } from './tempFolders';
@@ -112,6 +112,14 @@ export async function giveName(file: string, name: string): Promise<void> {
   }
 }
 
+/** The same for a document that nobody has signed yet: beside the signature of another one it would seem changed. */
+export async function giveUnsignedName(file: string, name: string): Promise<void> {
+  if (await hasSignatureBeside(name)) {
+    throw Object.assign(new Error('The name belongs to another document'), { code: 'EEXIST' });
+  }
+  await giveName(file, name);
+}
+
 /**
  * Has `write` make a file that gets the first free name once it is complete; gives that path. Neither a failure, the end of the
  * process nor a power cut leaves half a file under the name.
@@ -120,17 +128,24 @@ export async function fillNewFile(
   path: string,
   write: (unfinished: string) => Promise<unknown>,
   naming?: Naming,
+  give = giveName,
 ): Promise<string> {
   const part = await unfinished(path);
   try {
     await write(part);
     if (!isPassing(path)) await flushToDisk(part);
-    return await createUnderFreeName(path, (free) => giveName(part, free), naming);
+    return await createUnderFreeName(path, (free) => give(part, free), naming);
   } catch (cause) {
     await discard(part);
     throw cause;
   }
 }
+
+/** The same for what is encrypted or packed here. */
+export const fillUnsignedFile = (
+  path: string,
+  write: (unfinished: string) => Promise<unknown>,
+): Promise<string> => fillNewFile(path, write, undefined, giveUnsignedName);
 
 /** The same for a content that is at hand. */
 export const writeNewFile = (path: string, content: string | Uint8Array, naming?: Naming): Promise<string> =>
