@@ -14,6 +14,7 @@ import type { RevocationListData } from '../x509/revocationList';
 import { sameName } from '../x509/names';
 import { verifySigned } from '../x509/signed';
 import { isProviderReady, provider } from './provider';
+import { announceChange } from './watchProvider';
 
 export interface ChainCheck {
   readonly certificate: CertificateData;
@@ -74,8 +75,11 @@ export function checkChain({ companions, time, ...check }: ChainCheck): ChainRes
  */
 export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainResult> {
   const { revocationData } = provider();
+  let before: ChainResult | undefined;
   for (;;) {
     const result = checkChain(check);
+    if (before && isNewlyRevoked(before, result)) announceChange();
+    before = result;
     if (result.links.some(isBeyondHelp)) return result;
     const unclear = result.links.flatMap(({ certificate }, i) => {
       const issuer = result.links[i + 1]?.certificate;
@@ -93,6 +97,14 @@ export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainRe
     return { ...result, isPreliminary: true };
   }
 }
+
+/** Whether authorities have just revoked somebody of whom they have said nothing bad before. */
+const isNewlyRevoked = (before: ChainResult, now: ChainResult): boolean =>
+  now.links.some(
+    ({ certificate, faults }) =>
+      faults.includes('revoked') &&
+      before.links.some((link) => link.certificate === certificate && link.faults.length === 0),
+  );
 
 /** Whether a member has faults that no newer revocation data can take back. */
 const isBeyondHelp = ({ faults, isOnHold }: ChainLink): boolean =>

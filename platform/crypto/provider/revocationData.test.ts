@@ -1,6 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { readFileSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { closeServers, serveSecure } from '../../http/test/servers';
 import { parsePkcs8 } from '../keys/privateKey';
@@ -25,6 +26,7 @@ import type { SendRequest } from '../trust/http';
 import { buildOcspRequest } from '../trust/ocsp';
 import { revocationStatus } from '../trust/revocation';
 import { configureProvider, provider, type ProviderSettings } from './provider';
+import { watchProvider } from './watchProvider';
 
 /** Answers with the file of the asked name; in a process of its own, since some callers stand still meanwhile. */
 const SERVER = `const { readFileSync, appendFileSync } = require('node:fs');
@@ -166,7 +168,7 @@ describe('revocation data', () => {
     expect(final.isPreliminary).toBeUndefined();
   });
 
-  it('are asked for anew after an hour, though they would hold for weeks', async () => {
+  it('are asked for anew after an hour, though they would hold for weeks, and all hear who was revoked', async () => {
     const list = `crlDistributionPoints = URI:${address}/week.crl`;
     const person = issuer.issue({ subject: '/CN=G', extensions: [...PERSON, list] });
     writeFileSync(inFolder('week.crl'), issuer.revocationList());
@@ -175,9 +177,15 @@ describe('revocation data', () => {
     writeFileSync(inFolder('week.crl'), issuer.revocationListWith(person, []));
     configureProvider(settings);
     expect((await ask()).state).toBe('valid');
+    const onChange = vi.fn();
+    watchProvider(onChange);
     const path = join(settings.folder, 'lists');
-    for (const name of readdirSync(path)) utimesSync(join(path, name), hoursAgo(2), hoursAgo(2));
-    expect(await ask()).toMatchObject({ reason: 'revoked' });
+    for (let time = 0; time < 2; time++) {
+      for (const name of readdirSync(path)) utimesSync(join(path, name), hoursAgo(2), hoursAgo(2));
+      expect(await ask()).toMatchObject({ reason: 'revoked' });
+      await sleep(500);
+      expect(onChange).toHaveBeenCalledTimes(1);
+    }
   });
 
   it.each(['an older list', 'the list of a stranger'])('are not wiped out by %s', async (what) => {

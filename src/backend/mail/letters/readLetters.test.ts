@@ -26,7 +26,7 @@ import { certStore, dataBase } from '../../singletons';
 import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixture';
 import { completeCutOff } from '../sync/completeCutOff';
 import { getAttachments } from './attachments';
-import { judgeSignersAnew } from './judgeSignersAnew';
+import { judgeSignersAnew, keepSignersJudged } from './judgeSignersAnew';
 import { letterSource } from './letterSource';
 import { checkAttachmentFileAvailability } from './reloadAttachments';
 import { writeAttachments } from './writeAttachments';
@@ -179,27 +179,6 @@ it('knows of a letter that nobody has opened what a late authority has said', as
   const id = await receive(daria, 'late@x', sign(CONTENT, revoked));
   const verdict = () => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status;
   await expect.poll(verdict, { timeout: 10_000 }).toBe('bad');
-  server.close();
-});
-
-it('knows of all letters of somebody who turns out to be revoked when one of them is opened', async () => {
-  const zlata = await anAccount('zlata@x');
-  let list = world.issuer.revocationList();
-  const server = createServer((_, response) => void response.end(list));
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  const address = `crlDistributionPoints = URI:http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
-  const holder = world.issuer.issue({ subject: '/CN=Злата', extensions: [...PERSON, address] });
-  const ids = [
-    await receive(zlata, 'one@x', sign(CONTENT, holder)),
-    await receive(zlata, 'two@x', sign(CONTENT, holder)),
-  ];
-  const verdicts = () =>
-    ids.map((id) => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status);
-  expect(verdicts()).toEqual(['good', 'good']);
-  list = world.issuer.revocationListWith(holder, []);
-  askAuthoritiesAnew();
-  expect(await check(ids[0]!)).toMatchObject({ data: { signCertStatus: false } });
-  await expect.poll(verdicts).toEqual(['bad', 'bad']);
   server.close();
 });
 
@@ -372,4 +351,27 @@ it('tells attachments that are alike from each other, also once the store has lo
   expect((await contentsOf(secret)).map((text) => text[0])).toEqual(['1', '2']);
   removeContainer({ name: `${subjectFriendlyName} ${serialNumber}` });
   await expect(written(dataBase.getAttachesInfo(secret))).rejects.toThrow('Не удалось расшифровать письмо');
+});
+
+// The last one: from here on signers are also judged in between.
+it('knows of all letters of somebody who turns out to be revoked when one of them is opened', async () => {
+  keepSignersJudged();
+  const zlata = await anAccount('zlata@x');
+  let list = world.issuer.revocationList();
+  const server = createServer((_, response) => void response.end(list));
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const address = `crlDistributionPoints = URI:http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  const holder = world.issuer.issue({ subject: '/CN=Злата', extensions: [...PERSON, address] });
+  const ids = [
+    await receive(zlata, 'one@x', sign(CONTENT, holder)),
+    await receive(zlata, 'two@x', sign(CONTENT, holder)),
+  ];
+  const verdicts = () =>
+    ids.map((id) => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status);
+  expect(verdicts()).toEqual(['good', 'good']);
+  list = world.issuer.revocationListWith(holder, []);
+  askAuthoritiesAnew();
+  expect(await check(ids[0]!)).toMatchObject({ data: { signCertStatus: false } });
+  await expect.poll(verdicts).toEqual(['bad', 'bad']);
+  server.close();
 });

@@ -1,13 +1,12 @@
 import { parseMessage, type ParsedMessage } from '../../../../platform/mail/parseMessage';
 import { SECTION } from '../../../constants/sections';
-import { doubtedSigner, signersOf } from '../../../shared/letterVerdict';
+import { signersOf } from '../../../shared/letterVerdict';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SmimeCheckResult } from '../../../types/mailResults';
 import { failure } from '../../failure';
 import { inTempSubfolder } from '../../files';
 import { reportAll } from '../../report';
 import { dataBase } from '../../singletons';
-import { judgeSignersAnew } from './judgeSignersAnew';
 import { letterSource } from './letterSource';
 import { saveMessageAttachments } from './saveMessageAttachments';
 import { saveSigner, signerOf, storedSigner } from './signer';
@@ -89,16 +88,12 @@ async function verifySign(previewId: number, letter: ParsedMessage): Promise<Sig
   const signingTime = letter.signingTime?.toISOString();
   const verifyTime = dataBase.updateVerifyResult(previewId, verifyResult, signingTime);
   if (!signerCertificate) return { ...UNSIGNED, verifyResult, verifyTime, signingTime };
-  const before = storedSigner(previewId);
-  const signer = await signerOf(letter, before);
+  const signer = await signerOf(letter, storedSigner(previewId));
   if (!saveSigner(previewId, signer))
     throw failure({
       title: 'Не удалось сохранить сертификат из сообщения',
       text: 'verifyAndDecryptSmimeMessage: saveSignerCert: false',
     });
-  // His other letters stand in the same lists.
-  if (before && !doubtedSigner(before) && signersOf(signer).some(({ isRevoked }) => isRevoked))
-    void judgeSignersAnew().catch(console.error);
   const signCertStatus = signer !== undefined && signersOf(signer).every(({ status }) => status);
   return { verifyResult, verifyTime, signingTime, signCertSaveStatus: true, signCertStatus, signer };
 }
