@@ -42,9 +42,9 @@ export async function unzip(
   try {
     const archive = await openArchive(pathToArchive);
     try {
-      const entries = await listFiles(archive);
+      const { entries, damage } = await listFiles(archive);
       await refuseBomb(entries, pathToArchive, tmpDirPath);
-      return await inTempSubfolder(async (folder) => {
+      const paths = await inTempSubfolder(async (folder) => {
         const early = new Map<Entry, Promise<string>>();
         const isOthers = belongsElsewhere(archive, entries, { folder, early });
         const names = await namesTogether(entries.map(archivedPath), tmpDirPath, isOthers);
@@ -56,6 +56,8 @@ export async function unzip(
         };
         return writeFiles(entries, places, fill, onExtracted);
       });
+      if (damage) refuse(`Извлечены не все файлы, список файлов архива повреждён: ${messageOf(damage)}`);
+      return paths;
     } finally {
       archive.close();
     }
@@ -159,13 +161,21 @@ function inWords(error: unknown): string {
   return isAboutArchive(error) ? `: Файл не является архивом или повреждён: ${message}` : `: ${message}`;
 }
 
-async function listFiles(archive: ZipFile): Promise<Entry[]> {
+/** What stands before a damaged place of the list can be had all the same. */
+async function listFiles(
+  archive: ZipFile,
+): Promise<{ readonly entries: readonly Entry[]; readonly damage?: unknown }> {
   if (archive.entryCount > MAX_FILES) refuse(`В архиве слишком много файлов: ${archive.entryCount}`);
   const entries: Entry[] = [];
-  for await (const entry of archive.eachEntry()) {
-    if (!isFolder(entry) && !isNoteOfMac(entry)) entries.push(entry);
+  try {
+    for await (const entry of archive.eachEntry()) {
+      if (!isFolder(entry) && !isNoteOfMac(entry)) entries.push(entry);
+    }
+  } catch (damage) {
+    if (entries.length === 0 || !isAboutArchive(damage)) throw damage;
+    return { entries, damage };
   }
-  return entries;
+  return { entries };
 }
 
 async function refuseBomb(entries: readonly Entry[], archive: string, folder: string): Promise<void> {
