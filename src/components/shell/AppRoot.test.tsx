@@ -9,6 +9,7 @@ import { userActions } from '../../store/user/userSlice';
 import { AppRoot } from './AppRoot';
 import type { Area } from './area';
 import { joinAreas } from './joinAreas';
+import { keepFocus } from './keepFocus';
 import { useTabKey } from './tabPlace';
 import { watchClosedTabs } from './watchClosedTabs';
 
@@ -153,4 +154,18 @@ it('says what has failed and why, puts a notice away after five seconds, but not
   wait(1000);
   expect(notice()).toBeUndefined();
   expect(title()).toBe('Человек 1');
+});
+
+it('takes no click for a page that is back because the one over it has closed by itself', () => {
+  keepFocus();
+  const takesClicks = () =>
+    document.querySelector<HTMLElement>('main[data-route="/people"]')!.style.pointerEvents !== 'none';
+  open('/person/:7');
+  close(1);
+  expect(takesClicks()).toBe(false);
+  wait(500);
+  expect(takesClicks()).toBe(true);
+  open('/person/:7');
+  fireEvent.click(screen.getByRole('tab', { name: 'Люди' }));
+  expect([title(), takesClicks()]).toEqual(['Люди', true]);
 });

@@ -5,7 +5,7 @@ import { selectCurrentRoute } from '../../store/user/selectors';
 import type { UserTab } from '../../store/user/userState';
 import { ErrorBoundary } from './ErrorBoundary';
 import { useAreas } from './joinAreas';
-import { comeUnasked, enterPage } from './keepFocus';
+import { comeUp, enterPage } from './keepFocus';
 import { TabPlace } from './tabPlace';
 
 const Page = styled('main')({
@@ -25,7 +25,7 @@ const TabPage = memo(({ route, label, timesUnasked = 0 }: TabPageProps) => {
   const Component = useAreas().findScreen(route)?.Component;
   const page = useRef<HTMLElement>(null);
   // Before the next key: its first field has just taken the focus.
-  useLayoutEffect(() => comeUnasked(page.current!, timesUnasked), [timesUnasked]);
+  useLayoutEffect(() => comeUp(page.current!, timesUnasked), [timesUnasked]);
   // Not before the menu or dialog that has led here has given the focus back to where it was opened.
   useEffect(() => enterPage(page.current!), []);
   return (

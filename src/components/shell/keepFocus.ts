@@ -154,15 +154,29 @@ function mend(): void {
 /** How often pages have come that the user has not asked for. */
 const unasked = new WeakMap<Element, number>();
 
-/**
- * A page comes that the user has not asked for: what he types meanwhile goes nowhere, until he leads the focus into it. Nor does
- * a click that was meant for the page before it, whose buttons stood in the same place.
- */
-export function comeUnasked(page: HTMLElement, times: number): void {
-  if (times === (unasked.get(page) ?? 0)) return;
-  unasked.set(page, times);
+/** Pages that have been shown before. */
+const shownBefore = new WeakSet<Element>();
+/** What comes up in the moment of a click or key, that has brought. */
+let isActing = false;
+
+/** A click or Enter is still meant for the page before this one, whose buttons stood in the same place. */
+function takeNoPress(page: HTMLElement): void {
+  movedAt = performance.now();
   page.style.pointerEvents = 'none';
   setTimeout(() => (page.style.pointerEvents = ''), UNREAD_MS);
+}
+
+/**
+ * A page comes up. When the user has not asked for it, what he types meanwhile goes nowhere, until he leads the focus into it.
+ * One that is back because the page over it has done its work, such as a letter that has gone out, has the focus again.
+ */
+export function comeUp(page: HTMLElement, timesUnasked: number): void {
+  const isBack = shownBefore.has(page);
+  shownBefore.add(page);
+  const isUnasked = timesUnasked !== (unasked.get(page) ?? 0);
+  if (isUnasked || (isBack && !isActing)) takeNoPress(page);
+  if (!isUnasked) return;
+  unasked.set(page, timesUnasked);
   if (page.contains(document.activeElement)) {
     holdIn(page);
     // Input methods and pasted text would still find the caret in the field.
@@ -197,6 +211,11 @@ const whenRemoved = (element: Element): Promise<void> =>
  */
 export function keepFocus(): void {
   const listen = { capture: true };
+  const act = (): void => {
+    isActing = true;
+    setTimeout(() => (isActing = false));
+  };
+  for (const type of ['click', 'keydown']) window.addEventListener(type, act, listen);
   document.addEventListener('focusin', ({ target }) => remember(target as HTMLElement), listen);
   document.addEventListener(
     'focusout',
