@@ -14,6 +14,7 @@ import { pageFunctions } from '../../backendDriver/functions/page';
 import { sendingFunctions } from '../../backendDriver/functions/sending';
 import * as workerMessages from '../../channel/workerMessages';
 import { dataBase } from '../../singletons';
+import { deleteMessageFromBasket } from '../letters/deleteMessage';
 import { movingMessagesToFolders } from '../letters/moveMessages';
 import { settleAccount } from '../server/onLetter';
 import { serverFolder } from '../server/serverFolders';
@@ -346,6 +347,32 @@ it('lists a draft once while its server takes its time for the earlier version',
   const { onServer, stored } = await inFolder(anna, 'Drafts');
   expect(stored).toMatchObject([{ htmlBody: 'Новое', localMessage: 0 }]);
   expect(onServer).toEqual([await dataBase.getSourceMessage(stored[0]!.id)]);
+});
+
+it('brings back no version of a deleted draft that its server has got without saying so', async () => {
+  const anna = await aSender('deleted@x');
+  await synchronizeAllMailAccounts(true);
+  const append = IMAPSession.prototype.appendMessageAsync;
+  const cut = vi.spyOn(IMAPSession.prototype, 'appendMessageAsync').mockImplementationOnce(async function (
+    this: IMAPSession,
+    ...letter
+  ) {
+    await append.apply(this, letter);
+    throw new MailError('connection', 'Нет связи');
+  });
+  const message = aLetter(anna);
+  const first = await saveDraft(message);
+  cut.mockRestore();
+  const { accountId, folders } = anna;
+  const { imapPort } = dataBase.getMailAccount(accountId);
+  changeAccount(accountId, { imapPort: 1 });
+  const { data } = await saveDraft({ ...message, id: first.data!.msgId!, content: 'Новое' });
+  const messagesToRemove = [{ id: data!.msgId!, accountId, folderId: folders.Drafts, messageId: null }];
+  await deleteMessageFromBasket({ accountId, folderId: folders.Drafts, messagesToRemove });
+  expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [{}], stored: [] });
+  changeAccount(accountId, { imapPort });
+  for (const fastSync of [true, false]) await synchronizeAllMailAccounts(fastSync);
+  expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
 });
 
 it.each([
