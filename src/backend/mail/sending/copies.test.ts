@@ -349,6 +349,21 @@ it('lists a draft once while its server takes its time for the earlier version',
   expect(onServer).toEqual([await dataBase.getSourceMessage(stored[0]!.id)]);
 });
 
+it('takes no earlier version of a draft, which is as long, for one whose upload was cut off', async () => {
+  const anna = await aSender('as-long@x');
+  await synchronizeAllMailAccounts(true);
+  const message = aLetter(anna, { content: '1000 рублей' });
+  const { data } = await saveDraft(message);
+  const broken = new MailError('connection', 'Нет связи');
+  const cuts = (['appendMessageAsync', 'deleteManyAsync'] as const).map((command) =>
+    vi.spyOn(IMAPSession.prototype, command).mockRejectedValue(broken),
+  );
+  await saveDraft({ ...message, id: data!.msgId!, content: '9000 рублей' });
+  cuts.forEach((cut) => cut.mockRestore());
+  for (const _ of [1, 2]) await synchronizeAllMailAccounts(false);
+  expect((await inFolder(anna, 'Drafts')).stored).toMatchObject([{ htmlBody: '9000 рублей' }]);
+});
+
 it('brings back no version of a deleted draft that its server has got without saying so', async () => {
   const anna = await aSender('deleted@x');
   await synchronizeAllMailAccounts(true);

@@ -2,6 +2,7 @@ import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { MessageIdentity } from '../../../../platform/mail/imap/types';
 import { beginningOf, wholeOf, type Stretch } from '../../../../platform/mail/mime/LetterSource';
 import { messageIdOf } from '../../../../platform/mail/mime/messageId';
+import { MessageFlag } from '../../../constants';
 import { dataBase } from '../../singletons';
 
 /** What a stored letter is known by on its server. */
@@ -43,7 +44,7 @@ export const isPlainlySame = async (previewId: number, shown: MessageIdentity): 
 
 /** Whether the server shows this letter, and not another version of the same draft. */
 export async function isSameLetter(
-  { messageId, size, beginning }: StoredLetter,
+  { id, messageId, size, beginning }: StoredLetter,
   shown: MessageIdentity,
   session: IMAPSession,
   path: string,
@@ -55,7 +56,8 @@ export async function isSameLetter(
     const end = await session.fetchPieceAsync(path, shown.uid, size - 1, 2);
     if (end.length !== 1) return false;
   }
-  return (
-    messageId !== '' || beginning.equals(await session.fetchPieceAsync(path, shown.uid, 0, beginning.length))
-  );
+  // Versions of a draft share their Message-ID, and are of one size when only a digit was changed.
+  const isDraft = ((dataBase.getPreviewFlags(id) ?? 0) & MessageFlag.MessageFlagDraft) !== 0;
+  if (messageId !== '' && !isDraft) return true;
+  return beginning.equals(await session.fetchPieceAsync(path, shown.uid, 0, beginning.length));
 }
