@@ -38,11 +38,14 @@ function expectDataBase(): void {
   throw new OpenError(PATH_TO_DB_FILE, new Error(reason));
 }
 
+/** A copy is told from the present file after three changes. */
+const NUMBERED_EVERY_MS = ONE_HOUR / 3;
+
 /** The program may run for weeks, and backups are made every night. */
 async function keepNumbering(): Promise<void> {
   while (dataBase.isOpen) {
     await renumber(dataBase, PATH_TO_DB_FILE).catch((error: unknown) => console.error(error));
-    await wait(ONE_HOUR, undefined, { ref: false });
+    await wait(NUMBERED_EVERY_MS, undefined, { ref: false });
   }
 }
 

@@ -15,12 +15,16 @@ it('brings a database back from a backup whole, and after a sudden end the last 
       JSON.stringify(Array(count).fill(0)),
     );
   const store = new DataBase({ file });
+  /** As the program does within some hours. */
+  const goOn = async (by = store) => {
+    for (let count = 0; count < 4; count++) await renumber(by, file);
+  };
   await renumber(store, file);
   add(store, 10);
   store.rows('PRAGMA wal_checkpoint(passive)');
   copyFileSync(file, backup);
   // Some time later the program still runs.
-  await renumber(store, file);
+  await goOn();
   add(store, 500);
   store.rows('PRAGMA wal_checkpoint(passive)');
   add(store, 300);
@@ -45,7 +49,7 @@ it('brings a database back from a backup whole, and after a sudden end the last 
   const busy = Object.create(store, {
     rows: { value: () => [{ busy: 1, log: -1, checkpointed: -1 }] },
   }) as DataBase;
-  await renumber(busy, file);
+  await goOn(busy);
   expect(await afterKill(() => {})).toEqual({ integrity_check: 'ok', count: 810 });
 
   // A backup of the whole folder, made while the program was closed, brings no log that would replace a later one.
@@ -55,9 +59,22 @@ it('brings a database back from a backup whole, and after a sudden end the last 
   await renumber(ended, join(closed, 'a.db'));
   ended.close();
   endNote(join(closed, 'a.db'));
-  await renumber(store, file);
+  await goOn();
   add(store, 5);
   const comeBack = await afterKill((copy) => cpSync(closed, join(copy, '..'), { recursive: true }));
   expect(comeBack).toEqual({ integrity_check: 'ok', count: 810 });
+
+  // The whole folder is copied while the program runs, and the number changes meanwhile.
+  for (const late of ['a.db', 'a.db-number']) {
+    const early = mkdtempSync(join(tmpdir(), 'early-'));
+    cpSync(folder, early, { recursive: true });
+    const { count } = store.row<{ count: number }>(COUNT)!;
+    await renumber(store, file);
+    const whole = await afterKill((copy) => {
+      for (const name of ['a.db', 'a.db-number'])
+        copyFileSync(join(name === late ? folder : early, name), join(copy, '..', name));
+    });
+    expect(whole).toEqual({ integrity_check: 'ok', count });
+  }
   store.close();
 });

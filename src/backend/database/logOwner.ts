@@ -9,8 +9,8 @@ import type { Store } from './Store';
 /*
  * A process that is killed leaves the log of its last changes beside the database. It holds whole pages, and whoever opens the file
  * next writes them into it: also into one that was brought back from a backup meanwhile, which is ruined by that. So the file bears
- * a number that changes now and then, and a note beside it says with which one the log goes. The note ends with the log: one that
- * came back with a backup would otherwise speak for a log that did not.
+ * a number that counts up now and then, and a note beside it says with which one the log goes. The note ends with the log, and the
+ * next one begins at a number of its own: one that came back with a backup would otherwise speak for a log that did not.
  */
 
 /** Where the file has its "user version", of four bytes: https://sqlite.org/fileformat2.html, 1.3 */
@@ -18,26 +18,30 @@ const NUMBER_AT = 60;
 
 const noteOf = (file: string): string => `${file}-number`;
 
-/** Several while it is not sure which of them has reached the file; nothing without a note. */
-async function readNote(file: string): Promise<number[] | undefined> {
+async function readNote(file: string): Promise<number | undefined> {
   const text = await readFile(noteOf(file), 'utf8').catch((error: unknown) => {
     if (isGone(error)) return '';
     throw error;
   });
-  const numbers = text.split(' ').map(Number);
-  return text && numbers.every(Number.isInteger) ? numbers : undefined;
+  return Number(text) || undefined;
 }
 
-/** On the disk afterwards: the file must never bear a number that the note lacks. */
-const writeNote = (file: string, numbers: readonly number[]): Promise<void> =>
-  replaceFile(noteOf(file), numbers.join(' '));
+/**
+ * The file bears the noted number or the next one. When all of it is copied while the program runs, file and note may be from
+ * before and after a change.
+ */
+const isOwner = (number: number, noted: number): boolean => number >= noted - 1 && number <= noted + 2;
 
-/** Nothing for a file that has none, or cannot be read: opening it tells why. */
+const BEGINNING = 'SQLite format 3\0';
+
+/** Nothing for a file that cannot be read, or whose beginning is damaged: its log may hold that whole. */
 async function numberIn(file: string): Promise<number | undefined> {
   const handle = await open(file).catch(() => undefined);
   try {
-    const read = await handle?.read(Buffer.alloc(4), 0, 4, NUMBER_AT);
-    return read?.bytesRead === 4 ? read.buffer.readUInt32BE() : undefined;
+    const read = await handle?.read(Buffer.alloc(NUMBER_AT + 4), 0, NUMBER_AT + 4, 0);
+    return read?.buffer.toString('latin1').startsWith(BEGINNING)
+      ? read.buffer.readUInt32BE(NUMBER_AT)
+      : undefined;
   } finally {
     await handle?.close();
   }
@@ -54,7 +58,7 @@ export async function setForeignLogAside(file: string): Promise<void> {
   if (Date.now() - ctimeMs > 30 * ONE_DAY) await rm(aside, { force: true });
   const noted = await readNote(file).catch(() => undefined);
   const number = noted && (await numberIn(file));
-  if (!noted || number === undefined || noted.includes(number)) return;
+  if (!noted || number === undefined || isOwner(number, noted)) return;
   const { size } = await stat(log).catch(() => ({ size: 0 }));
   if (size > 0) {
     await renameFile(log, aside);
@@ -63,17 +67,17 @@ export async function setForeignLogAside(file: string): Promise<void> {
   await rm(noteOf(file), { force: true });
 }
 
-/** Gives the file its next number: from then on the log does not go with the copies that were made of it before. */
+/** Gives the file its next number: some numbers later, the log does not go with the copies that are made of it now. */
 export async function renumber(store: Store, file: string): Promise<void> {
-  const next = randomInt(1, 2 ** 31);
-  const noted = await readNote(file);
-  if (noted) await writeNote(file, [...noted, next]);
-  store.run(`PRAGMA user_version = ${next}`);
-  const [result] = store.rows<{ busy: number; log: number; checkpointed: number }>(
+  if (!(await readNote(file))) store.run(`PRAGMA user_version = ${randomInt(10, 2 ** 30)}`);
+  const [written] = store.rows<{ busy: number; log: number; checkpointed: number }>(
     'PRAGMA wal_checkpoint(passive)',
   );
-  // While another process writes its log into the file, both counts are -1, and the number may come later.
-  if (result?.busy === 0 && result.log === result.checkpointed) await writeNote(file, [next]);
+  // Otherwise the number may still stand in the log alone. While another process writes that into the file, both counts are -1.
+  if (written?.busy !== 0 || written.log !== written.checkpointed) return;
+  const { number } = store.row<{ number: number }>('SELECT user_version AS number FROM pragma_user_version')!;
+  await replaceFile(noteOf(file), String(number));
+  store.run(`PRAGMA user_version = ${number + 1}`);
 }
 
 /** To be called once the file is closed. Another process may still have it open, and with it the log. */
