@@ -43,8 +43,8 @@ const NUMBERED_EVERY_MS = ONE_HOUR / 3;
 
 /** The program may run for weeks, and backups are made every night. */
 async function keepNumbering(): Promise<void> {
-  while (dataBase.isOpen) {
-    await renumber(dataBase, PATH_TO_DB_FILE).catch((error: unknown) => console.error(error));
+  for (let isStart = true; dataBase.isOpen; isStart = false) {
+    await renumber(dataBase, PATH_TO_DB_FILE, isStart).catch((error: unknown) => console.error(error));
     await wait(NUMBERED_EVERY_MS, undefined, { ref: false });
   }
 }

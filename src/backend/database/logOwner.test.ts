@@ -56,10 +56,9 @@ it('brings a database back from a backup whole, and after a sudden end the last 
   const closed = mkdtempSync(join(tmpdir(), 'closed-'));
   cpSync(folder, closed, { recursive: true });
   const ended = new DataBase({ file: join(closed, 'a.db') });
-  await renumber(ended, join(closed, 'a.db'));
   ended.close();
   endNote(join(closed, 'a.db'));
-  await goOn();
+  await renumber(store, file, true);
   add(store, 5);
   const comeBack = await afterKill((copy) => cpSync(closed, join(copy, '..'), { recursive: true }));
   expect(comeBack).toEqual({ integrity_check: 'ok', count: 810 });

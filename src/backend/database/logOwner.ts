@@ -1,9 +1,9 @@
 import { randomInt } from 'node:crypto';
 import { existsSync, rmSync } from 'node:fs';
-import { open, readFile, rm, stat } from 'node:fs/promises';
+import { open, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { renameFile } from '../../../platform/files/renameFile';
 import { ONE_DAY } from '../../constants';
-import { isGone, replaceFile } from '../files';
+import { flushToDisk, isGone, replaceFile } from '../files';
 import type { Store } from './Store';
 
 /*
@@ -67,8 +67,16 @@ export async function setForeignLogAside(file: string): Promise<void> {
   await rm(noteOf(file), { force: true });
 }
 
-/** Gives the file its next number: some numbers later, the log does not go with the copies that are made of it now. */
-export async function renumber(store: Store, file: string): Promise<void> {
+/**
+ * Gives the file its next number: some numbers later, the log does not go with the copies that are made of it now. At a start it gets
+ * one that no copy bears.
+ */
+export async function renumber(store: Store, file: string, isStart = false): Promise<void> {
+  if (isStart) {
+    // Without a number in it, the log is taken for the file's own. A note that is removed might come back after a power cut.
+    await writeFile(noteOf(file), '', { mode: 0o600 });
+    await flushToDisk(noteOf(file));
+  }
   if (!(await readNote(file))) store.run(`PRAGMA user_version = ${randomInt(10, 2 ** 30)}`);
   const [written] = store.rows<{ busy: number; log: number; checkpointed: number }>(
     'PRAGMA wal_checkpoint(passive)',
