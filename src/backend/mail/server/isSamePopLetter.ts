@@ -61,8 +61,7 @@ export const traitsIn = (header: Buffer): LetterTraits => ({
 });
 
 /**
- * Whether a header is that of a letter that was deleted here. Without a date the Message-ID alone tells, if `isLikely`; what has
- * neither is taken for new.
+ * Whether a header is that of a letter that was deleted here. Where a date is missing, it is one of that name if that `isLikely`.
  */
 export function isLetterAway(
   letter: PopLetterAway,
@@ -71,7 +70,7 @@ export function isLetterAway(
 ): boolean {
   // What the store has made up for a letter without a Message-ID names no host.
   const isNamedSo = messageId ? messageId === letter.messageId : !letter.messageId.includes('@');
-  return isNamedSo && (date && letter.date ? date === letter.date : messageId !== '' && isLikely);
+  return isNamedSo && (date && letter.date ? date === letter.date : isLikely);
 }
 
 /** Only the letter itself tells one without a Message-ID from others. */

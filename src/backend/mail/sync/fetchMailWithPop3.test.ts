@@ -403,6 +403,26 @@ it('holds letters without a Message-ID once that were deleted or moved here, whe
   expect(stored()).toEqual(['stays 1']);
 });
 
+it.each([
+  ['has neither Message-ID nor date', () => 'X-Mailer: scanner', false],
+  ['has no Message-ID and went before its date was noted', dateOfDay, true],
+])(
+  'brings back no deleted letter that %s, although its server only guesses sizes',
+  async (_, fieldsOf, isOld) => {
+    const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount(`back-${isOld}@x`);
+    const script = listing({ a: 'gone 1', b: 'stays 22' }, fieldsOf);
+    const { server: scripted } = await serveScript('pop3', script);
+    set({ imapPort: scripted.port });
+    await sync(true);
+    const messagesToRemove = [{ id: idOf('gone 1'), accountId, folderId: inbox, messageId: null }];
+    await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
+    if (isOld) dataBase.run('UPDATE PopUidMovedAway SET date = NULL');
+    script.LIST = script.LIST!.replace(/(?<= )\d+/g, (size) => `${Number(size) + 7}`);
+    expect(await counts(sync(false))).toEqual([0, 0, 0]);
+    expect(stored()).toEqual(['stays 22']);
+  },
+);
+
 it('gets a letter to which the server gives the id of one that has gone, and deletes it for no other', async () => {
   const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('reused@x');
   const script = listing({ a: 'first', b: 'second' });

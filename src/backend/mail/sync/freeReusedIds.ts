@@ -60,5 +60,6 @@ async function isStillAway(
 ): Promise<boolean> {
   const header =
     (await headerOnServer(session, message)) ?? headerOf(await beginningOnServer(session, message));
+  // It has kept its id, and many servers only guess sizes.
   return isLetterAway(letter, traitsIn(header), true);
 }

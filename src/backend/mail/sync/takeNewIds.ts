@@ -72,10 +72,11 @@ export async function takeNewIds(
     } else left.push({ message, traits: traitsIn(header) });
   }
   // The next letter of a machine may have the Message-ID and size of a deleted one. Where no stored letter has come under a new id,
-  // the server has given out none: then only the date can tell that a letter is not new.
+  // the server has given out none: then only the date can tell that a letter is not new. What has neither date nor Message-ID is.
   for (const { message, traits } of left) {
     const deleted = awayOf.get(sizeOf(message)) ?? [];
-    const same = deleted.find((letter) => away.has(letter) && isLetterAway(letter, traits, isFoundAgain));
+    const isLikely = isFoundAgain && traits.messageId !== '';
+    const same = deleted.find((letter) => away.has(letter) && isLetterAway(letter, traits, isLikely));
     if (!same) {
       asked.add(keyOf(message));
       continue;
