@@ -138,6 +138,9 @@ it('tells of each letter by itself whether its signature holds, whatever Message
   expect(await check(real)).toMatchObject({ data: { verifyResult: true, signCertStatus: true } });
   const stored = [real, forged].map((id) => dataBase.getPreviewById(id));
   expect(stored).toMatchObject([{ verifyStatus: 1 }, { verifyStatus: 0 }]);
+  // What an earlier check has left does not matter.
+  dataBase.messageSigningCertificateSave(real, '{"status":tr');
+  expect(await check(real)).toMatchObject({ data: { verifyResult: true, signCertStatus: true } });
   expect(JSON.parse(stored[0]!.signerCert!)).toMatchObject({ status: true, x509: expect.any(String) });
 });
 

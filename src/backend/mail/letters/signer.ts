@@ -8,10 +8,10 @@ import { certStore, dataBase } from '../../singletons';
 
 export type Signers = Pick<ParsedMessage, 'signerCertificate' | 'cosignerCertificates' | 'signerIssuers'>;
 
-/** What the store says of a letter's signer; nothing where it has none. */
+/** What the store says of a letter's signer; nothing where it has none that can be read. */
 export function storedSigner(previewId: number): LetterSigner | undefined {
-  const text = dataBase.getPreviewById(previewId)?.signerCert;
-  return text ? (JSON.parse(text) as LetterSigner) : undefined;
+  const [stored] = dataBase.getSigners([previewId]);
+  return stored && (JSON.parse(stored.signerCert) as LetterSigner);
 }
 
 /**
