@@ -201,13 +201,18 @@ describe('an archive from outside', () => {
   });
 
   it('gives the files before a damaged place of its list, and says that there are more', async () => {
-    const archive = forge([{ name: 'a' }, { name: 'b' }, { name: 'c' }]);
+    const archive = forge([{ name: 'a' }, { name: 'b', checksum: 1 }, { name: 'c' }]);
     const bytes = readFileSync(archive);
     bytes[bytes.lastIndexOf(Buffer.from('504b0102', 'hex'))] = 0;
     writeFileSync(archive, bytes);
     await expect(unzip(archive, target)).rejects.toMatchObject({
+      text: expect.stringMatching(/^unzip: Не извлечены «b»: .*\. Извлечены не все файлы/) as string,
+    });
+    expect(readdirSync(target)).toEqual(['a']);
+    // Its program has counted no further.
+    await expect(unzip(forge([{ name: 'd' }, { name: 'e' }], 1), target)).rejects.toMatchObject({
       text: expect.stringContaining('unzip: Извлечены не все файлы') as string,
     });
-    expect(readdirSync(target).sort()).toEqual(['a', 'b']);
+    expect(readdirSync(target)).toEqual(['a', 'd']);
   });
 });

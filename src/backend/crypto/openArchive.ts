@@ -50,3 +50,19 @@ export async function openArchive(path: string): Promise<ZipFile> {
     throw error;
   }
 }
+
+const LISTED_FILE = 0x02014b50;
+
+/**
+ * Whether the list goes on where all announced files have been read. Some programs can count to 65535 only and begin anew: nobody would
+ * notice that thousands of files are missing.
+ */
+export async function hasMoreEntries(archive: ZipFile): Promise<boolean> {
+  const { reader, readEntryCursor: end } = archive as unknown as {
+    readonly reader: ArchiveReader;
+    readonly readEntryCursor: number;
+  };
+  const mark = Buffer.alloc(4);
+  await new Promise((resolve) => reader.read(mark, 0, mark.length, end, resolve));
+  return mark.readUInt32LE() === LISTED_FILE;
+}

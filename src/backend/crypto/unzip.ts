@@ -10,7 +10,7 @@ import { discard, fillNewFile, hasSignatureExtension, inTempSubfolder, namesToge
 import { sideBySide } from '../sideBySide';
 import { archivedPath, isFolder, isNoteOfMac } from './archivedName';
 import { isSignatureOfOther } from './detachedContent';
-import { openArchive } from './openArchive';
+import { hasMoreEntries, openArchive } from './openArchive';
 
 /** More would choke any list that shows them. */
 export const MAX_FILES = 200_000;
@@ -44,7 +44,7 @@ export async function unzip(
     try {
       const { entries, damage } = await listFiles(archive);
       await refuseBomb(entries, pathToArchive, tmpDirPath);
-      const paths = await inTempSubfolder(async (folder) => {
+      const { paths, damaged } = await inTempSubfolder(async (folder) => {
         const early = new Map<Entry, Promise<string>>();
         const isOthers = belongsElsewhere(archive, entries, { folder, early });
         const names = await namesTogether(entries.map(archivedPath), tmpDirPath, isOthers);
@@ -56,7 +56,8 @@ export async function unzip(
         };
         return writeFiles(entries, places, fill, onExtracted);
       });
-      if (damage) refuse(`Извлечены не все файлы, список файлов архива повреждён: ${messageOf(damage)}`);
+      if (paths.length === 0 && damaged[0]) throw damaged[0].cause;
+      if (damage || damaged.length > 0) tellMissing(damaged, damage);
       return paths;
     } finally {
       archive.close();
@@ -81,7 +82,7 @@ async function writeFiles(
   places: readonly string[],
   fill: (entry: Entry, path: string) => Promise<void>,
   onExtracted?: (path: string) => Promise<void>,
-): Promise<string[]> {
+): Promise<{ readonly paths: string[]; readonly damaged: readonly Damaged[] }> {
   const paths: string[] = [];
   const damaged: Damaged[] = [];
   let end: Damaged | undefined;
@@ -102,17 +103,23 @@ async function writeFiles(
   await Promise.all(surplus.map(discard));
   if (!signalOfCaller()?.aborted) for (const path of paths) await onExtracted?.(path);
   if (end) throw end.cause;
-  if (damaged.length > 0) tellDamaged(damaged, paths.length === 0);
-  return paths;
+  return { paths, damaged };
 }
 
-function tellDamaged(damaged: readonly Damaged[], areAll: boolean): never {
-  const [{ cause }] = damaged as [Damaged];
-  if (areAll) throw cause;
-  const names = someNames(damaged.map(({ entry }) => `«${basename(archivedPath(entry))}»`));
-  const [, reason = `Содержимое архива повреждено: ${messageOf(cause)}`] =
-    /^: (.*)$/s.exec(messageOf(cause)) ?? [];
-  refuse(`Не извлечены ${names}: ${reason[0]!.toLowerCase()}${reason.slice(1)}`);
+/** Files that the damaged list does not name any more are told of beside those that are damaged themselves. */
+function tellMissing(damaged: readonly Damaged[], damageOfList: unknown): never {
+  const losses: string[] = [];
+  if (damaged[0]) {
+    const { cause } = damaged[0];
+    const names = someNames(damaged.map(({ entry }) => `«${basename(archivedPath(entry))}»`));
+    const [, reason = `Содержимое архива повреждено: ${messageOf(cause)}`] =
+      /^: (.*)$/s.exec(messageOf(cause)) ?? [];
+    losses.push(`Не извлечены ${names}: ${reason[0]!.toLowerCase()}${reason.slice(1)}`);
+  }
+  if (damageOfList) {
+    losses.push(`Извлечены не все файлы, список файлов архива повреждён: ${messageOf(damageOfList)}`);
+  }
+  refuse(losses.join('. '));
 }
 
 /** Not to another disk. */
@@ -171,6 +178,7 @@ async function listFiles(
     for await (const entry of archive.eachEntry()) {
       if (!isFolder(entry) && !isNoteOfMac(entry)) entries.push(entry);
     }
+    if (await hasMoreEntries(archive)) throw new Error('в нём больше файлов, чем указано');
   } catch (damage) {
     if (entries.length === 0 || !isAboutArchive(damage)) throw damage;
     return { entries, damage };
