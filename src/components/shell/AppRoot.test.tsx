@@ -163,9 +163,16 @@ it('takes no click for a page that is back because the one over it has closed by
   open('/person/:7');
   close(1);
   expect(takesClicks()).toBe(false);
-  wait(500);
+  // Whoever sees it can click at once.
+  wait(200);
   expect(takesClicks()).toBe(true);
-  open('/person/:7');
-  fireEvent.click(screen.getByRole('tab', { name: 'Люди' }));
-  expect([title(), takesClicks()]).toEqual(['Люди', true]);
+  const tab = () => screen.getAllByRole('tab');
+  for (const leave of [
+    () => fireEvent.click(tab()[0]!),
+    () => fireEvent(tab()[1]!, new MouseEvent('auxclick', { bubbles: true, button: 1 })),
+  ]) {
+    open('/person/:7');
+    leave();
+    expect([title(), takesClicks()]).toEqual(['Люди', true]);
+  }
 });

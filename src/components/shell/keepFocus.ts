@@ -5,6 +5,8 @@ import { isBehindDialog } from '../common/useShortcuts';
 
 /** How long a pressed button may be switched off before the focus goes on: most come back when their work is done. */
 const SHORT_WORK_MS = 300;
+/** So long nobody has seen that a page is back. Whoever has sent a letter or deleted one goes on in the list at once. */
+const UNSEEN_MS = 200;
 /** Whoever writes without a pause has not seen yet that his field has gone, and another page has come by itself. */
 const WRITING_MS = 1000;
 const MODIFIERS = ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'];
@@ -160,10 +162,10 @@ const shownBefore = new WeakSet<Element>();
 let isActing = false;
 
 /** A click or Enter is still meant for the page before this one, whose buttons stood in the same place. */
-function takeNoPress(page: HTMLElement): void {
+function takeNoPress(page: HTMLElement, forMs: number): void {
   movedAt = performance.now();
   page.style.pointerEvents = 'none';
-  setTimeout(() => (page.style.pointerEvents = ''), UNREAD_MS);
+  setTimeout(() => (page.style.pointerEvents = ''), forMs);
 }
 
 /**
@@ -174,7 +176,8 @@ export function comeUp(page: HTMLElement, timesUnasked: number): void {
   const isBack = shownBefore.has(page);
   shownBefore.add(page);
   const isUnasked = timesUnasked !== (unasked.get(page) ?? 0);
-  if (isUnasked || (isBack && !isActing)) takeNoPress(page);
+  if (isUnasked) takeNoPress(page, UNREAD_MS);
+  else if (isBack && !isActing) takeNoPress(page, UNSEEN_MS);
   if (!isUnasked) return;
   unasked.set(page, timesUnasked);
   if (page.contains(document.activeElement)) {
@@ -215,7 +218,7 @@ export function keepFocus(): void {
     isActing = true;
     setTimeout(() => (isActing = false));
   };
-  for (const type of ['click', 'keydown']) window.addEventListener(type, act, listen);
+  for (const type of ['click', 'auxclick', 'keydown']) window.addEventListener(type, act, listen);
   document.addEventListener('focusin', ({ target }) => remember(target as HTMLElement), listen);
   document.addEventListener(
     'focusout',
