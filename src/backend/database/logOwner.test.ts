@@ -52,7 +52,8 @@ it('brings a database back from a backup whole, and after a sudden end the last 
   await goOn(busy);
   expect(await afterKill(() => {})).toEqual({ integrity_check: 'ok', count: 810 });
 
-  // A backup of the whole folder, made while the program was closed, brings no log that would replace a later one.
+  // A backup of the whole folder, made while the program was closed, brings no log. The one that lies there fits it: it holds all
+  // that has changed since.
   const closed = mkdtempSync(join(tmpdir(), 'closed-'));
   cpSync(folder, closed, { recursive: true });
   const ended = new DataBase({ file: join(closed, 'a.db') });
@@ -61,7 +62,17 @@ it('brings a database back from a backup whole, and after a sudden end the last 
   await renumber(store, file, true);
   add(store, 5);
   const comeBack = await afterKill((copy) => cpSync(closed, join(copy, '..'), { recursive: true }));
-  expect(comeBack).toEqual({ integrity_check: 'ok', count: 810 });
+  expect(comeBack).toEqual({ integrity_check: 'ok', count: 815 });
+
+  // A folder of the version before, which wrote no notes, comes with its log and is laid over one that has a note.
+  const earlier = join(mkdtempSync(join(tmpdir(), 'earlier-')), 'a.db');
+  const unnoted = new DataBase({ file: earlier });
+  add(unnoted, 20);
+  const laidOver = await afterKill((copy) => {
+    for (const part of ['', '-wal']) copyFileSync(earlier + part, copy + part);
+  });
+  expect(laidOver).toEqual({ integrity_check: 'ok', count: 20 });
+  unnoted.close();
 
   // The whole folder is copied while the program runs, and the number changes meanwhile.
   for (const late of ['a.db', 'a.db-number']) {

@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { existsSync, rmSync } from 'node:fs';
-import { open, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { link, open, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import Sqlite from 'better-sqlite3';
 import { renameFile } from '../../../platform/files/renameFile';
 import { ONE_DAY } from '../../constants';
 import { flushToDisk, isGone, replaceFile } from '../files';
@@ -11,6 +12,9 @@ import type { Store } from './Store';
  * next writes them into it: also into one that was brought back from a backup meanwhile, which is ruined by that. So the file bears
  * a number that counts up now and then, and a note beside it says with which one the log goes. The note ends with the log, and the
  * next one begins at a number of its own: one that came back with a backup would otherwise speak for a log that did not.
+ *
+ * Another number is a suspicion only: a folder that came whole from elsewhere, with a log but no note, may have been laid over one
+ * that has a note. So the log stays unless the file is sound without it and damaged with it.
  */
 
 /** Where the file has its "user version", of four bytes: https://sqlite.org/fileformat2.html, 1.3 */
@@ -47,20 +51,51 @@ async function numberIn(file: string): Promise<number | undefined> {
   }
 }
 
+/** Nothing when it cannot be told. Neither the file nor its log is changed: it is opened for reading alone. */
+function isSound(file: string): boolean | undefined {
+  let reader: Sqlite.Database | undefined;
+  try {
+    reader = new Sqlite(file, { readonly: true });
+    return reader.pragma('integrity_check(1)', { simple: true }) === 'ok';
+  } catch (error) {
+    if (/^SQLITE_(CORRUPT|NOTADB)/.test(String((error as { readonly code?: unknown }).code))) return false;
+    console.error(error);
+    return undefined;
+  } finally {
+    reader?.close();
+  }
+}
+
+/** Under another name the file has no log. */
+async function isSoundAlone(file: string): Promise<boolean | undefined> {
+  const alone = `${file}-alone`;
+  const remove = () => Promise.all(['', '-wal', '-shm'].map((part) => rm(alone + part, { force: true })));
+  await remove();
+  try {
+    await link(file, alone);
+    return isSound(alone);
+  } catch (error) {
+    console.error(error);
+    return undefined;
+  } finally {
+    await remove();
+  }
+}
+
 /**
  * Puts the log of another file out of the way. Only while no connection of this process is open: closing the file here would take
  * its locks.
  */
 export async function setForeignLogAside(file: string): Promise<void> {
   const [log, aside] = [`${file}-wal`, `${file}-wal.foreign`];
-  // Its own file may still lie somewhere under another name. But deleted letters can be read in it, too.
+  // Deleted letters can be read in it.
   const { ctimeMs } = await stat(aside).catch(() => ({ ctimeMs: Infinity }));
   if (Date.now() - ctimeMs > 30 * ONE_DAY) await rm(aside, { force: true });
   const noted = await readNote(file).catch(() => undefined);
   const number = noted && (await numberIn(file));
   if (!noted || number === undefined || isOwner(number, noted)) return;
   const { size } = await stat(log).catch(() => ({ size: 0 }));
-  if (size > 0) {
+  if (size > 0 && (await isSoundAlone(file)) && isSound(file) === false) {
     await renameFile(log, aside);
     await rm(`${file}-shm`, { force: true });
   }
