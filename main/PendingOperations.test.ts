@@ -48,7 +48,13 @@ it('knows a link that was pressed before its order was answered, and comes after
   expect(waiting.isLate(order, before)).toBe(false);
   waiting.setAnswered('one');
   waiting.remove('one');
-  expect([before, later, {}].map((start) => waiting.isLate(order, start))).toEqual([true, false, false]);
+  const afterClockWasSetBack = { at: Date.now() - 3_600_000 };
+  expect([before, later, afterClockWasSetBack, {}].map((start) => waiting.isLate(order, start))).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
   const others = [operation('other', '2', 'https://a'), { ...order, method: 'diagnostics.parameters' }];
   expect(others.map((other) => waiting.isLate(other, before))).toEqual([false, false]);
 });

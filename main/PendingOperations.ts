@@ -61,9 +61,13 @@ export class PendingOperations {
     });
   }
 
-  /** Whether a link was pressed before its order was answered, and has come only now: it would be served twice. */
+  /**
+   * Whether a link was pressed before its order was answered, and has come only now: it would be served twice. One that seems to be
+   * much older was pressed after the clock had been set back.
+   */
   isLate(operation: PendingAPIOperation, { at = Infinity }: Pick<Start, 'at'>): boolean {
-    return at < (this.answeredAt.get(orderOf({ operation })) ?? -Infinity);
+    const answeredAt = this.answeredAt.get(orderOf({ operation })) ?? -Infinity;
+    return at < answeredAt && answeredAt - at < LONGEST_WAY_MS;
   }
 
   remove(key: string): void {
