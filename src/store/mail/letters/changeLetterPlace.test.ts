@@ -54,6 +54,21 @@ beforeEach(() => {
   store.dispatch(messagesActions.chooseFolder({ id: 3 }));
 });
 
+it('takes the copies of a letter together, however many letters there are', async () => {
+  const rows = Array.from({ length: 402 }, (_, index) => ({
+    ...{ ...aRow(index + 1), folderId: 3 + (index % 3) },
+    ...{ date: '2', messageId: `${Math.floor(index / 3)}@x` },
+  }));
+  const taken: MessageRef[][] = [];
+  ask.mockReset().mockImplementation((_, { messagesToMove }: MoveMessagesRequest) => {
+    if (messagesToMove) taken.push([...messagesToMove]);
+    return Promise.resolve({ data: { status: true, suberrors: [] } });
+  });
+  const letters = previewToMail(rows as unknown as StoredPreview[]);
+  await store.dispatch(moveLetters(MAIL_ROUTE, letters, { targetAccountId: 1, targetFolderId: 9 }));
+  expect(taken.map(({ length }) => length)).toEqual([201, 201]);
+});
+
 it('gives up where a server refuses everything, and tells the reason once', async () => {
   const failure = { title: 'Не удалось удалить письмо', text: 'Нет связи' };
   const sent: number[] = [];

@@ -21,8 +21,20 @@ interface Work {
   readonly total: number;
 }
 
-export function* portionsOf<T>(list: readonly T[], size = PORTION): Generator<readonly T[]> {
-  for (let start = 0; start < list.length; start += size) yield list.slice(start, start + size);
+/** Services with labels show one letter in several folders. */
+const areCopies = (one: MailMessage, other: MailMessage): boolean =>
+  Boolean(one.Message_ID) &&
+  one.Message_ID === other.Message_ID &&
+  one.Date === other.Date &&
+  one.Folder_ID !== other.Folder_ID;
+
+/** Copies of a letter, which stand side by side, stay together: what is done to one decides about the others. */
+export function* portionsOf(letters: readonly MailMessage[]): Generator<readonly MailMessage[]> {
+  for (let start = 0, end = 0; start < letters.length; start = end) {
+    end = Math.min(start + PORTION, letters.length);
+    while (end < letters.length && areCopies(letters[end - 1]!, letters[end]!)) end++;
+    yield letters.slice(start, end);
+  }
 }
 
 /**
