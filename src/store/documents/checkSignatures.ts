@@ -69,6 +69,9 @@ const failed = (errorMsgs: readonly ErrorMsg[]): Check => ({
 const failsAgain = ({ signProps: [before] = [] }: DocumentFileEntry, { data: [now] }: Check): boolean =>
   Boolean(before?.verifyError && now?.verifyError) && before?.reason === now?.reason;
 
+const isPartlySigned = (signers: readonly RowSignProps[] = []): boolean =>
+  signers.some(({ isPartial }) => isPartial);
+
 /** Nothing when the user has cancelled the choice of a document. */
 async function askAbout(
   file: DocumentFileEntry,
@@ -142,8 +145,12 @@ export const checkSignatures =
         if (check && (isActedOn || isShown())) {
           const now = { ...file, ...findingsOf(check) };
           found.push(now);
-          const isTold = options.isRepeated && (isDocumentMissing(check.data) || failsAgain(file, check));
-          const finding = { ...check, fileId: file.id, ...(isExchanged(file, now) && { exchanged: file }) };
+          const isOther = isExchanged(file, now);
+          const isStillPartial = !isOther && isPartlySigned(file.signProps) && isPartlySigned(check.data);
+          const isTold =
+            options.isRepeated &&
+            (isDocumentMissing(check.data) || failsAgain(file, check) || isStillPartial);
+          const finding = { ...check, fileId: file.id, ...(isOther && { exchanged: file }) };
           if (isShown()) checked.add({ ...finding, ...(isTold && { errorMsgs: [] }) });
           else overtaken.add(now);
         }

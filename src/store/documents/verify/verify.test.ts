@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { DocumentFileEntry, RowSignProps } from '../../../types/documents';
 import type { ReverseBatch } from '../../../types/messages';
-import { certificatesSlice } from '../../certificates/certificatesSlice';
+import { certificatesActions, certificatesSlice } from '../../certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { deleteTabData } from '../../deleteTabData';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
@@ -363,6 +363,24 @@ it('checks again what has changed outside the program, against the same document
     ['findChangedFiles', { files: ['/e.sig', '/e', '/f.sig', '/f'].map((path) => ({ path, size: 5 })) }],
     ['getSignProps', { filepath: '/e.sig', document: '/e' }],
   ]);
+});
+
+it('does not say once more what is wrong with a document when only certificates have changed', async () => {
+  const partial = { isValid: false, isPartial: true };
+  const remark = { title: 'Подпись охватывает не весь документ' };
+  ask.mockImplementation((name) =>
+    Promise.resolve(name === 'findChangedFiles' ? [] : { data: [partial], errorMsgs: [remark] }),
+  );
+  store.dispatch(certificatesActions.setStoresChangedAt(Date.now() - 1));
+  for (const [before, told] of [
+    [partial, []],
+    [{ isValid: true }, [remark]],
+  ] as const) {
+    const file = { ...aFile('/partial.xml'), signProps: [{ ...before, verifyingTime: 1 }] };
+    const checked = await store.dispatch(checkChangedOutside(R, [file], { isRoutine: true }));
+    expect(checked).toHaveLength(1);
+    expect(store.getState().user.errors[R] ?? []).toMatchObject(told);
+  }
 });
 
 it('looks anew at files that were still being copied, or whose documents were not there yet', async () => {
