@@ -87,6 +87,18 @@ it('tells people of one name apart', async () => {
   await expect.poll(chips).toEqual(['Иван Петрович Иванов', 'Иван Сергеевич Иванов', 'Ева Белова']);
 });
 
+it('takes a typed name for a person only when it leaves no other', async () => {
+  for (const name of ['Белов', 'Иванов']) {
+    await page.keyboard.type(name);
+    await page
+      .getByRole('option', { name: new RegExp(name) })
+      .first()
+      .waitFor();
+    await page.keyboard.press('Enter');
+  }
+  await expect.poll(chips).toEqual(['Ева Белова', 'Иванов']);
+});
+
 it("asks before it encrypts for a certificate that is not the recipient's own", async () => {
   await page.keyboard.type('eva@b.ru;');
   await button('Безопасность').click();

@@ -115,6 +115,12 @@ export function AddressField({
     return [...found, ALL];
   }
 
+  /** A name alone reaches nobody: whoever ends it means the only person it leaves in the list. */
+  function meantBy(typed: string): string {
+    const [person, other] = isOpen && !typed.includes('@') ? suggestions() : [];
+    return person?.kind === 'person' && other === ALL ? person.email : typed;
+  }
+
   return (
     <Autocomplete<Suggestion | string, true, true, true>
       multiple
@@ -151,7 +157,7 @@ export function AddressField({
         else if (typeof option === 'object' && option.kind === 'all') {
           setText('');
           showAll();
-        } else if (option) add(typeof option === 'string' ? option : option.email);
+        } else if (option) add(typeof option === 'string' ? meantBy(option) : option.email);
         else if (next.length === 0) setText('');
       }}
       onFocus={() => setIsInUse(true)}
