@@ -16,7 +16,7 @@ import { selectCommand } from '../../store/webApi/commandTabs';
 import type { BestStore } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import { CERTIFICATE_COLUMNS } from '../certificates/certificateColumns';
-import { nameOfStore } from '../certificates/import/storeNames';
+import { nameOfStore } from '../../shared/nameOfStore';
 import { CertificateDetailsView } from '../certificateViews/CertificateDetailsView';
 import type { MenuAction } from '../common/ActionMenu';
 import { AppIconButton } from '../common/AppIconButton';

@@ -4,7 +4,9 @@ import type {
   CertificateImportResult,
   ImportedFile,
   ImportedObject,
+  StoreProposal,
 } from '../../types/certificates';
+import { nameOfStore } from '../../shared/nameOfStore';
 import { someNames } from '../../shared/someNames';
 import { timestampOf } from '../../shared/timestampOf';
 import type { PkiItem } from '../../types/pkiItem';
@@ -45,11 +47,16 @@ export const importCertificate =
         const result = await requestMain('importCertificate', params);
         if (!result) return { state: 'cancelled' };
         if (result.success) {
-          dispatch(tellUnseen(route, order.store, result));
+          dispatch(tellUnseen(route, order.store, result, params.store));
           dispatch(tellOthers(route, result));
           dispatch(tellDamaged(route, result));
           void dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
           return { state: 'imported', file: result };
+        }
+        if (result.bestStore && hasNoChoice(result, order.store)) {
+          const { path, digest, bestStore } = result;
+          params = { ...params, path, digest, store: bestStore, getBestStore: false };
+          continue;
         }
         question = { route, ...questionOf(result, order.store) };
         let answer = await dispatch(ask(question));
@@ -90,6 +97,13 @@ export const mayBecomeRoot =
     dispatch(endQuestion(question));
     return answer !== undefined;
   };
+
+/** Sections that show something else than certificates. */
+export const NO_STORES: readonly string[] = ['CRL', 'Request', 'KEYS'];
+
+/** There is only the store that fits. Whom to trust with all that he issues, the user decides all the same. */
+const hasNoChoice = ({ bestStore, certificate }: StoreProposal, section: string): boolean =>
+  NO_STORES.includes(section) && bestStore !== 'ROOT' && !certificate.isSelfSigned;
 
 const questionOf = (result: Exclude<CertificateImportResult, ImportedFile>, store: string) =>
   result.bestStore
@@ -133,9 +147,19 @@ const nameOf = ({ itemType, certificate }: ImportedObject): string => {
 
 /** What goes to another section than the one on the screen without a question would seem not to have come in at all. */
 const tellUnseen =
-  (route: string, section: string, { itemType, certificate = '', hasNoKey }: ImportedFile): AppThunk =>
+  (
+    route: string,
+    section: string,
+    { itemType, certificate = '', hasNoKey }: ImportedFile,
+    store = section,
+  ): AppThunk =>
   (dispatch) => {
     const told = (title: string) => dispatch(tellDone(route, { title, operation: 'Импорт сертификата' }));
+    if (itemType === 'cer' && NO_STORES.includes(section)) {
+      told(
+        `Импортирован сертификат ${nameOf({ itemType, certificate })} в хранилище «${nameOfStore(store)}»`,
+      );
+    }
     if (itemType === 'crl' && section !== 'CRL') told(`Импортирован ${nameOf({ itemType, certificate })}`);
     if (hasNoKey) told('Импортирован pfx-контейнер без закрытых ключей, в нём были только сертификаты');
     else if (itemType === 'pfx' && section !== 'MyAll') told('Импортирован pfx-контейнер');

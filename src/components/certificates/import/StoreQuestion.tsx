@@ -5,11 +5,8 @@ import RadioGroup from '@mui/material/RadioGroup';
 import { useState } from 'react';
 import { certificateInWords } from '../../../shared/certificateNames';
 import type { ImportQuestion } from '../../../store/certificates/certificatesState';
-import type { ImportAnswer } from '../../../store/certificates/importCertificate';
-import { nameOfStore } from './storeNames';
-
-/** Sections that show something else than certificates. */
-const NO_STORES = ['CRL', 'Request', 'KEYS'];
+import { type ImportAnswer, NO_STORES } from '../../../store/certificates/importCertificate';
+import { nameOfStore } from '../../../shared/nameOfStore';
 
 interface StoreQuestionProps {
   readonly question: Extract<ImportQuestion, { about: 'store' }>;

@@ -71,12 +71,10 @@ it('asks for the password until it is right, and keeps the file', async () => {
 it.each([
   ['MyAll', 'Поместить сертификат в текущее хранилище', 'MyAll'],
   ['MyAll', 'Поместить в рекомендуемое хранилище "Других пользователей"', 'AddressBook'],
-  ['CRL', 'Поместить в рекомендуемое хранилище "Других пользователей"', 'AddressBook'],
 ])('proposes another store than %s, and takes "%s" at its word', async (section, choice, chosen) => {
   const { ended } = await begin(section, proposal('AddressBook'), file);
-  expect(screen.getAllByRole('radio')).toHaveLength(section === 'CRL' ? 1 : 2);
   // The authority's answer may have come to another computer than the request was made on.
-  expect(screen.queryAllByText(/нет его закрытого ключа/)).toHaveLength(section === 'MyAll' ? 1 : 0);
+  screen.getByText(/нет его закрытого ключа/);
   fireEvent.click(screen.getByLabelText(choice));
   await press('Применить');
   expect(lastOrder()).toMatchObject({ store: chosen, getBestStore: false, path: '/a', digest: 'd' });
@@ -106,6 +104,21 @@ it('proposes the store where a certificate is of use, but has nobody trust an au
   await press('Доверять');
   expect(lastOrder()).toMatchObject({ store: 'ROOT', getBestStore: false });
   expect(await ended).toMatchObject({ state: 'imported' });
+});
+
+it('asks nothing where only one store is left, but whom to trust, and says where the certificate went', async () => {
+  const { ended } = await begin('Request', proposal('MY'), file);
+  expect(await ended).toMatchObject({ state: 'imported' });
+  expect(lastOrder()).toMatchObject({ store: 'MY', getBestStore: false, path: '/a', digest: 'd' });
+  expect(Object.values(store.getState().user.errors)).toMatchObject([
+    [{ title: 'Импортирован сертификат «Анна» в хранилище «Личные»', isDone: true }],
+  ]);
+  const selfSigned = { ...proposal('MY'), certificate: { isSelfSigned: true } };
+  for (const answer of [proposal('ROOT'), selfSigned]) {
+    await begin('Request', answer);
+    expect(screen.getAllByRole('radio')).toHaveLength(1);
+    await press('Отмена');
+  }
 });
 
 it('asks on the tab that the import was begun on, and on no other', async () => {
