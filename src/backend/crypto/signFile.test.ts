@@ -17,7 +17,7 @@ import { pki } from '../../../platform/crypto';
 import { openssl, testWorld, type TestWorld } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import type { SignParams } from '../../types/processing';
-import { copyFilePromise } from '../files';
+import { copyFilePromise, copyTogether } from '../files';
 import { archiveFiles } from './archiveFiles';
 import * as signProps from './getSignProps';
 import * as signatures from './isSignature';
@@ -149,6 +149,7 @@ it('has results on the disk before they get their names, so that a power cut lea
     encrypted.files[0]!.path,
     await archiveFiles([filePath], folder),
     await copyFilePromise(filePath, folder),
+    ...(await copyTogether([filePath], folder, (path) => path)),
   ];
   sync.mockRestore();
   expect(paths.filter((path) => !flushed.has(statSync(path).ino))).toEqual([]);

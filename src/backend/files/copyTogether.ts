@@ -4,8 +4,10 @@ import { asErrorMsg } from '../failure';
 import { inTurn } from '../sideBySide';
 import { discard } from './discard';
 import { ensureArchive } from './copyAndMove';
+import { flushToDisk } from './flushToDisk';
 import { giveName } from './freeNames';
 import { namesTogether } from './namesTogether';
+import { isPassing } from './tempFolders';
 import { unfinished } from './unfinished';
 
 type IsOthers = Parameters<typeof namesTogether>[2];
@@ -55,6 +57,8 @@ export async function fillTogether(
       const part = await unfinished(join(folder, 'part'));
       parts.push(part);
       await write(part);
+      // What was signed in a folder that will go lies nowhere else.
+      if (!isPassing(part)) await flushToDisk(part);
     }
     return await nameInTurn({ folder, parts, ...(await sort(parts)) });
   } catch (cause) {
