@@ -4,7 +4,7 @@ import MenuItem from '@mui/material/MenuItem';
 import Switch from '@mui/material/Switch';
 import Typography from '@mui/material/Typography';
 import { ChevronRight } from 'lucide-react';
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useState } from 'react';
 import { actOnce } from './actOnce';
 import { unlessDoubleClick } from './unlessDoubleClick';
 
@@ -37,6 +37,9 @@ interface ActionMenuProps {
 
 export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: ActionMenuProps) {
   const [inner, setInner] = useState<{ readonly text: string; readonly anchor: HTMLElement }>();
+  const [timesLeft, setTimesLeft] = useState(0);
+  // An entry may lead to another tab. Else the menu would fade away once this one is back, and take the next click.
+  useEffect(() => () => setTimesLeft((times) => times + 1), []);
   const leaveInner = (): void => setInner(undefined);
   const entries = list.find(({ text }) => text === inner?.text)?.entries;
 
@@ -59,6 +62,7 @@ export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: 
   return (
     <>
       <Menu
+        key={timesLeft}
         open={anchor !== null}
         anchorEl={anchor}
         onClose={unlessDoubleClick(close)}

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { ThemeProvider } from '@mui/material/styles';
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
-import type { ReactNode } from 'react';
+import { Activity, type ReactNode, useState } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { theme } from '../theme/theme';
 import { AppTooltip } from './AppTooltip';
@@ -69,6 +69,26 @@ it('a menu leads into menus of its entries by keys, closes after a choice, which
   const open = screen.getByText('Открыть');
   for (const detail of [1, 2]) fireEvent.click(open, { detail });
   expect([save, sign].map(({ mock }) => mock.calls.length)).toEqual([2, 1]);
+});
+
+it('a menu whose entry has led to another page does not lie over its own one when that is back', async () => {
+  const Pages = () => {
+    const [isLeft, setIsLeft] = useState(false);
+    return (
+      <>
+        <Activity mode={isLeft ? 'hidden' : 'visible'}>
+          <MoreActionsMenu list={[{ text: 'Создать', action: () => setIsLeft(true) }]} />
+        </Activity>
+        <button onClick={() => setIsLeft(false)}>Назад</button>
+      </>
+    );
+  };
+  show(<Pages />);
+  fireEvent.click(screen.getByRole('button', { name: 'Ещё' }));
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Создать' }));
+  await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+  fireEvent.click(screen.getByText('Назад'));
+  expect(document.querySelector('.MuiModal-root')).toBeNull();
 });
 
 it('a tooltip waits until the pointer rests, also when asked not to, and goes with a click', () => {
