@@ -1,3 +1,4 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
 import { beginningOf, MAX_IN_MEMORY, wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { isDiskFull } from '../../../shared/causeInWords';
@@ -63,6 +64,13 @@ const LONGEST_WAIT_MS = 1000;
 /** Enough for the header of most letters. */
 const BEGINNING = 1 << 16;
 
+/** Some servers need a while before they let the same account in again. */
+const isNotLetInNow = (error: unknown): boolean =>
+  error instanceof Error &&
+  error.cause instanceof LoginError &&
+  error.cause.cause instanceof MailError &&
+  error.cause.cause.failure === 'busy';
+
 /** A POP3 account that is being brought up to date, and what has come of it so far. */
 export class PopRun {
   private readonly recieved: string[] = [];
@@ -99,7 +107,10 @@ export class PopRun {
         this.suberrors.push(passedOn(error, 'fetchMailWithPop3'));
       do {
         this.goesOn = false;
-        await this.inSession((session) => this.synchronize(session));
+        await this.inSession((session) => this.synchronize(session)).catch((error: unknown) => {
+          // The next run goes on with the old letters.
+          if (!this.hasGoneOn || !isNotLetInNow(error)) throw error;
+        });
       } while (this.goesOn);
       if (account.errorCount) dataBase.clearMailAccountErrorCount(account.id);
       const result = await this.finish(true);

@@ -528,6 +528,27 @@ it('gets what is new also while it fetches thousands of old letters', async () =
   expect(heard.filter((line) => line === 'RETR 50')).toHaveLength(1);
 });
 
+it('has come to its end, and not failed, when the server lets it in no second time so soon', async () => {
+  const { sync, set, stored } = await aPopAccount('delay@x');
+  const script = listing(Object.fromEntries(Array.from({ length: 9 }, (_, id) => [id, `old ${id}`])));
+  const { server: scripted, heard } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true, 1);
+  const begun = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => {
+    const isLong = heard.includes('RETR 5');
+    if (isLong) script.PASS = '-ERR [LOGIN-DELAY] minimum time between mail checks violation';
+    return begun + (isLong ? 400_000 : 0);
+  });
+  const { result } = await sync(false);
+  expect(result).toMatchObject({ status: true, suberrors: [] });
+  expect(stored().length).toBeGreaterThan(1);
+  delete script.PASS;
+  vi.restoreAllMocks();
+  await sync(false);
+  expect(stored()).toHaveLength(9);
+});
+
 it('stays connected to the server while the letters to be deleted there are given to another one', async () => {
   const { set, accountId } = await aPopAccount('long@x');
   const { server: scripted, heard } = await serveScript('pop3', listing({ a: 'first' }));
