@@ -38,6 +38,11 @@ export interface PkiItem {
   readonly isUnanswered?: boolean;
   /** Nobody can tell whether the certificate was revoked: `status` is false for that alone. */
   readonly isUnproven?: boolean;
+  /**
+   * On the signer of a letter whose `status` is false: it was true before. The letter was there then, and is good again when its authority is
+   * trusted again, also if the certificate has expired in the meantime.
+   */
+  readonly wasValid?: boolean;
   /** It was revoked, or one of its issuers, whatever else is wrong with it. Never stored. */
   readonly isRevoked?: boolean;
   /** Its key was issued for other uses, such as signatures: nothing can be encrypted for it. Never stored. */

@@ -20,7 +20,9 @@ const keyOf = (signer: LetterSigner): string =>
     .join();
 
 const verdictIn = (signer: LetterSigner): string =>
-  JSON.stringify(signersOf(signer).map(({ status, isUnproven }) => [Boolean(status), Boolean(isUnproven)]));
+  JSON.stringify(
+    signersOf(signer).map(({ status, isUnproven, wasValid }) => [status, isUnproven, wasValid].map(Boolean)),
+  );
 
 /** Some of a person's letters may have come before his certificate expired, and others after that. */
 const markOf = (signer: LetterSigner): string => keyOf(signer) + verdictIn(signer);

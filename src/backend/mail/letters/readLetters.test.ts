@@ -203,6 +203,14 @@ it('keeps a signature good that was there before its certificate expired, and no
   ] as const)
     expect(await check(id)).toMatchObject({ data: { verifyResult: true, signCertStatus } });
   expect(verdicts()).toEqual(['good', 'bad']);
+
+  // The user has to do without their authority for a while.
+  trustOnly({ ...world, root: new TestAuthority({ subject: '/CN=Другой УЦ' }) });
+  await judgeSignersAnew();
+  expect(verdicts()).toEqual(['bad', 'bad']);
+  trustOnly(world);
+  await judgeSignersAnew();
+  expect(verdicts()).toEqual(['good', 'bad']);
 });
 
 it('forgets nobody who has signed a letter with others', async () => {

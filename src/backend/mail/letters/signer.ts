@@ -23,13 +23,17 @@ export async function signerOf(
   before?: LetterSigner,
 ): Promise<LetterSigner | undefined> {
   if (!signerCertificate) return undefined;
-  const wereValid = signersOf(before).flatMap(({ status, hash }) => (status && hash) || []);
+  const wereValid = signersOf(before).flatMap(
+    ({ status, wasValid, hash }) => ((status || wasValid) && hash) || [],
+  );
   const describe = async (x509: string): Promise<PkiItem> => {
     const certificate = certStore.getCertificate({ x509, issuers });
     const wasValid = wereValid.includes(certificate.thumbprint);
+    const verdict = await verdictOn(certificate, 'signing', wasValid);
     return {
-      ...describeCertificate(certificate, await verdictOn(certificate, 'signing', wasValid)),
+      ...describeCertificate(certificate, verdict),
       issuers,
+      ...(wasValid && !verdict.status && { wasValid }),
     };
   };
   try {
