@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
@@ -7,7 +8,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openssl, testWorld } from '../../platform/crypto/test/openssl';
 import { dropFiles } from './dropFiles';
 import { getOwnCertificate } from './ownCertificate';
-import { askMain } from './requests';
+import { askMain, callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
 
 // One program for all: each test leaves no tab behind that signs.
@@ -188,6 +189,21 @@ it('says of a chosen power of attorney when its principal has been revoked since
   writeFileSync(at('отзыв.crl'), issuer.revocationListWith(principal, []));
   await askMain(page, 'importCertificate', { path: at('отзыв.crl'), store: 'CRL' });
   await page.getByText(/^Недействительна · Сертификат отозван/).waitFor();
+
+  // So does the panel in which it is chosen.
+  await press('Редактировать');
+  const panel = page.getByRole('dialog', { name: 'Добавить доверенность' });
+  await panel.getByText(/^Недействительна · Сертификат отозван/).waitFor();
+  const { data = [] } = await callWorker(page, 'getCerts', false);
+  const hash = createHash('sha1')
+    .update(readFileSync(at('отзыв.crl')))
+    .digest('hex');
+  await askMain(
+    page,
+    'removeCRL',
+    data.find((item) => item.hash === hash)!,
+  );
+  await panel.getByText('Действительна', { exact: true }).waitFor();
   rmSync(at('dialog.json'));
   await page.keyboard.press('Control+W');
 });

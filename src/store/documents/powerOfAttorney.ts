@@ -229,11 +229,13 @@ const settleSign =
     await dispatch(settleSign(route, filepath, await checkAttorneySign(filepath, checked, true)));
   };
 
-/** What was found out on another day says nothing about today. */
-const checkSigns =
-  (route: string, filepath: string): AppThunk<Promise<void>> =>
+/** Checks the listed signatures anew: what was found out on another day says nothing about today. */
+export const checkAttorneySigns =
+  (route: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
+    const filepath = selectAttorneyDraft(getState(), route)?.fileInfo.path;
     const signs = selectAttorneySignsDraft(getState(), route);
+    if (!filepath || signs.length === 0) return;
     dispatch(
       draftSigns(
         route,
@@ -245,17 +247,12 @@ const checkSigns =
     await Promise.all(signs.map(check));
   };
 
-/** Reads and checks anew what was accepted before. Gives what to say about it. */
-export const refreshAttorney =
+/** Reads anew what was accepted before. Gives what to say about it. */
+export const readAttorneyAgain =
   (route: string): AppThunk<Promise<readonly string[]>> =>
   async (dispatch, getState) => {
     const path = selectAttorneyDraft(getState(), route)?.fileInfo.path;
-    if (!path) return [];
-    const [messages] = await Promise.all([
-      dispatch(readAttorney(route, path)),
-      dispatch(checkSigns(route, path)),
-    ]);
-    return messages;
+    return path ? dispatch(readAttorney(route, path)) : [];
   };
 
 /** The drafts take the place of what was accepted before. */

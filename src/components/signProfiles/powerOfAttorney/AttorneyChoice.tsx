@@ -8,16 +8,17 @@ import Stepper from '@mui/material/Stepper';
 import { styled } from '@mui/material/styles';
 import Typography from '@mui/material/Typography';
 import { FilePlus, Trash2 } from 'lucide-react';
-import { useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import {
   acceptAttorney,
   addAttorneySigns,
   beginAttorneyDraft,
+  checkAttorneySigns,
   dropAttorneyDraft,
   faultOfSigns,
   isAwaited,
   readAttorney,
-  refreshAttorney,
+  readAttorneyAgain,
   removeAttorney,
   removeAttorneySign,
   selectAttorneyDraft,
@@ -79,12 +80,16 @@ export function AttorneyChoice({ close }: { readonly close: () => void }) {
   useLayoutEffect(() => {
     dispatch(beginAttorneyDraft(route));
     let isShown = true;
-    void dispatch(refreshAttorney(route)).then((texts) => isShown && setMessages({ attorney: texts }));
+    void dispatch(readAttorneyAgain(route)).then((texts) => isShown && setMessages({ attorney: texts }));
     return () => {
       isShown = false;
       dispatch(dropAttorneyDraft(route));
     };
   }, [dispatch, route]);
+  const storesChangedAt = useAppSelector(({ certificate }) => certificate.storesChangedAt);
+  useEffect(() => {
+    void dispatch(checkAttorneySigns(route));
+  }, [dispatch, route, storesChangedAt]);
 
   const accept = (): void => {
     dispatch(acceptAttorney(route));
