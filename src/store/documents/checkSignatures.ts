@@ -198,9 +198,13 @@ function factsAtCheck(file: DocumentFileEntry): readonly FileFacts[] {
 }
 
 /** Those that other programs have changed since their check: the signature's file, or the document that it signs. */
-async function changedOutside(files: DocumentList, isRoutine = false): Promise<DocumentList> {
+async function changedOutside(
+  files: DocumentList,
+  isRoutine = false,
+  factsOf = factsAtCheck,
+): Promise<DocumentList> {
   const checked = files.flatMap((file) =>
-    canBeChecked(file) ? factsAtCheck(file).map((facts) => ({ file, facts })) : [],
+    canBeChecked(file) ? factsOf(file).map((facts) => ({ file, facts })) : [],
   );
   if (checked.length === 0) return [];
   const question = { files: checked.map(({ facts }) => facts), ...(isRoutine && { isRoutine }) };
@@ -259,10 +263,11 @@ export const checkChangedOutside =
     { isJustOpened = false, isRoutine = false } = {},
   ): AppThunk<Promise<DocumentList>> =>
   async (dispatch, getState) => {
+    // What cannot be reached keeps its verdict until it is back: whatever is there then differs from an impossible size.
+    const factsOf = (file: DocumentFileEntry): readonly FileFacts[] =>
+      isRoutine && isOutdated(getState(), file) ? [{ path: file.path, size: -1 }] : factsAtCheck(file);
     // When the worker ends in the middle of the question, nobody knows that they are unchanged.
-    const changed = await changedOutside(files, isRoutine).catch(() => (isRoutine ? [] : files));
-    const outdated = isRoutine ? files.filter((file) => isOutdated(getState(), file)) : [];
-    const stale = [...new Set([...changed, ...outdated])];
+    const stale = await changedOutside(files, isRoutine, factsOf).catch(() => (isRoutine ? [] : files));
     return stale.length > 0
       ? dispatch(checkSignatures(route, stale, { isRepeated: true, isJustOpened, isActedOn: !isRoutine }))
       : [];

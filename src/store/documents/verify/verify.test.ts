@@ -1,5 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { DocumentFileEntry, RowSignProps } from '../../../types/documents';
+import type { FileFacts } from '../../../types/fileInfo';
 import type { ReverseBatch } from '../../../types/messages';
 import { certificatesActions, certificatesSlice } from '../../certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../createAppStore';
@@ -369,7 +370,9 @@ it('does not say once more what is wrong with a document when only certificates 
   const partial = { isValid: false, isPartial: true };
   const remark = { title: 'Подпись охватывает не весь документ' };
   ask.mockImplementation((name) =>
-    Promise.resolve(name === 'findChangedFiles' ? [] : { data: [partial], errorMsgs: [remark] }),
+    Promise.resolve(
+      name === 'findChangedFiles' ? ['/partial.xml'] : { data: [partial], errorMsgs: [remark] },
+    ),
   );
   store.dispatch(certificatesActions.setStoresChangedAt(Date.now() - 1));
   for (const [before, told] of [
@@ -380,6 +383,25 @@ it('does not say once more what is wrong with a document when only certificates 
     const checked = await store.dispatch(checkChangedOutside(R, [file], { isRoutine: true }));
     expect(checked).toHaveLength(1);
     expect(store.getState().user.errors[R] ?? []).toMatchObject(told);
+  }
+});
+
+it('leaves the verdict on a file that cannot be reached when certificates change, and judges it once it is back', async () => {
+  const file = { ...aFile('/stick.sig'), signProps: [{ isValid: true, verifyingTime: 1 }] };
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: [file] }));
+  store.dispatch(certificatesActions.setStoresChangedAt(Date.now() - 1));
+  for (const isThere of [false, true]) {
+    ask.mockImplementation((name, params) => {
+      const { files = [] } = params as { readonly files?: readonly FileFacts[] };
+      // Whatever is there is larger than that.
+      if (name === 'findChangedFiles')
+        return Promise.resolve(isThere ? files.flatMap(({ path, size }) => (size === -1 ? path : [])) : []);
+      return Promise.resolve(
+        isThere ? { data: [{ isValid: false }] } : { errorMsgs: [{ title: 'Файла нет' }] },
+      );
+    });
+    await store.dispatch(checkChangedOutside(R, [file], { isRoutine: true }));
+    expect(documents().uploadedForProcessFiles[R]!.at(-1)!.signProps).toMatchObject([{ isValid: !isThere }]);
   }
 });
 
