@@ -57,9 +57,19 @@ it('leads from a request over the answer of an authority to a signature, and rem
     // The tab of the document that the program was opened with comes into view by itself.
     await row('договор.txt').waitFor();
     await bring('ROOT', root.certificate);
-    for (const content of [issuer.certificate, ...revocationLists]) await bring('CA', content);
+    await bring('CA', issuer.certificate);
     await press('Меню');
     await press('Сертификаты');
+    await press('Списки отзыва');
+    for (const list of revocationLists) {
+      const path = join(station.home, 'список.crl');
+      writeFileSync(path, list);
+      choose(path);
+      const rows = await page.getByRole('row').count();
+      await press('Импорт из файла');
+      await waitFor(async () => (await page.getByRole('row').count()) > rows, 'the revocation list');
+    }
+    await press('Личные сертификаты');
 
     choose(folder);
     const requests = new Set<string>();

@@ -58,7 +58,7 @@ it('says in one sentence why a member of a chain is not valid, and nothing about
 
   configureProvider(aProviderFolder());
   const untrusted =
-    'Корневого сертификата «Корневой УЦ» нет среди доверенных: если доверяете этому центру, импортируйте его в раздел «Удостоверяющие центры»';
+    'Корневого сертификата «Корневой УЦ» нет среди доверенных: если доверяете этому центру, импортируйте его отдельным файлом в раздел «Удостоверяющие центры»';
   expect(await reasons(people.ivan.certificate, issuer, root)).toEqual([untrusted, untrusted, untrusted]);
   trustWorld({ ...testWorld(), revocationLists: [] });
   const unknown =

@@ -55,7 +55,7 @@ function reasonOf(link: ChainLink, fault: Fault, isIssuer: boolean, owner: strin
       return `Подпись под сертификатом${ofIssuer} неверна`;
     case 'untrustedRoot':
       return isIssuer || certificate.basicConstraints?.ca
-        ? `Корневого сертификата ${name} нет среди доверенных: если доверяете этому центру, импортируйте его ${TO_AUTHORITIES}`
+        ? `Корневого сертификата ${name} нет среди доверенных: если доверяете этому центру, импортируйте его отдельным файлом ${TO_AUTHORITIES}`
         : `Сертификат выдан самому себе: чтобы доверять ему, экспортируйте его и импортируйте ${TO_AUTHORITIES}`;
     case 'issuerNotFound':
       return `${hasIssuersNamesake ? 'Нужен другой сертификат' : 'Нет сертификата'} издателя «${certificate.issuerFriendlyName}»: импортируйте его ${TO_AUTHORITIES}`;

@@ -37,6 +37,7 @@ export const sectionActions: readonly CertificateAction[] = [
     icon: FileInput,
     sections: ['CRL'],
     order: 40,
+    takes: 'none',
     run: () => importCertificate({ store: 'CRL' }),
   },
 ];
