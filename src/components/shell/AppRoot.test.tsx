@@ -158,14 +158,15 @@ it('says what has failed and why, puts a notice away after five seconds, but not
 
 it('takes no click for a page that is back because the one over it has closed by itself', () => {
   keepFocus();
-  const takesClicks = () =>
-    document.querySelector<HTMLElement>('main[data-route="/people"]')!.style.pointerEvents !== 'none';
+  const page = () => document.querySelector<HTMLElement>('main[data-route="/people"]')!;
+  const takesClicks = () => page().style.pointerEvents !== 'none';
+  const takesEnter = (element: Element) => fireEvent.keyDown(element, { key: 'Enter' });
   open('/person/:7');
   close(1);
-  expect(takesClicks()).toBe(false);
+  expect([takesClicks(), takesEnter(page()), takesEnter(document.body)]).toEqual([false, false, true]);
   // Whoever sees it can click at once.
   wait(200);
-  expect(takesClicks()).toBe(true);
+  expect([takesClicks(), takesEnter(page())]).toEqual([true, true]);
   const tab = () => screen.getAllByRole('tab');
   for (const leave of [
     () => fireEvent.click(tab()[0]!),

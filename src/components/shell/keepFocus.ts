@@ -163,10 +163,12 @@ let isActing = false;
 
 /** A click or Enter is still meant for the page before this one, whose buttons stood in the same place. */
 function takeNoPress(page: HTMLElement, forMs: number): void {
-  movedAt = performance.now();
   page.style.pointerEvents = 'none';
   setTimeout(() => (page.style.pointerEvents = ''), forMs);
 }
+
+/** A question that lies over such a page takes them. */
+const isInUnseenPage = (element: Element): boolean => element.closest('main')?.style.pointerEvents === 'none';
 
 /**
  * A page comes up. When the user has not asked for it, what he types meanwhile goes nowhere, until he leads the focus into it.
@@ -237,8 +239,9 @@ export function keepFocus(): void {
       isByKeys = true;
       writtenAt = isWritten(event) ? performance.now() : -Infinity;
       // The second half of a hasty press was not meant for what has come into this place.
-      const isPress = ['Enter', ' '].includes(event.key) && !(event.target as Element).matches(WRITTEN_IN);
-      if (isPress && performance.now() - movedAt < SHORT_WORK_MS) {
+      const target = event.target as Element;
+      const isPress = ['Enter', ' '].includes(event.key) && !target.matches(WRITTEN_IN);
+      if (isPress && (performance.now() - movedAt < SHORT_WORK_MS || isInUnseenPage(target))) {
         event.preventDefault();
         event.stopPropagation();
       } else movedAt = -Infinity;
