@@ -78,7 +78,7 @@ export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainRe
   let before: ChainResult | undefined;
   for (;;) {
     const result = checkChain(check);
-    if (before && isNewlyRevoked(before, result)) announceChange();
+    if (revocationData.takeNews() || (before && isNewlyRevoked(before, result))) announceChange();
     before = result;
     if (result.links.some(isBeyondHelp)) return result;
     const unclear = result.links.flatMap(({ certificate }, i) => {

@@ -10,6 +10,7 @@ import { CLOCK_SKEW_MS } from '../trust/listStatus';
 import { requestOcsp, type OcspAnswer } from '../trust/ocsp';
 import { revocationStatus } from '../trust/revocation';
 import { isSignedBy } from '../trust/signedBy';
+import { equalBytes } from '../bytes';
 import type { CertificateData } from '../x509/certificate';
 import { toDer } from '../x509/pem';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
@@ -66,6 +67,7 @@ export class RevocationData {
   private readonly pauses = new Map<string, number>();
   /** What came before does not count as recent, by both clocks. */
   private anewSince = { clock: -Infinity, date: -Infinity };
+  private hasNewerList = false;
 
   constructor(folder: string, send: SendRequest) {
     this.send = (request) => send({ ...request, lookup: lookUpFew });
@@ -261,6 +263,14 @@ export class RevocationData {
       throw new Error(`The revocation list at ${url} is older than the known one, or not the issuer's`);
     }
     replaceFile(join(this.folder.path, fileNameOf(url)), list.der);
+    this.hasNewerList ||= known !== undefined && !equalBytes(known.der, list.der);
+  }
+
+  /** Whether a newer list has taken the place of a known one since the last call: it may name people whom nobody has asked about. */
+  takeNews(): boolean {
+    const hadNewerList = this.hasNewerList;
+    this.hasNewerList = false;
+    return hadNewerList;
   }
 }
 

@@ -384,5 +384,16 @@ it('knows of all letters of somebody who turns out to be revoked when one of the
   askAuthoritiesAnew();
   expect(await check(ids[0]!)).toMatchObject({ data: { signCertStatus: false } });
   await expect.poll(verdicts).toEqual(['bad', 'bad']);
+
+  // The list that names somebody may be fetched for a colleague of his.
+  const colleague = world.issuer.issue({ subject: '/CN=Яна', extensions: [...PERSON, address] });
+  const other = await receive(zlata, 'three@x', sign(CONTENT, colleague));
+  const third = world.issuer.issue({ subject: '/CN=Ян', extensions: [...PERSON, address] });
+  ids.push(await receive(zlata, 'four@x', sign(CONTENT, third)));
+  expect(verdicts()).toEqual(['bad', 'bad', 'good']);
+  list = world.issuer.revocationListWith(third, []);
+  askAuthoritiesAnew();
+  expect(await check(other)).toMatchObject({ data: { signCertStatus: true } });
+  await expect.poll(() => verdicts()[2]).toBe('bad');
   server.close();
 });
