@@ -83,7 +83,8 @@ it('tells of a failure once in the bell, once on its tab and once in the journal
   // An event of another day says so.
   await page.getByRole('listitem').getByText('30.12', { exact: true }).waitFor();
   await page.getByRole('tab', { name: 'Другие 1' }).click();
-  expect(await page.getByRole('listitem').filter({ hasText: refused }).count()).toBe(1);
+  // Fails when there are two of them.
+  await page.getByRole('listitem').filter({ hasText: refused }).waitFor();
   expect(station.journal().filter((line) => line.title === refused)).toHaveLength(1);
   await page.keyboard.press('Escape');
   await bell().waitFor();
