@@ -10,7 +10,7 @@ import { selectListQuestion, showsThreads } from '../list/listQuestion';
 import { messagesActions, selectShownList } from '../messagesSlice';
 import { folderKey, type LetterList, MAIL_ROUTE, SAVED, shownListKey } from '../messagesState';
 import { changeKeeping } from './changeKeeping';
-import { asStored } from './asStored';
+import { asNewestVersion } from './asNewestVersion';
 import {
   deleteLetters,
   type FolderTarget,
@@ -138,7 +138,7 @@ const readWhole =
   async (dispatch, getState) => {
     const state = getState();
     if (!selectShowsThreads(state)) {
-      const letters = await Promise.all(rows.map((row) => dispatch(asStored(row))));
+      const letters = await Promise.all(rows.map((row) => dispatch(asNewestVersion(row))));
       return { letters, changed: 0 };
     }
     const isSaved = shownListKey(state.messages) === SAVED;

@@ -1,6 +1,6 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk, RootState } from '../../state';
-import { asStored } from '../letters/asStored';
+import { asNewestVersion } from '../letters/asNewestVersion';
 import { selectSelected, selectTicked } from '../letters/chosenLetters';
 import type { RenewedRow } from '../messagesSlice';
 import { shownListKey } from '../messagesState';
@@ -43,6 +43,6 @@ export const findChosen =
       if (areThreads) continue;
       for (const letter of chosen)
         if (!found.has(letter.id) && !versions.has(letter.id))
-          versions.set(letter.id, await dispatch(asStored(letter)));
+          versions.set(letter.id, await dispatch(asNewestVersion(letter)));
     }
   };

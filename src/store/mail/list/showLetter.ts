@@ -2,7 +2,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import type { StoredPreview } from '../../../types/messagePreview';
 import type { AppThunk } from '../../state';
 import { telling } from '../../user/telling';
-import { asStored } from '../letters/asStored';
+import { asNewestVersion } from '../letters/asNewestVersion';
 import { selectIsSelected } from '../letters/chosenLetters';
 import { markRead } from '../letters/markRead';
 import { readLetters, readWith } from '../letters/readLetters';
@@ -18,13 +18,13 @@ let resting: ReturnType<typeof setTimeout> | undefined;
 const readAsStored =
   (letter: MailMessage): AppThunk<Promise<{ now: MailMessage; preview: readonly StoredPreview[] }>> =>
   async (dispatch, getState) => {
-    const now = await dispatch(asStored(letter));
+    const now = await dispatch(asNewestVersion(letter));
     if (now.id !== letter.id && getState().messages.selectedMessageId === letter.id)
       dispatch(messagesActions.changeSelectedMessageId(now.id));
     try {
       return { now, preview: await dispatch(readLetters(now)) };
     } catch (failure) {
-      if ((await dispatch(asStored(now))).id === now.id) throw failure;
+      if ((await dispatch(asNewestVersion(now))).id === now.id) throw failure;
       return dispatch(readAsStored(now));
     }
   };
