@@ -2,7 +2,7 @@ import { resolve } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import { encryptFile } from '../crypto/encryptFile';
-import { copyFilePromise, getFileInfo } from '../files';
+import { copyTogether, getFileInfo } from '../files';
 import { report } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
@@ -70,7 +70,8 @@ export async function archiveBatch(
   if (batch.pathCopy && resolve(batch.pathCopy) !== resolve(batch.folder) && isMade && !stop?.aborted) {
     const { path } = encrypted || plain;
     const title = `Не удалось скопировать файл ${path}`;
-    archives.push(await attempt('Копирование', title, () => copyFilePromise(path, batch.pathCopy)));
+    const copy = async () => (await copyTogether([path], batch.pathCopy, (own) => own))[0]!;
+    archives.push(await attempt('Копирование', title, copy));
   }
   return {
     archives: archives.filter((archive) => archive !== undefined),

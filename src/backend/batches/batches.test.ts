@@ -386,6 +386,14 @@ it('archives a document with its signature where it is readable already, or else
   expect(readdirSync(at('с диска'))).toEqual(['archived.zip.enc']);
 });
 
+it('lays no copy of what was made just now beside the signature of something else', async () => {
+  const pathCopy = aFolder('копии');
+  for (const name of ['a.enc.sig', 'b.zip.sig']) aFile(join('копии', name));
+  await run([aFile('a')], { processOperations: { encrypt: true }, pathCopy });
+  await run([aFile('b')], { processOperations: { archiving: true }, pathCopy });
+  expect(readdirSync(pathCopy)).toEqual(['a(1).enc', 'a.enc.sig', 'b(1).zip', 'b.zip.sig']);
+});
+
 it('copies no readable archive when it could not be encrypted', async () => {
   encrypting.failsFor = 'a.zip';
   const settings = { processOperations: { archiving: true, encrypt: true }, pathCopy: aFolder('копии') };

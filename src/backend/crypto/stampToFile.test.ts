@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { degrees, PDFArray, PDFDict, PDFDocument, PDFName, type PDFRef } from '@cantoo/pdf-lib';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { stoppable } from '../../../platform/crypto/threads/stopping';
@@ -352,4 +352,12 @@ it('shortens a name that leaves no room for what the copy is called', async () =
   writeFileSync(long, await aDocument([0]));
   const copy = await stampToFile({ filePath: long, pdfArbitraryArea: anArea() });
   expect(copy).toMatch(/\/д+_штамп\.pdf$/);
+});
+
+it('takes no name beside which the signature of an earlier copy lies', async () => {
+  const path = join(folder, 'счёт.pdf');
+  writeFileSync(path, await aDocument([0]));
+  writeFileSync(join(folder, 'счёт_штамп.pdf.sig'), '');
+  const copy = await stampToFile({ filePath: path, pdfArbitraryArea: anArea() });
+  expect(basename(copy)).toBe('счёт_штамп(1).pdf');
 });

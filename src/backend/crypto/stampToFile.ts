@@ -1,10 +1,10 @@
-import { open } from 'node:fs/promises';
+import { open, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { signalOfCaller } from '../../../platform/crypto/threads/stopping';
 import { builtFile } from '../../../platform/threads/builtFile';
 import { ThreadPool } from '../../../platform/threads/ThreadPool';
 import { failure } from '../failure';
-import { discard, shortenBy, writeNewFile } from '../files';
+import { discard, fillUnsignedFile, shortenBy } from '../files';
 import { inTurn, unlessStopped } from '../sideBySide';
 import type { StampedDocument, StampOrder } from './stampDocument';
 
@@ -71,7 +71,7 @@ interface StampJob extends StampOrder {
 async function stamp({ copy, stop, ...order }: StampJob): Promise<string> {
   const stamped = (await unlessStopped(stop, threads.run(order, stop))) as StampedDocument;
   if ('error' in stamped) throw stamped.error;
-  const path = await writeNewFile(copy, stamped.bytes);
+  const path = await fillUnsignedFile(copy, (part) => writeFile(part, stamped.bytes));
   // Nobody hears of it any more.
   if (stop?.aborted) await discard(path);
   return path;

@@ -68,8 +68,9 @@ export async function fillTogether(
 }
 
 /**
- * Copies a document and its signature into a folder; gives their paths there. They stay a pair, also when others copy their own at
- * the same moment: a signature beside the document of another one would seem broken.
+ * Copies what was just made, or a document and its signature, into a folder; gives their paths there. They stay a pair, also when others
+ * copy their own at the same moment, and come to lie beside no signature that is there: with the document of another one it would seem
+ * broken.
  */
 export async function copyTogether(
   paths: readonly string[],
@@ -81,7 +82,8 @@ export async function copyTogether(
   try {
     await ensureArchive(folder);
     const places = paths.map(placeOf);
-    return await fillTogether(folder, paths.map(copy), () => Promise.resolve({ places }));
+    const isOthers = (signature: string) => Promise.resolve(!places.includes(signature));
+    return await fillTogether(folder, paths.map(copy), () => Promise.resolve({ places, isOthers }));
   } catch (cause) {
     throw asErrorMsg(cause, 'copyTogether', { title: `Не удалось скопировать файл ${last}` });
   }

@@ -151,7 +151,7 @@ describe('free names', () => {
       vi.mocked(link).mockClear();
       vi.mocked(lstat).mockClear();
       expect(await make()).toBe(make === copy ? 'archived(30).zip' : 'archived(31).zip');
-      expect(vi.mocked(link).mock.calls.length + vi.mocked(lstat).mock.calls.length).toBeLessThan(6);
+      expect(vi.mocked(link).mock.calls.length + vi.mocked(lstat).mock.calls.length).toBeLessThan(10);
     }
   });
 });

@@ -141,7 +141,7 @@ export async function fillNewFile(
   }
 }
 
-/** The same for what is encrypted or packed here. */
+/** The same for what is encrypted, packed or stamped here. */
 export const fillUnsignedFile = (
   path: string,
   write: (unfinished: string) => Promise<unknown>,

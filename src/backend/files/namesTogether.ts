@@ -1,5 +1,5 @@
 import { basename, extname, join } from 'node:path';
-import { hasSignatureBeside, isEmptyFolder, isTaken, signaturesBeside } from './exists';
+import { isEmptyFolder, isTaken, signaturesBeside } from './exists';
 import { hasSignatureExtension } from './extensions';
 import { beforeAllExtensions, firstToTry, noteNumber, withoutCounter, withoutExtensions } from './freeNames';
 import { shortenBy } from './plainNames';
@@ -51,11 +51,6 @@ export async function namesTogether(
   const canTake = async (numbered: readonly string[], sources: readonly string[]): Promise<boolean> => {
     const areFree = await Promise.all(numbered.map((name, index) => isFree(name, sources[index]!)));
     if (areFree.includes(false)) return false;
-    // A document that brings its signature along needs no other one.
-    if (folder && !isOthers && numbered.length > 1) {
-      const areSigned = await Promise.all(numbered.map((name) => hasSignatureBeside(join(folder, name))));
-      if (areSigned.includes(true)) return false;
-    }
     const lone = withoutDocuments(numbered, sources);
     const areMisplaced = await Promise.all(lone.map(([path, document]) => isBesideStranger(path, document)));
     return !areMisplaced.includes(true);

@@ -6,7 +6,7 @@ import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
 import type { AttachmentsOrder } from '../../../types/fileRequests';
 import type { ListedAttachment } from '../../../types/messageAttachment';
 import { isAttachFileWhole } from '../../database/messageFiles';
-import { fillNewFile, inTempSubfolder, joinInside } from '../../files';
+import { fillUnsignedFile, inTempSubfolder, joinInside } from '../../files';
 import { dataBase } from '../../singletons';
 import { alike, withAttachmentsOf } from './reloadAttachments';
 import { type AttachmentToWrite, writeTogether } from './writeTogether';
@@ -82,7 +82,7 @@ const writeArchive = (path: string, files: readonly AttachmentToWrite[]): Promis
       zip.end();
       return streamToFile(output, part);
     };
-    return [await fillNewFile(path, write)];
+    return [await fillUnsignedFile(path, write)];
   });
 
 /** What the caller has brought along, or the store has at hand. */
