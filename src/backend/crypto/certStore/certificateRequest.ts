@@ -13,7 +13,7 @@ import type {
 } from '../../../types/certificates';
 import { randomSerial } from '../../converters';
 import { failure, messageOf } from '../../failure';
-import { beforeLastExtension, flushNames, writeNewFile } from '../../files';
+import { beforeLastExtension, cleanFileName, flushNames, writeNewFile } from '../../files';
 import { findRequestFile } from '../findRequestFile';
 import { friendlyNameOf } from '../keyContainers';
 import { expectProvider, PROVIDER_NAME, PROVIDER_TYPE } from '../provider';
@@ -46,7 +46,10 @@ export function certificateRequest(certStore: CertStore, params: CertificateRequ
 export async function copyRequest(certificate: pki.Certificate, folder: string): Promise<void> {
   try {
     const request = await readFile(await findRequestFile(certificate));
-    await writeNewFile(join(folder, requestFileName(certificate)), request, beforeLastExtension);
+    const name = requestFileName(certificate);
+    const write = (as: string) => writeNewFile(join(folder, as), request, beforeLastExtension);
+    // Memory sticks take no quotation marks, and most firms have some in their names.
+    await write(name).catch(() => write(cleanFileName(name)));
     await flushNames(folder);
   } catch (cause) {
     // The key is made and the request is listed: nobody has to begin anew.
