@@ -58,7 +58,8 @@ interface Listed {
 
 export async function listFiles(folder: string): Promise<Listed> {
   const [files, obstacles]: [WatchedFile[], string[]] = [[], []];
-  for (const name of await readdir(folder)) {
+  // Each file is taken away once it is sent: a document and its signature are not to be apart for hours.
+  for (const name of (await readdir(folder)).sort()) {
     if (NOT_MEANT.test(name)) continue;
     try {
       const file = await lookAt(join(folder, name));
