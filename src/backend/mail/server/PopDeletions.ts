@@ -1,6 +1,7 @@
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { dataBase } from '../../singletons';
 import { startPopSession } from '../sessions/startSession';
+import { freeNewestIds } from './freeNewestIds';
 import { isSamePopLetter } from './isSamePopLetter';
 import { enterMailbox } from './popMailbox';
 
@@ -42,7 +43,9 @@ export class PopDeletions {
       await session.connect();
       await session.login();
       const listed = await session.fetchMessages();
-      return new PopDeletions(session, new Map(listed.map((message) => [message.UID, message])), leave);
+      const reused = await freeNewestIds(session, accountId, listed);
+      const known = listed.filter(({ UID }) => !reused.has(UID));
+      return new PopDeletions(session, new Map(known.map((message) => [message.UID, message])), leave);
     } catch (error) {
       await session.disconnect();
       throw error;

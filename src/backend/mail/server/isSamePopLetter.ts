@@ -5,7 +5,7 @@ import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import type { PopLetterAway } from '../../database/messages/popMessages';
 import { inTempSubfolder } from '../../files';
-import { headerOf, readStoredLetter, type StoredLetter } from './storedLetter';
+import { BEGINNING, headerOf, readStoredLetter, type StoredLetter } from './storedLetter';
 
 /** Whether a POP3 server lists this stored letter: some give the id of one that has gone to another. */
 export async function isSamePopLetter(
@@ -77,5 +77,5 @@ export function isLetterAway(
 export const beginningOnServer = (session: POPSession, message: PopMessage): Promise<Buffer> =>
   inTempSubfolder(async (folder) => {
     const letter = await session.fetchMessage(message, folder);
-    return beginningOf(await wholeOf(letter), message.size);
+    return beginningOf(await wholeOf(letter), BEGINNING);
   });

@@ -16,7 +16,7 @@ export interface StoredLetter {
 }
 
 /** Enough for the header of most letters. */
-const BEGINNING = 1 << 16;
+export const BEGINNING = 1 << 16;
 
 async function sourceOf(id: number): Promise<Stretch> {
   const file = dataBase.getSourceFile(id);

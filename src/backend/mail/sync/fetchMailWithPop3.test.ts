@@ -293,7 +293,7 @@ it('asks only once whether older letters, which it has not fetched, are ones tha
   await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
   Object.assign(script, listing({ a: 'old 1', b: 'old 2', c: 'new 3' }));
   for (const _ of [1, 2, 3]) await sync(true);
-  expect(heard.filter((line) => line.startsWith('TOP'))).toEqual(['TOP 1 0', 'TOP 2 0']);
+  expect(heard.filter((line) => /^TOP [12]/.test(line))).toEqual(['TOP 1 0', 'TOP 2 0']);
 });
 
 it('knows its letters again on a server that numbers them by their places', async () => {
@@ -423,25 +423,31 @@ it.each([
   },
 );
 
-it('gets a letter to which the server gives the id of one that has gone, and deletes it for no other', async () => {
-  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('reused@x');
-  const script = listing({ a: 'first', b: 'second' });
-  const { server: scripted, heard } = await serveScript('pop3', script);
-  set({ imapPort: scripted.port });
-  await sync(true);
-  Object.assign(script, listing({ a: 'another one' }));
-  const remove = (subject: string) => {
-    const messagesToRemove = [{ id: idOf(subject), accountId, folderId: inbox, messageId: null }];
-    return deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
-  };
-  expect(await remove('first')).toMatchObject({ suberrors: [] });
-  expect(heard).not.toContain('DELE 1');
-  expect(await counts(sync(true))).toEqual([1, 0, 1]);
-  expect(stored()).toEqual(['another one', 'second']);
-  Object.assign(script, listing({ a: 'the third one' }));
-  expect(await counts(sync(false))).toEqual([1, 2, 1]);
-  expect(stored()).toEqual(['the third one']);
-});
+it.each([
+  ['of another size', 'another one', 'the third one'],
+  ['of the same size', 'fresh', 'third'],
+])(
+  'gets a letter %s to which the server gives the id of one that has gone, and deletes it for no other',
+  async (_, next, last) => {
+    const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount(`${next.length}reused@x`);
+    const script = listing({ a: 'first', b: 'second' });
+    const { server: scripted, heard } = await serveScript('pop3', script);
+    set({ imapPort: scripted.port });
+    await sync(true);
+    Object.assign(script, listing({ a: next }));
+    const remove = (subject: string) => {
+      const messagesToRemove = [{ id: idOf(subject), accountId, folderId: inbox, messageId: null }];
+      return deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
+    };
+    expect(await remove('first')).toMatchObject({ suberrors: [] });
+    expect(heard).not.toContain('DELE 1');
+    expect(await counts(sync(true))).toEqual([1, 0, 1]);
+    expect(stored()).toEqual([next, 'second']);
+    Object.assign(script, listing({ a: last }));
+    expect(await counts(sync(false))).toEqual([1, 2, 1]);
+    expect(stored()).toEqual([last]);
+  },
+);
 
 it('has each letter once after the account got another server, which uses the same ids', async () => {
   const { sync, set, stored, accountId } = await aPopAccount('changed@x');

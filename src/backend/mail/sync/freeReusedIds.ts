@@ -2,6 +2,7 @@ import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPS
 import { asGone } from '../../database/messages/lostPopUids';
 import type { PopLetterAway } from '../../database/messages/popMessages';
 import { dataBase } from '../../singletons';
+import { freeNewestIds } from '../server/freeNewestIds';
 import {
   beginningOnServer,
   headerOnServer,
@@ -27,6 +28,7 @@ export async function freeReusedIds(
   accountId: number,
   listed: readonly PopMessage[],
 ): Promise<void> {
+  await freeNewestIds(session, accountId, listed);
   const sizes = compared.get(accountId) ?? new Map<string, number>();
   compared.set(accountId, sizes);
   const changed = listed.filter(({ UID, size }) => sizes.get(UID) !== size).toReversed();
