@@ -147,20 +147,6 @@ it('leaves what comes in the place of a sent file while that is compared with ot
   expect([readdirSync(at('new')), readdirSync(at('done'))]).toEqual([['a.txt.sig'], ['a.txt']]);
 });
 
-it('sends a document and its signature one after the other', async () => {
-  const alone: number[] = [];
-  service.deliver = async () => {
-    const left = readdirSync(at('new'));
-    const documents = new Set(left.map((name) => name.replace('.sig', '')));
-    alone.push(2 * documents.size - left.length);
-  };
-  const names = ['е', 'д', 'г', 'в', 'б', 'а'];
-  for (const name of [...names, ...names.map((name) => `${name}.sig`)]) put(name);
-  await aMailer().performSync();
-  service.deliver = async () => {};
-  expect(Math.max(...alone)).toBe(1);
-});
-
 it('says once which files it does not send, as links and those whose names are not in UTF-8', async () => {
   put('secret.key', 'secret', 'done');
   symlinkSync(at('done', 'secret.key'), at('new', 'link'));

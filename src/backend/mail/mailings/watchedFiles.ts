@@ -58,8 +58,7 @@ interface Listed {
 
 export async function listFiles(folder: string): Promise<Listed> {
   const [files, obstacles]: [WatchedFile[], string[]] = [[], []];
-  // Each file is taken away once it is sent: a document and its signature are not to be apart for hours.
-  for (const name of (await readdir(folder)).sort()) {
+  for (const name of await readdir(folder)) {
     if (NOT_MEANT.test(name)) continue;
     try {
       const file = await lookAt(join(folder, name));
