@@ -63,7 +63,10 @@ async function findDetachedContent(
   if (namesake) return namesake;
   const areThere = await Promise.all(others.map(isReadable));
   const nearest = others.filter((_, index) => areThere[index]).slice(0, 1);
-  for (const path of [...(await likelyDocuments(signaturePath)), ...nearest]) {
+  const likely = [...(await likelyDocuments(signaturePath)), ...nearest];
+  // The second signature of a document has a number, and where others of its name lie, the document has another one.
+  const isSecond = withoutCounter(signaturePath).length > 0 && nearest.length === 0;
+  for (const path of new Set([...likely, ...(isSecond ? await namesakesBeside(signaturePath) : [])])) {
     if (await isSignedBySomebody(signedData, path)) return path;
   }
   signedData.freeContent();
@@ -89,6 +92,18 @@ async function likelyDocuments(signaturePath: string): Promise<string[]> {
 /** Hardly ever do more files of one name meet in a folder. */
 const NAMESAKES = 10;
 
+/** Files beside a signature that differ from its document in their numbers alone. */
+async function namesakesBeside(signaturePath: string): Promise<string[]> {
+  const beside = signaturePath.slice(0, -extname(signaturePath).length);
+  const once = withoutCounter(beside);
+  const numbered = [beside, ...once, ...once.flatMap(withoutCounter)].flatMap((path) =>
+    Array.from({ length: NAMESAKES }, (_, count) => beforeAllExtensions(path, count)),
+  );
+  const paths = [...new Set(numbered)];
+  const areThere = await Promise.all(paths.map(isReadable));
+  return paths.filter((_, index) => areThere[index]);
+}
+
 /**
  * Where files of one name have met, a signature may lie beside the document of another one, and its own has a number. Gives the document
  * that the signer has signed instead of `content`, when that lies there.
@@ -99,18 +114,8 @@ export async function findOtherDocument(
   signaturePath: string,
   content: string,
 ): Promise<string | undefined> {
-  const beside = signaturePath.slice(0, -extname(signaturePath).length);
-  const once = withoutCounter(beside);
-  const numbered = [beside, ...once, ...once.flatMap(withoutCounter)].flatMap((path) =>
-    Array.from({ length: NAMESAKES }, (_, count) => beforeAllExtensions(path, count)),
-  );
-  for (const path of new Set(numbered)) {
-    if (
-      path !== content &&
-      (await isReadable(path)) &&
-      (await isSignedBySomebody(signedData, path, [signer]))
-    )
-      return path;
+  for (const path of await namesakesBeside(signaturePath)) {
+    if (path !== content && (await isSignedBySomebody(signedData, path, [signer]))) return path;
   }
   return undefined;
 }

@@ -257,6 +257,12 @@ describe('the document of a detached signature', () => {
     const third = (await sign(world.ivan, { signType }, document)).path;
     expect(third).toBe(join(folder, 'договор(2).v2.pdf.sig'));
     expect(await check(third)).toMatchObject([found]);
+    // Mailings and copies lay them where others have these names already.
+    const moved = join(folder, 'договор(3).v2.pdf');
+    renameSync(document, moved);
+    aFile('договор.v2.pdf', 'Прошлогодний договор');
+    expect(await check(third)).toMatchObject([{ isValid: true, originalFile: moved }]);
+    renameSync(moved, document);
     writeFileSync(document, 'Договор на два миллиона');
     const [changed] = await check(first);
     expect(changed).toMatchObject({
