@@ -9,9 +9,10 @@ const COUNT = 'SELECT count(*) AS count FROM Tag';
 it('brings a database back from a backup whole, and after a sudden end the last changes with it', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'db-'));
   const [file, backup] = [join(folder, 'a.db'), join(folder, 'backup')];
-  const add = (dataBase: DataBase, count: number) =>
+  const add = (dataBase: DataBase, count: number, bytes = 500) =>
     dataBase.run(
-      'INSERT INTO Tag (name) SELECT hex(randomblob(500)) FROM json_each(?)',
+      'INSERT INTO Tag (name) SELECT hex(randomblob(?)) FROM json_each(?)',
+      bytes,
       JSON.stringify(Array(count).fill(0)),
     );
   const store = new DataBase({ file });
@@ -52,8 +53,7 @@ it('brings a database back from a backup whole, and after a sudden end the last 
   await goOn(busy);
   expect(await afterKill(() => {})).toEqual({ integrity_check: 'ok', count: 810 });
 
-  // A backup of the whole folder, made while the program was closed, brings no log. The one that lies there fits it: it holds all
-  // that has changed since.
+  // A backup of the whole folder, made while the program was closed, brings no log.
   const closed = mkdtempSync(join(tmpdir(), 'closed-'));
   cpSync(folder, closed, { recursive: true });
   const ended = new DataBase({ file: join(closed, 'a.db') });
@@ -62,7 +62,29 @@ it('brings a database back from a backup whole, and after a sudden end the last 
   await renumber(store, file, true);
   add(store, 5);
   const comeBack = await afterKill((copy) => cpSync(closed, join(copy, '..'), { recursive: true }));
-  expect(comeBack).toEqual({ integrity_check: 'ok', count: 815 });
+  expect(comeBack).toEqual({ integrity_check: 'ok', count: 810 });
+
+  // The log of a later session holds pages that seem to fit: the file would look sound, without what came between.
+  const sessions = join(mkdtempSync(join(tmpdir(), 'sessions-')), 'a.db');
+  const inSession = async (count: number, bytes: number, isKilled = false) => {
+    const session = new DataBase({ file: sessions });
+    await renumber(session, sessions, true);
+    add(session, count, bytes);
+    if (isKilled) return session;
+    session.close();
+    endNote(sessions);
+    return undefined;
+  };
+  await inSession(271, 5);
+  copyFileSync(sessions, `${sessions}.backup`);
+  await inSession(9, 5);
+  const killed = await inSession(5, 1500, true);
+  const earlierSession = await afterKill((copy) => {
+    for (const part of ['-wal', '-number']) copyFileSync(sessions + part, copy + part);
+    copyFileSync(`${sessions}.backup`, copy);
+  });
+  expect(earlierSession).toEqual({ integrity_check: 'ok', count: 271 });
+  killed?.close();
 
   // A folder of the version before, which wrote no notes, comes with its log and is laid over one that has a note.
   const earlier = join(mkdtempSync(join(tmpdir(), 'earlier-')), 'a.db');

@@ -1,7 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { existsSync, rmSync } from 'node:fs';
-import { link, open, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import Sqlite from 'better-sqlite3';
+import { open, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { renameFile } from '../../../platform/files/renameFile';
 import { ONE_DAY } from '../../constants';
 import { flushToDisk, isGone, replaceFile } from '../files';
@@ -9,25 +8,35 @@ import type { Store } from './Store';
 
 /*
  * A process that is killed leaves the log of its last changes beside the database. It holds whole pages, and whoever opens the file
- * next writes them into it: also into one that was brought back from a backup meanwhile, which is ruined by that. So the file bears
- * a number that counts up now and then, and a note beside it says with which one the log goes. The note ends with the log, and the
- * next one begins at a number of its own: one that came back with a backup would otherwise speak for a log that did not.
+ * next writes them into it: also into one that was brought back from a backup meanwhile, which is ruined by that, or loses rows and
+ * still looks sound. So the file bears a number that counts up now and then, and a note beside it says which number and which log go
+ * together. The note ends with the log, and the next one begins at a number of its own: one that came back with a backup would
+ * otherwise speak for a log that did not.
  *
- * Another number is a suspicion only: a folder that came whole from elsewhere, with a log but no note, may have been laid over one
- * that has a note. So the log stays unless the file is sound without it and damaged with it.
+ * A folder that came whole from elsewhere, with a log but no note, may have been laid over one that has a note. Its log is not the
+ * noted one, and stays.
  */
 
 /** Where the file has its "user version", of four bytes: https://sqlite.org/fileformat2.html, 1.3 */
 const NUMBER_AT = 60;
+/** The same for the first salt of the log: 4.1 */
+const SALT_AT = 16;
 
 const noteOf = (file: string): string => `${file}-number`;
 
-async function readNote(file: string): Promise<number | undefined> {
+interface Note {
+  readonly number: number;
+  /** What the log has begun with. */
+  readonly salt: number;
+}
+
+async function readNote(file: string): Promise<Note | undefined> {
   const text = await readFile(noteOf(file), 'utf8').catch((error: unknown) => {
     if (isGone(error)) return '';
     throw error;
   });
-  return Number(text) || undefined;
+  const [number, salt] = text.split(' ').map(Number);
+  return number && salt !== undefined ? { number, salt } : undefined;
 }
 
 /**
@@ -36,51 +45,24 @@ async function readNote(file: string): Promise<number | undefined> {
  */
 const isOwner = (number: number, noted: number): boolean => number >= noted - 1 && number <= noted + 2;
 
-const BEGINNING = 'SQLite format 3\0';
+/** A log that has reached the file begins anew, with the next salt: https://sqlite.org/fileformat2.html, 4.1 */
+const MOST_BEGINNINGS = 2 ** 20;
+const isNoted = (salt: number, noted: number): boolean => (salt - noted) >>> 0 < MOST_BEGINNINGS;
 
-/** Nothing for a file that cannot be read, or whose beginning is damaged: its log may hold that whole. */
-async function numberIn(file: string): Promise<number | undefined> {
-  const handle = await open(file).catch(() => undefined);
+/** Four bytes of a file that begins so; nothing when it does not, or cannot be read. */
+async function numberAt(path: string, place: number, beginning: string): Promise<number | undefined> {
+  const handle = await open(path).catch(() => undefined);
   try {
-    const read = await handle?.read(Buffer.alloc(NUMBER_AT + 4), 0, NUMBER_AT + 4, 0);
-    return read?.buffer.toString('latin1').startsWith(BEGINNING)
-      ? read.buffer.readUInt32BE(NUMBER_AT)
-      : undefined;
+    const read = await handle?.read(Buffer.alloc(place + 4), 0, place + 4, 0);
+    return read?.buffer.toString('latin1').startsWith(beginning) ? read.buffer.readUInt32BE(place) : undefined;
   } finally {
     await handle?.close();
   }
 }
 
-/** Nothing when it cannot be told. Neither the file nor its log is changed: it is opened for reading alone. */
-function isSound(file: string): boolean | undefined {
-  let reader: Sqlite.Database | undefined;
-  try {
-    reader = new Sqlite(file, { readonly: true });
-    return reader.pragma('integrity_check(1)', { simple: true }) === 'ok';
-  } catch (error) {
-    if (/^SQLITE_(CORRUPT|NOTADB)/.test(String((error as { readonly code?: unknown }).code))) return false;
-    console.error(error);
-    return undefined;
-  } finally {
-    reader?.close();
-  }
-}
-
-/** Under another name the file has no log. */
-async function isSoundAlone(file: string): Promise<boolean | undefined> {
-  const alone = `${file}-alone`;
-  const remove = () => Promise.all(['', '-wal', '-shm'].map((part) => rm(alone + part, { force: true })));
-  await remove();
-  try {
-    await link(file, alone);
-    return isSound(alone);
-  } catch (error) {
-    console.error(error);
-    return undefined;
-  } finally {
-    await remove();
-  }
-}
+/** Nothing for a file whose beginning is damaged: its log may hold that whole. */
+const numberIn = (file: string) => numberAt(file, NUMBER_AT, 'SQLite format 3\0');
+const saltOf = (file: string) => numberAt(`${file}-wal`, SALT_AT, '\x37\x7f\x06');
 
 /**
  * Puts the log of another file out of the way. Only while no connection of this process is open: closing the file here would take
@@ -93,9 +75,9 @@ export async function setForeignLogAside(file: string): Promise<void> {
   if (Date.now() - ctimeMs > 30 * ONE_DAY) await rm(aside, { force: true });
   const noted = await readNote(file).catch(() => undefined);
   const number = noted && (await numberIn(file));
-  if (!noted || number === undefined || isOwner(number, noted)) return;
-  const { size } = await stat(log).catch(() => ({ size: 0 }));
-  if (size > 0 && (await isSoundAlone(file)) && isSound(file) === false) {
+  if (!noted || number === undefined || isOwner(number, noted.number)) return;
+  const salt = await saltOf(file);
+  if (salt !== undefined && isNoted(salt, noted.salt)) {
     await renameFile(log, aside);
     await rm(`${file}-shm`, { force: true });
   }
@@ -118,8 +100,10 @@ export async function renumber(store: Store, file: string, isStart = false): Pro
   );
   // Otherwise the number may still stand in the log alone. While another process writes that into the file, both counts are -1.
   if (written?.busy !== 0 || written.log !== written.checkpointed) return;
+  const salt = await saltOf(file);
+  if (salt === undefined) return;
   const { number } = store.row<{ number: number }>('SELECT user_version AS number FROM pragma_user_version')!;
-  await replaceFile(noteOf(file), String(number));
+  await replaceFile(noteOf(file), `${number} ${salt}`);
   store.run(`PRAGMA user_version = ${number + 1}`);
 }
 
