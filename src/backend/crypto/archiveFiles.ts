@@ -8,7 +8,7 @@ import { ZipFile } from 'yazl';
 import { streamToFile } from '../../../platform/files/streamToFile';
 import { asErrorMsg, failure, messageOf } from '../failure';
 import { atMost } from '../sideBySide';
-import { fillUnsignedFile, namesTogether } from '../files';
+import { fillUnsignedFile, flushToDisk, isPassing, namesTogether } from '../files';
 import { isSignatureOfOther } from './detachedContent';
 import { isSuspicious, MAX_FILES } from './unzip';
 
@@ -54,6 +54,7 @@ export async function archiveFiles(
     };
     if (!into) return await fillUnsignedFile(join(pathToFolder, name), write);
     await write(into);
+    if (!isPassing(into)) await flushToDisk(into);
     return into;
   } catch (error) {
     throw asErrorMsg(error, 'archiveFiles', { title: 'Не удалось выполнить архивирование' });

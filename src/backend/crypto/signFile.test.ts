@@ -148,6 +148,7 @@ it('has results on the disk before they get their names, so that a power cut lea
     signed.files[0]!.path,
     encrypted.files[0]!.path,
     await archiveFiles([filePath], folder),
+    await archiveFiles([filePath], folder, { into: join(folder, 'part') }),
     await copyFilePromise(filePath, folder),
     ...(await copyTogether([filePath], folder, (path) => path)),
   ];

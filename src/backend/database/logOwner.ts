@@ -54,7 +54,9 @@ async function numberAt(path: string, place: number, beginning: string): Promise
   const handle = await open(path).catch(() => undefined);
   try {
     const read = await handle?.read(Buffer.alloc(place + 4), 0, place + 4, 0);
-    return read?.buffer.toString('latin1').startsWith(beginning) ? read.buffer.readUInt32BE(place) : undefined;
+    return read?.buffer.toString('latin1').startsWith(beginning)
+      ? read.buffer.readUInt32BE(place)
+      : undefined;
   } finally {
     await handle?.close();
   }

@@ -2,6 +2,7 @@ import { copyFile, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { renameFile } from '../../../platform/files/renameFile';
 import { SHIPPED_XSD_DIR, XSD_DIR } from '../../constants/paths';
+import { flushToDisk } from './flushToDisk';
 
 const namesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => []);
 
@@ -17,6 +18,7 @@ async function copyWhole(file: string, target: string): Promise<void> {
   const beside = `${target}.${process.pid}.new`;
   try {
     await copyFile(file, beside);
+    await flushToDisk(beside);
     await renameFile(beside, target);
   } catch (cause) {
     await rm(beside, { force: true });
