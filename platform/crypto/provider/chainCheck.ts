@@ -14,7 +14,6 @@ import type { RevocationListData } from '../x509/revocationList';
 import { sameName } from '../x509/names';
 import { verifySigned } from '../x509/signed';
 import { isProviderReady, provider } from './provider';
-import { announceChange } from './watchProvider';
 
 export interface ChainCheck {
   readonly certificate: CertificateData;
@@ -78,7 +77,7 @@ export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainRe
   let before: ChainResult | undefined;
   for (;;) {
     const result = checkChain(check);
-    if (revocationData.takeNews() || (before && isNewlyRevoked(before, result))) announceChange();
+    if (before && isNewlyRevoked(before, result)) provider().announceChange();
     before = result;
     if (result.links.some(isBeyondHelp)) return result;
     const unclear = result.links.flatMap(({ certificate }, i) => {

@@ -1,7 +1,8 @@
-import { accessSync, constants } from 'node:fs';
+import { randomUUID } from 'node:crypto';
+import { accessSync, constants, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { CertificateStores } from './certificateStores';
-import { makePrivateFolder } from './files';
+import { makePrivateFolder, UNFINISHED } from './files';
 import { KeyContainers, type Sealing } from './keyContainers';
 import { log } from './log';
 import { inPem, sendRequest } from '../trust/http';
@@ -29,9 +30,25 @@ export class Provider {
     makePrivateFolder(folder);
     this.stores = new CertificateStores(join(folder, 'stores'), report);
     this.containers = new KeyContainers(join(folder, 'keys'), settings, report);
-    this.revocationData = new RevocationData(join(folder, 'lists'), (request) =>
-      sendRequest({ ...request, trustedRoots: inPem(this.stores.certificates('ROOT')) }),
+    this.revocationData = new RevocationData(
+      folder,
+      (request) => sendRequest({ ...request, trustedRoots: inPem(this.stores.certificates('ROOT')) }),
+      () => this.announceChange(),
     );
+  }
+
+  /**
+   * An authority has told something that turns verdicts round: whoever watches, in any process, hears of it as of a change of
+   * the stores.
+   */
+  announceChange(): void {
+    try {
+      const mark = join(this.stores.paths[0]!, `${UNFINISHED}${randomUUID()}`);
+      writeFileSync(mark, '', { mode: 0o600 });
+      rmSync(mark);
+    } catch (error) {
+      log('warning', 'Others will learn later of a revocation', error);
+    }
   }
 }
 

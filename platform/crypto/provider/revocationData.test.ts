@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { closeServers, serveSecure } from '../../http/test/servers';
+import { timeText } from '../asn1/der';
 import { parsePkcs8 } from '../keys/privateKey';
 import { Certificate } from '../module/certificate';
 import { OCSP } from '../module/ocsp';
@@ -12,6 +13,7 @@ import {
   PERSON,
   TestAuthority,
   openssl,
+  testFile,
   testFolder,
   testWorld,
   type Holder,
@@ -209,25 +211,32 @@ describe('revocation data', () => {
     expect(await ask(revoked!)).toMatchObject({ reason: 'revoked' });
   });
 
-  it('are not wiped out by a service that lags behind', async () => {
+  it('are not wiped out by a service that lags behind, and accuse somebody in all processes', async () => {
     const services = 'authorityInfoAccess = OCSP;URI:http://late,OCSP;URI:http://first';
     const person = issuer.issue({ subject: '/CN=N', extensions: [...PERSON, services] });
     const [certificate, itsIssuer] = [person, issuer].map((one) => parseCertificate(one.certificate));
     const question = { certificate: certificate!, issuer: itsIssuer! };
-    const answer = () => issuer.answerOcsp(buildOcspRequest(question), issuer);
-    const good = answer();
+    const answer = (...more: string[]) => issuer.answerOcsp(buildOcspRequest(question), issuer, more);
+    let good: Uint8Array | undefined = answer();
     issuer.revoke(person);
     let ofFirst: Uint8Array | undefined;
     let release: () => void;
     const released = new Promise<void>((resolve) => (release = resolve));
-    const data = new RevocationData(join(settings.folder, 'lagging'), async ({ url }) => {
-      if (url === 'http://first') return (ofFirst ??= answer());
-      await released;
-      return good;
-    });
-    const status = () => {
+    const onNews = vi.fn();
+    const folder = join(settings.folder, 'lagging');
+    const data = new RevocationData(
+      folder,
+      async ({ url }) => {
+        if (url === 'http://first') return (ofFirst ??= answer());
+        await released;
+        if (!good) throw new Error('It is gone');
+        return good;
+      },
+      onNews,
+    );
+    const status = (known = data) => {
       const now = new Date();
-      const answers = { ocspResponses: data.ocspAnswers, revocationLists: [], certificates: [] };
+      const answers = { ocspResponses: known.ocspAnswers, revocationLists: [], certificates: [] };
       return revocationStatus({ ...question, ...answers, time: now, now }).state;
     };
     await data.fetch(certificate!, itsIssuer!);
@@ -238,6 +247,19 @@ describe('revocation data', () => {
     data.askAnew();
     await data.fetch(certificate!, itsIssuer!);
     expect(status()).toBe('revoked');
+    expect(onNews).toHaveBeenCalledTimes(1);
+
+    const other = new RevocationData(folder, () => Promise.resolve(good!));
+    expect(status(other)).toBe('revoked');
+    await other.fetch(certificate!, itsIssuer!);
+    expect(status(other)).toBe('revoked');
+    // The authority has taken it back.
+    good = undefined;
+    const register = `V\t${timeText(hoursAgo(-99))}\t\t${certificate!.serial}\tunknown\t/CN=N\n`;
+    ofFirst = answer('-index', testFile('restored.txt', register));
+    data.askAnew();
+    await data.fetch(certificate!, itsIssuer!);
+    expect([status(), status(other)]).toEqual(['good', 'good']);
   });
 
   it('come from a server that only a root of the user vouches for', async () => {

@@ -1,13 +1,13 @@
 import { createHash } from 'node:crypto';
 import { lookup } from 'node:dns';
-import { statSync } from 'node:fs';
+import { rmSync, statSync } from 'node:fs';
 import type { LookupFunction } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { HttpError } from '../../http/HttpError';
 import type { SendRequest } from '../trust/http';
 import { CLOCK_SKEW_MS } from '../trust/listStatus';
-import { requestOcsp, type OcspAnswer } from '../trust/ocsp';
+import { parseOcspResponse, requestOcsp, type OcspAnswer, type OcspEntry } from '../trust/ocsp';
 import { revocationStatus } from '../trust/revocation';
 import { isSignedBy } from '../trust/signedBy';
 import { equalBytes } from '../bytes';
@@ -53,10 +53,12 @@ interface Request {
 
 /**
  * Revocation lists and OCSP answers fetched from the addresses that certificates name. Lists are kept on disk for
- * all processes, answers in memory. Whether they hold and are fresh is for the chain's check to say.
+ * all processes, and so are answers that accuse somebody; others in memory. Whether they hold and are fresh is for the chain's
+ * check to say.
  */
 export class RevocationData {
   private readonly folder: WatchedFolder<RevocationListData>;
+  private readonly accusations: WatchedFolder<OcspAnswer>;
   private readonly send: SendRequest;
   /** By `ocspMark`: another service may know less, and must not wipe out who is known to be revoked. */
   private readonly answers = new Map<string, KnownAnswer>();
@@ -67,17 +69,16 @@ export class RevocationData {
   private readonly pauses = new Map<string, number>();
   /** What came before does not count as recent, by both clocks. */
   private anewSince = { clock: -Infinity, date: -Infinity };
-  private hasNewerList = false;
 
-  constructor(folder: string, send: SendRequest) {
+  constructor(
+    folder: string,
+    send: SendRequest,
+    /** Something has come that may turn verdicts round, also of people whom nobody has asked about. */
+    private readonly onNews: () => void = () => {},
+  ) {
     this.send = (request) => send({ ...request, lookup: lookUpFew });
-    makePrivateFolder(folder);
-    this.folder = new WatchedFolder(
-      folder,
-      (_, content) => parseRevocationList(content),
-      // A list that can't be read is fetched again when it is needed.
-      (path, error) => log('warning', `Cannot read ${path}`, error),
-    );
+    this.folder = openFolder(join(folder, 'lists'), parseRevocationList);
+    this.accusations = openFolder(join(folder, 'revoked'), (content) => parseOcspResponse(content).answer);
   }
 
   get lists(): RevocationListData[] {
@@ -85,7 +86,8 @@ export class RevocationData {
   }
 
   get ocspAnswers(): OcspAnswer[] {
-    return [...this.answers.values()].map(({ answer }) => answer);
+    const own = [...this.answers.values()].map(({ answer }) => answer);
+    return [...own, ...this.accusations.entries().values()];
   }
 
   /** Whether one of the certificate's own addresses has told lately what holds: nothing newer is to be had then. */
@@ -243,11 +245,34 @@ export class RevocationData {
     if (verdict.state === 'unknown') throw new Error('The OCSP service does not know the certificate');
     const mark = ocspMark(url, certificate.thumbprint);
     const { thisUpdate } = verdict.entry;
+    const accusation = this.accusations.entries().get(fileNameOf(mark));
+    const known = accusation?.entries.find(({ serialBytes }) =>
+      equalBytes(serialBytes, certificate.serialBytes),
+    );
     // Some answer from several computers, of which one may lag behind.
-    if (isOlder(thisUpdate, this.answers.get(mark)?.thisUpdate)) {
+    if ([this.answers.get(mark), known].some((before) => isOlder(thisUpdate, before?.thisUpdate))) {
       throw new Error(`${url} has said something newer before`);
     }
     this.answers.set(mark, { answer, thisUpdate, cameAt: performance.now() });
+    this.shareAccusation(fileNameOf(mark), answer, { before: known, now: verdict.entry });
+  }
+
+  /** Others may go on relying on what they heard before, and this process forgets what it has heard when it ends. */
+  private shareAccusation(
+    name: string,
+    answer: OcspAnswer,
+    { before, now }: { readonly before?: OcspEntry; readonly now: OcspEntry },
+  ): void {
+    const isRevoked = now.status === 'revoked';
+    if (isRevoked ? before?.reason === now.reason && before : !before) return;
+    const path = join(this.accusations.path, name);
+    try {
+      if (isRevoked) replaceFile(path, answer.der);
+      else rmSync(path, { force: true });
+      this.onNews();
+    } catch (error) {
+      log('warning', 'Others will learn later of a revocation', error);
+    }
   }
 
   private async fetchList(url: string, issuer: CertificateData): Promise<void> {
@@ -263,15 +288,18 @@ export class RevocationData {
       throw new Error(`The revocation list at ${url} is older than the known one, or not the issuer's`);
     }
     replaceFile(join(this.folder.path, fileNameOf(url)), list.der);
-    this.hasNewerList ||= known !== undefined && !equalBytes(known.der, list.der);
+    if (known && !equalBytes(known.der, list.der)) this.onNews();
   }
+}
 
-  /** Whether a newer list has taken the place of a known one since the last call: it may name people whom nobody has asked about. */
-  takeNews(): boolean {
-    const hadNewerList = this.hasNewerList;
-    this.hasNewerList = false;
-    return hadNewerList;
-  }
+function openFolder<T>(path: string, read: (content: Uint8Array) => T | undefined): WatchedFolder<T> {
+  makePrivateFolder(path);
+  return new WatchedFolder(
+    path,
+    (_, content) => read(content),
+    // What can't be read is fetched again when it is needed.
+    (file, error) => log('warning', `Cannot read ${file}`, error),
+  );
 }
 
 /** Lets so many in at once; the others wait in the order in which they come. */
@@ -311,7 +339,7 @@ const isOlder = (thisUpdate: Date, known?: Date): boolean =>
 /** A service is asked about each certificate by itself. */
 const ocspMark = (url: string, thumbprint: string): string => `${url} ${thumbprint}`;
 
-const fileNameOf = (url: string): string => `${createHash('sha256').update(url).digest('hex')}.crl`;
+const fileNameOf = (mark: string): string => `${createHash('sha256').update(mark).digest('hex')}.crl`;
 
 /** As soon as one of them is true; false when none is, or none by the end of the time. */
 const isAnyTrue = (answers: readonly Promise<boolean>[], waitMs?: number): Promise<boolean> =>

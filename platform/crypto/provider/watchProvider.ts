@@ -1,7 +1,4 @@
-import { randomUUID } from 'node:crypto';
-import { rmSync, statSync, watch, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import { UNFINISHED } from './files';
+import { statSync, watch } from 'node:fs';
 import { log } from './log';
 import { provider } from './provider';
 
@@ -35,19 +32,5 @@ export function watchProvider(onChange: (at: number) => void): void {
     }
   } catch (error) {
     log('error', 'Changes of the stores by others will not be noticed', error);
-  }
-}
-
-/**
- * An authority has told something that turns verdicts round: whoever watches, in any process, hears of it as of a change of the
- * stores.
- */
-export function announceChange(): void {
-  try {
-    const mark = join(foldersOfProvider()[0]!, `${UNFINISHED}${randomUUID()}`);
-    writeFileSync(mark, '', { mode: 0o600 });
-    rmSync(mark);
-  } catch (error) {
-    log('warning', 'Others will learn later of a revocation', error);
   }
 }
