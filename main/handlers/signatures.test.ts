@@ -54,6 +54,8 @@ it('checks a signature, and asks for its document when told to', async () => {
     ],
   });
 
+  expect(await handlers.getSignProps({ filepath, isTold: true })).not.toHaveProperty('errorMsgs');
+
   expect(await handlers.getSignProps({ filepath, showDialog: true })).toEqual({});
   chooseFile.mockResolvedValueOnce(moved);
   expect(await handlers.getSignProps({ filepath, showDialog: true })).toMatchObject({

@@ -47,6 +47,7 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
       document: known,
       isChosen,
       decrypted,
+      isTold,
     }) => {
       const name = basename(filepath);
       const document = showDialog
@@ -66,7 +67,7 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
       const result = await resultOf(task, async () =>
         check(filepath, document ?? (await storedDocumentOf(filepath)), decrypted),
       );
-      const remarks = reportAll(remarksOn(result.data ?? [], name), task);
+      const remarks = isTold ? [] : reportAll(remarksOn(result.data ?? [], name), task);
       return remarks.length > 0 ? { ...result, errorMsgs: remarks } : result;
     },
 

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
-import { checkChangedOutside } from '../../store/documents/checkSignatures';
+import { ONE_MINUTE } from '../../constants/time';
+import { checkChangedOutside, isAnyOutdated } from '../../store/documents/checkSignatures';
 import { documentsActions } from '../../store/documents/documentsSlice';
 import { openDocument } from '../../store/documents/openDocument';
 import { readFactsAnew } from '../../store/documents/readFactsAnew';
@@ -45,8 +46,9 @@ export function FileTable<File extends DocumentFileEntry>({
   const storesChangedAt = useAppSelector(({ certificate }) => certificate.storesChangedAt);
 
   // Whoever comes back to the list may have worked on its files elsewhere, and signatures are judged by certificates.
-  const look = useEffectEvent(() => {
+  const look = useEffectEvent((isWanted: typeof isAnyOutdated = () => () => true) => {
     const listed = allFiles ?? files.filter((row): row is File => 'path' in row);
+    if (!dispatch(isWanted(fullRoute, listed))) return;
     void dispatch(checkChangedOutside(fullRoute, listed, { isRoutine: true }));
     // The documents screen reads its whole folder anew.
     if (routeFamily(fullRoute) !== 'documents') void dispatch(readFactsAnew(fullRoute, listed));
@@ -55,7 +57,11 @@ export function FileTable<File extends DocumentFileEntry>({
     const onFocus = () => look();
     onFocus();
     window.addEventListener('focus', onFocus);
-    return () => window.removeEventListener('focus', onFocus);
+    const timer = setInterval(() => look(isAnyOutdated), ONE_MINUTE);
+    return () => {
+      window.removeEventListener('focus', onFocus);
+      clearInterval(timer);
+    };
   }, [storesChangedAt]);
 
   return (

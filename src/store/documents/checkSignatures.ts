@@ -75,7 +75,7 @@ const isPartlySigned = (signers: readonly RowSignProps[] = []): boolean =>
 /** Nothing when the user has cancelled the choice of a document. */
 async function askAbout(
   file: DocumentFileEntry,
-  { showDialog, isPatient, isAsked }: CheckOptions,
+  { showDialog, isPatient, isAsked, isRepeated }: CheckOptions,
   decrypted: readonly string[],
 ): Promise<Check | undefined> {
   const { path: filepath, signProps, chosenDocument } = file;
@@ -91,6 +91,7 @@ async function askAbout(
       ...(document !== undefined && !showDialog && { document }),
       ...(chosenDocument !== undefined && !showDialog && { isChosen: true }),
       ...(decrypted.length > 0 && { decrypted }),
+      ...(isRepeated && (isDocumentMissing(signProps) || isPartlySigned(signProps)) && { isTold: true }),
     };
     const { data, errorMsgs = [] } = await requestMain('getSignProps', request);
     if (data?.length) {
@@ -251,6 +252,13 @@ const isOutdated = ({ certificate }: RootState, { signProps = [] }: DocumentFile
       (moment) => moment < Date.now() && verifyingTime < moment,
     ),
   );
+
+/** Nothing else tells a list that stays in view that a certificate has expired. Checks that are under way come to their end first. */
+export const isAnyOutdated =
+  (route: string, files: DocumentList): AppThunk<boolean> =>
+  (_, getState) =>
+    !files.some((file) => underWay.has(placeOf(route, file))) &&
+    files.some((file) => isOutdated(getState(), file));
 
 /**
  * Checks again what other programs have changed since its check, as a routine also what other certificates may tell of by now.

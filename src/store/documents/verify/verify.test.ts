@@ -7,7 +7,13 @@ import { type AppStore, createAppStore } from '../../createAppStore';
 import { deleteTabData } from '../../deleteTabData';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
 import { userActions } from '../../user/userSlice';
-import { checkChangedOutside, checkSignatures, checkWhenNeeded, removeContents } from '../checkSignatures';
+import {
+  checkChangedOutside,
+  isAnyOutdated,
+  checkSignatures,
+  checkWhenNeeded,
+  removeContents,
+} from '../checkSignatures';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { openVerifyTab } from '../openTabs';
 import { addAttorneySigns, readAttorney, removeAttorney, selectAttorneySignsDraft } from '../powerOfAttorney';
@@ -403,6 +409,17 @@ it('leaves the verdict on a file that cannot be reached when certificates change
     await store.dispatch(checkChangedOutside(R, [file], { isRoutine: true }));
     expect(documents().uploadedForProcessFiles[R]!.at(-1)!.signProps).toMatchObject([{ isValid: !isThere }]);
   }
+});
+
+it('notices that a certificate has expired since the signature was checked', () => {
+  const now = Date.now();
+  const isNoticed = (notAfter: number) => {
+    const signProps = [
+      { isValid: true, verifyingTime: now - 2000, certs: [{ notAfter: new Date(notAfter) }] },
+    ];
+    return store.dispatch(isAnyOutdated(R, [{ ...aFile('/a.sig'), signProps }]));
+  };
+  expect([now - 3000, now - 1000, now + 60_000].map(isNoticed)).toEqual([false, true, false]);
 });
 
 it('looks anew at files that were still being copied, or whose documents were not there yet', async () => {
