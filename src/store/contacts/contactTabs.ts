@@ -28,7 +28,9 @@ export const editContact =
     const contact = selectContact(state, id);
     if (!contact || contactType(id) === AddressBookType.LDAP) return;
     const { name, certificates } = contact;
-    if (!state.contacts.drafts[id]) {
+    const route = fullRoute('/editContact/:index', id);
+    // The draft of a tab that has just closed is still there, with what the contact was before.
+    if (!state.user.userTabs.some((tab) => tab.route === route)) {
       const groupId = groupOfContact(state.contacts, id);
       dispatch(
         contactsActions.changeContactDraft({
@@ -40,7 +42,6 @@ export const editContact =
         }),
       );
     }
-    const route = fullRoute('/editContact/:index', id);
     const label = name || 'Редактирование контакта';
     dispatch(userActions.createNewTab({ route, label, parentRoute: selectErrorRoute(state) }));
   };

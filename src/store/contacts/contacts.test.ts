@@ -109,6 +109,17 @@ describe('the list', () => {
     expect(store.getState().user.globalErrors).toMatchObject([{ title: 'Сервер отказал' }]);
   });
 
+  it('chooses nobody in the place of a contact that others have deleted', () => {
+    store.dispatch(contactsActions.setSelectedContactId('1.cardDav'));
+    store.dispatch(contactsActions.setCheckedContactsIds(['1.cardDav', '2.cardDav']));
+    save(cardDav, { id: 2, name: 'Ника', adressBookId: '2' });
+    expect(store.getState().contacts).toMatchObject({
+      selectedContactId: '',
+      hasLetGo: true,
+      checkedContactsIds: ['2.cardDav'],
+    });
+  });
+
   it('renews open forms with what others have changed, beside the certificates that were chosen there', async () => {
     const [old, renewed, own] = ['old', 'new', 'own'].map((hash) => ({ hash }));
     save(cardDav, { id: 1, name: 'Майя', title: 'Стажёр', adressBookId: '1', certificates: [old!] });
@@ -119,6 +130,15 @@ describe('the list', () => {
     const { contact, certificates } = store.getState().contacts.drafts['1.cardDav']!;
     expect(contact.title).toBe('Инженер');
     expect(certificates).toEqual([renewed, own]);
+  });
+
+  it('edits a contact as it is by now, however soon its tab is opened again', () => {
+    const route = '/editContact/:2.local';
+    store.dispatch(editContact('2.local'));
+    store.dispatch(userActions.closeTab(route));
+    store.dispatch(contactsActions.changeContact({ id: '2.local', changes: { title: 'Инженер' } }));
+    store.dispatch(editContact('2.local'));
+    expect(store.getState().contacts.drafts['2.local']?.contact.title).toBe('Инженер');
   });
 
   it('takes a contact out of the basket that is saved there, though forms were renewed meanwhile', async () => {

@@ -99,7 +99,13 @@ export const contactsSlice = createSlice({
         { type, contacts }: { readonly type: AddressBookType; readonly contacts: readonly ContactEntry[] },
       ) => {
         const saved = Object.fromEntries(contacts.map((one) => [one.id, one]));
-        state.contacts = { ...contactsBefore(state), [type]: saved };
+        const before = contactsBefore(state);
+        state.contacts = { ...before, [type]: saved };
+        // Others may have deleted some on their server.
+        letGo(
+          state,
+          Object.keys(before[type]).filter((id) => !saved[id]),
+        );
       },
     ),
     saveContact: by((state: State, contact: ContactEntry) => {
