@@ -48,7 +48,7 @@ it('shows the certificate of a service that nobody vouches for, which can then b
   const pinned = readFileSync(stranger.certificateFile, 'latin1');
   const reason = expect.stringContaining('не предназначен для серверов') as string;
   expect(await transport.getAllServerCerts(strange)).toEqual({ chain: [pinned], reason });
-  const post = (options: object) => transport.sendPOSTRequest(strange, [], '[1]', options);
+  const post = (options: object) => transport.sendPOSTRequest(strange, [], '\ufeff[1]', options);
   await expect(post({})).rejects.toMatchObject({ title: 'Ошибка в POST запросе ' });
   expect(await post({ pinned })).toMatchObject({ success: true, data: [1] });
   await expect(transport.sendGETRequest(url, [], { maxBytes: 5 })).rejects.toMatchObject({

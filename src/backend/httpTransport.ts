@@ -84,7 +84,8 @@ export async function sendPOSTRequest(
   }
   const { statusCode, headers } = answer;
   try {
-    const text = Buffer.from(answer.body).toString('utf8');
+    // Some servers write a mark before the text that says how it is encoded.
+    const text = new TextDecoder().decode(answer.body);
     return { data: text && JSON.parse(text), success: statusCode === 200, statusCode, headers };
   } catch {
     return { data: {}, success: false, statusCode };

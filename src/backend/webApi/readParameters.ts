@@ -27,7 +27,8 @@ async function readPlainFile(path: string): Promise<string> {
     const stat = await file.stat();
     if (!stat.isFile()) throw new Error(`Not a file:${path}`);
     if (stat.size > MAX_BYTES) throw new Error(`File is too large:${path}`);
-    return await file.readFile('utf8');
+    // Editors and scripts may write a mark before the text that says how it is encoded.
+    return new TextDecoder().decode(await file.readFile());
   } finally {
     await file.close();
   }

@@ -330,7 +330,7 @@ it('asks about local calls, and writes their result where they say', async () =>
   mkdirSync(folder);
   const file = join(folder, 'запрос.json');
   const props = { localResultParams: { savePath: `file://${folder}` } };
-  writeFileSync(file, JSON.stringify({ id: '/7', result: { operation: 'VERSIONS', props } }));
+  writeFileSync(file, `\ufeff${JSON.stringify({ id: '/7', result: { operation: 'VERSIONS', props } })}`);
   const order = `quorvex://diagnostics/file://${file}`;
   const approve = { approve: true, areAllLocalAPICallsAllowed: true };
   const asked = await open(order, { localApproval: approve, diagnostics: { action: true } });
