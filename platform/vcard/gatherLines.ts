@@ -17,6 +17,7 @@ export interface RawProperty {
 const BEGIN = /^BEGIN *: *VCARD *$/i;
 const END = /^END *: *VCARD *$/i;
 const NO_BASE64 = /[^A-Za-z0-9+/=]/;
+const AGENT = /^([\w-]+\.)?AGENT *(;[^:]*)?: *$/i;
 const isFolded = (line: string): boolean => line[0] === ' ' || line[0] === '\t';
 
 /**
@@ -29,7 +30,7 @@ export function gatherLines(text: string, readHead: (bytes: string) => string): 
   let card: RawProperty[] | undefined;
   let last: RawProperty | undefined;
   let isOld = false;
-  let innerCards = 0;
+  let assistantEnd = -1;
   const begin = (): void => {
     card = [];
     cards.push(card);
@@ -37,21 +38,20 @@ export function gatherLines(text: string, readHead: (bytes: string) => string): 
     isOld = false;
   };
 
-  for (const end of text.split(text.includes('\n') ? '\n' : '\r')) {
-    const line = end.replaceAll('\r', '');
+  const lines = text.split(text.includes('\n') ? '\n' : '\r').map((line) => line.replaceAll('\r', ''));
+  const assistants = findAssistants(lines);
+  for (const [at, line] of lines.entries()) {
     if (!card) {
       if (BEGIN.test(line.trimStart())) begin();
-    } else if (innerCards > 0 && last) {
-      // Version 2.1 writes an assistant's card into the card of the person.
+    } else if (at <= assistantEnd && last) {
       last.pieces.push('\\n', line);
-      if (BEGIN.test(line)) innerCards++;
-      if (END.test(line)) innerCards--;
     } else if (END.test(line)) {
       card = undefined;
     } else if (BEGIN.test(line)) {
-      if (last?.head.name === 'AGENT' && last.pieces.join('') === '') {
+      const end = assistants.get(at);
+      if (last && end !== undefined) {
         last.pieces.push(line);
-        innerCards = 1;
+        assistantEnd = end;
       } else {
         // The end of the card before was lost.
         begin();
@@ -76,6 +76,33 @@ export function gatherLines(text: string, readHead: (bytes: string) => string): 
     }
   }
   return cards;
+}
+
+/**
+ * Version 2.1 writes an assistant's card into the card of the person: gives the lines at which such cards begin, with those at which
+ * they end. Where the person's card was cut off, what follows is somebody else's.
+ */
+function findAssistants(lines: readonly string[]): ReadonlyMap<number, number> {
+  const found = new Map<number, number>();
+  let open: number[] = [];
+  let before = '';
+  let ended: { readonly begin: number; readonly end: number } | undefined;
+  for (const [at, line] of lines.entries()) {
+    if (line.trim() === '') continue;
+    const isBegin = BEGIN.test(line);
+    // The person's card goes on behind it.
+    if (ended && !isBegin) found.set(ended.begin, ended.end);
+    ended = undefined;
+    if (isBegin) {
+      if (!AGENT.test(before)) open = [];
+      open.push(at);
+    } else if (END.test(line)) {
+      const begin = open.pop();
+      if (begin !== undefined && open.length > 0) ended = { begin, end: at };
+    }
+    before = line;
+  }
+  return found;
 }
 
 /** The first colon outside quotes; the first one at all, when a quote has no end. */

@@ -66,6 +66,17 @@ describe('cards as programs write them', () => {
     ]);
   });
 
+  it('an assistant in a card that was cut off, and the cards behind it', () => {
+    const cardOfName = (name: string) => ['BEGIN:VCARD', 'VERSION:2.1', `FN:${name}`];
+    const person = [...cardOfName('Пётр'), 'AGENT:', ...cardOfName('Секретарь'), 'END:VCARD', 'END:VCARD'];
+    const others = ['Анна', 'Вера'].flatMap((name) => [...cardOfName(name), 'END:VCARD']);
+    for (let length = 3; length <= person.length; length++) {
+      const cards = readVCards(lines(...person.slice(0, length), ...others));
+      const names = cards.map((card) => textOf(propertiesOf(card, 'FN')[0] ?? property('FN', '')));
+      expect([names[0], ...names.slice(-2)], `${length} lines`).toEqual(['Пётр', 'Анна', 'Вера']);
+    }
+  });
+
   it('an address book, version 3.0: groups, escapes, folds in the middle of a letter', () => {
     const text = Buffer.from(
       lines(
