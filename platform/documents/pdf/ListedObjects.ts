@@ -8,6 +8,7 @@ import {
   PDFRawStream,
   PDFRef,
 } from '@cantoo/pdf-lib';
+import { expectPackedOnce } from './boundedParsers';
 import type { DocumentCipher } from './DocumentCipher';
 import type { ObjectList } from './objectList';
 import { bytesOfDecrypted, type PdfText, withTexts } from './texts';
@@ -74,7 +75,9 @@ export class ListedObjects {
     const place = this.places.get(stream);
     if (!place || !('at' in place)) throw new Error(`No stream ${stream}`);
     const { generation, body } = this.objectAt(place.at, stream);
-    const { dict, contents } = this.parse(body) as PDFRawStream;
+    const packed = this.parse(body) as PDFRawStream;
+    expectPackedOnce(packed);
+    const { dict, contents } = packed;
     const plain = this.cipher?.decryptStream(contents, PDFRef.of(stream, generation)) ?? contents;
     const bytes = decodePDFRawStream(PDFRawStream.of(dict, plain)).decode();
     const first = dict.lookup(PDFName.of('First'), PDFNumber).asNumber();

@@ -29,12 +29,17 @@ interface Section {
 
 /** As far from the end as readers look for it. */
 const END_BYTES = 1024;
+/** ISO 32000-1, C: readers take no higher number for an object. */
+const MAX_OBJECTS = 8_388_608;
 
 /** Throws when it cannot be read. */
 export function readObjectList(bytes: Buffer): ObjectList {
-  const end = bytes.subarray(-END_BYTES).toString('latin1');
-  const newest = Number(/.*startxref\s+(\d+)/s.exec(end)![1]);
-  const root = readSection(bytes, newest).trailer.get(PDFName.of('Root'));
+  const ending = bytes.subarray(-END_BYTES).toString('latin1');
+  const newest = Number(/.*startxref\s+(\d+)/s.exec(ending)![1]);
+  const { trailer: end } = readSection(bytes, newest);
+  const root = end.get(PDFName.of('Root'));
+  const size = end.lookupMaybe(PDFName.of('Size'), PDFNumber)?.asNumber() ?? 0;
+  if (size > MAX_OBJECTS) throw new Error('More objects than a file can have');
   if (!root) throw new Error('The list does not lead to the pages');
   const starts = [newest];
   const list = new Map<number, Place | undefined>();
@@ -76,6 +81,8 @@ function readTable(bytes: Buffer, start: number): Section {
 
 const IN_USE = 1;
 const IN_STREAM = 2;
+/** Bytes that a number in such a list takes. */
+const MAX_WIDTH = 8;
 
 function readStream(bytes: Buffer): Section {
   const { dict, contents } = parse(bytes) as PDFRawStream;
@@ -85,6 +92,9 @@ function readStream(bytes: Buffer): Section {
       ?.asArray()
       .map((item) => (item as PDFNumber).asNumber());
   const widths = numbers('W')!;
+  // Rows that take no room would never end.
+  if (!widths.some(Boolean) || widths.some((width) => width > MAX_WIDTH))
+    throw new Error('Rows of no real size');
   const ranges = numbers('Index') ?? [0, dict.lookup(PDFName.of('Size'), PDFNumber).asNumber()];
   const rows = unpack(contents, dict);
   const places: [number, Place | undefined][] = [];

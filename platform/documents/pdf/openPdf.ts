@@ -10,6 +10,7 @@ import {
   type PDFRef,
   PDFString,
 } from '@cantoo/pdf-lib';
+import './boundedParsers';
 import { DocumentCipher } from './DocumentCipher';
 import { holdsCopies } from './holdsCopies';
 import type { ObjectList } from './objectList';
@@ -38,7 +39,7 @@ export async function openPdf(bytes: Buffer): Promise<OpenPdf> {
   const { document, cipher, list } = await load(bytes);
   const { context } = document;
   // Numbers of objects that were deleted are not given out again.
-  const used = (context.trailerInfo.Size?.asNumber() ?? 0) - 1;
+  const used = list ? (context.trailerInfo.Size?.asNumber() ?? 0) - 1 : 0;
   context.largestObjectNumber = Math.max(context.largestObjectNumber, used);
   return {
     document,

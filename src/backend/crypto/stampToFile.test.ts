@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
+import { deflateSync } from 'node:zlib';
 import { degrees, PDFArray, PDFDict, PDFDocument, PDFName, type PDFRef } from '@cantoo/pdf-lib';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { stoppable } from '../../../platform/crypto/threads/stopping';
@@ -174,6 +175,26 @@ describe('a document with peculiarities', () => {
     const start = original.length + addition.indexOf('xref\n98');
     const whole = `${original}${addition}\nstartxref\n${start}\n%%EOF\n`;
     expect(await stamped(Buffer.from(whole, 'latin1'))).toEqual(['red', 'white', true]);
+  });
+
+  it('is stamped in a moment, however much its packed parts claim to hold', async () => {
+    const original = (await aDocument([0])).toString('latin1');
+    const places = Array.from({ length: 3000 }, (_, index) => `${index + 100} 0 `).join('');
+    const same = `${places}[${'0 '.repeat(30_000)}]`;
+    const huge = deflateSync(`100 0 [${'0 '.repeat(50_000_000)}]`);
+    const packed = (filter: string, first: number, count: number, text: string | Buffer) =>
+      `99 0 obj\n<</Type /ObjStm /N ${count} /First ${first} /Filter ${filter}>>\nstream\n${deflateSync(text).toString('latin1')}\nendstream\nendobj\n`;
+    const started = performance.now();
+    for (const hostile of [
+      original
+        .replace(/\/Size \d+/, '/Size 999999999999')
+        .replace(/\/Index \[ 0 \d+/, '/Index [ 0 999999999999'),
+      original.replace(/\/W \[ \d+/, '/W [ 999999999999'),
+      original + packed('/FlateDecode', places.length, 3000, same),
+      original + packed('[/FlateDecode /FlateDecode]', 6, 1, huge),
+    ])
+      expect((await stamped(Buffer.from(hostile, 'latin1')))[0]).toBe('red');
+    expect(performance.now() - started).toBeLessThan(30_000);
   });
 
   it('puts no stamp on what still waits for one when the work is stopped', async () => {
