@@ -1,3 +1,4 @@
+import { DamagedFileError } from '../files/errors';
 import { buildPkcs12, openPkcs12 } from '../files/pkcs12';
 import { publicKeyOfPrivate } from '../keys/privateKey';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
@@ -22,16 +23,37 @@ export function exportPkcs12(
   return withKey(containers.openKey(container), (key) => buildPkcs12({ ...fields, key }));
 }
 
+/** How many keys the file holds, and how many certificates and lists that cannot be read. */
+export interface Pkcs12Import {
+  readonly keys: number;
+  readonly damaged: number;
+}
+
 /**
  * Puts each key into a container of its own and its certificate into MY; other certificates become intermediates or
- * contacts. A root inside such a file is never trusted by that. What fails halfway leaves nothing behind. Gives the number of
- * keys in the file.
+ * contacts. A root inside such a file is never trusted by that. What fails halfway leaves nothing behind; a certificate that
+ * cannot be read keeps nobody from the key.
  */
-export function importPkcs12(der: Uint8Array, password: string): number {
+export function importPkcs12(der: Uint8Array, password: string): Pkcs12Import {
   const { stores, containers } = provider();
   const contents = openPkcs12(der, password);
-  const certificates = contents.certificates.map((entry) => parseCertificate(entry.der));
-  const lists = contents.revocationLists.map(parseRevocationList);
+  let damaged = 0;
+  const readAll = <T>(all: readonly Uint8Array[], read: (der: Uint8Array) => T): T[] =>
+    all.flatMap((one) => {
+      try {
+        return [read(one)];
+      } catch {
+        damaged++;
+        return [];
+      }
+    });
+  const certificates = readAll(
+    contents.certificates.map((entry) => entry.der),
+    parseCertificate,
+  );
+  const lists = readAll(contents.revocationLists, parseRevocationList);
+  if (damaged > 0 && contents.keys.length + certificates.length + lists.length === 0)
+    throw new DamagedFileError();
   const undo: (() => void)[] = [];
   const store = (category: Category, stored: Stored): void => {
     const isKnown = stores.find(stored.type, stored.object.thumbprint) !== undefined;
@@ -65,7 +87,7 @@ export function importPkcs12(der: Uint8Array, password: string): number {
       store(category, { type: 'CERTIFICATE', object });
     }
     for (const object of lists) store('CA', { type: 'CRL', object });
-    return contents.keys.length;
+    return { keys: contents.keys.length, damaged };
   } catch (error) {
     for (const step of undo) step();
     throw error;

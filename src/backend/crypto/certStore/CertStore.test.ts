@@ -403,6 +403,19 @@ describe('a PKCS#12 file', () => {
     expect(await store.importCertificate(keyless)).toMatchObject({ success: true, hasNoKey: true });
   });
 
+  it('gives its key also when a certificate beside it cannot be read, and tells of that', async () => {
+    const { keyFile, certificateFile } = world.ivan;
+    const files = ['-inkey', keyFile, '-in', certificateFile, '-certfile', world.root.certificateFile];
+    const open = ['-keypbe', 'NONE', '-certpbe', 'NONE', '-nomac', '-passout', 'pass:'];
+    const bytes = openssl(['pkcs12', '-export', ...files, ...open]);
+    const root = bytes.indexOf(world.root.certificate);
+    bytes[bytes.indexOf('Z', root)] = 0x21;
+    const result = await store.importCertificate({ path: aFile('a.pfx', bytes), password: '' });
+    expect(result).toEqual({ success: true, itemType: 'pfx', damaged: 1 });
+    expect(contents()).toEqual(['MY: Иванов Иван']);
+    expect(loadAllContainers()).toHaveLength(1);
+  });
+
   it('is written for an exportable key, never without a password', async () => {
     await store.importCertificate({ path: pkcs12('ivan.pfx', world.ivan), password: PASSWORD });
     const [ivan] = store.find({ category: ['MY'] });

@@ -91,8 +91,13 @@ type Source = Pick<PasswordQuestion, 'path' | 'digest'>;
 function p12Import(file: pki.PKCS12, source: Source, password?: string): CertificateImportResult {
   if (password === undefined) return { success: false, ...source, isPasswordWrong: false };
   try {
-    const keys = Csp.importPkcs12(file, password);
-    return { success: true, itemType: 'pfx', ...(keys === 0 && { hasNoKey: true }) };
+    const { keys, damaged } = Csp.importPkcs12(file, password);
+    return {
+      success: true,
+      itemType: 'pfx',
+      ...(keys === 0 && { hasNoKey: true }),
+      ...(damaged > 0 && { damaged }),
+    };
   } catch (error) {
     if (error instanceof WrongPasswordError) return { success: false, ...source, isPasswordWrong: true };
     throw error;
