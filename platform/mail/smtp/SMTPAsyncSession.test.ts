@@ -28,6 +28,13 @@ it('sends a letter byte for byte, from memory or from a file', async () => {
   await smtp.stop();
 });
 
+it('sends without a login where the server knows none', async () => {
+  const { server, heard } = await serveScript('smtp', { EHLO: '250 localhost', AUTH: '503 5.5.1 no' });
+  await new SMTPAsyncSession(server).sendMessageOperation('anna@x', ['boris@x'], { content }, false);
+  expect(heard).toContain('.');
+  expect(heard.join()).not.toContain('AUTH');
+});
+
 it('sends to all recipients or to none', async () => {
   const smtp = await startSmtp({ refused: 'nobody@x' });
   const session = new SMTPAsyncSession(smtp.server('anna@x'));
@@ -75,7 +82,7 @@ it.each<[string, Script, number]>([
   ['refuses the login', { AUTH: '535 5.7.8 no' }, 5],
   ['wants TLS before the login', { AUTH: '538 5.7.11 Encryption required' }, 1],
   ['offers a login only after TLS', { EHLO: '250-localhost\r\n250 STARTTLS', AUTH: '503 5.5.1 no' }, 1],
-  ['knows no logins at all', { EHLO: '250 localhost', AUTH: '503 5.5.1 no' }, 5],
+  ['knows no logins and wants one', { EHLO: '250 localhost', MAIL: '530 5.7.0 who are you' }, 5],
   ['cannot check logins now', { AUTH: '454 4.7.0 later' }, 1],
   ['refuses the sender', { MAIL: '550 5.7.1 not yours' }, 30],
   ['refuses a large letter', { MAIL: '552 5.3.4 too large' }, 27],

@@ -98,6 +98,8 @@ export class SMTPAsyncSession {
     connection.on('error', () => {});
     await this.settled(connection, (done) => connection.connect(done));
     const { _supportedAuth: offered, _ehloLines: extensions } = inner(connection);
+    // Such a server knows its senders by their network. One that does not says so when it hears of the letter.
+    if (!connection.allowsAuth && !extensions.includes('STARTTLS')) return connection;
     const method = offered.includes('LOGIN') ? 'LOGIN' : undefined;
     await this.settled(connection, (done) =>
       connection.login({ user: username, pass: password, method }, done),
