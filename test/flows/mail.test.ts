@@ -50,7 +50,7 @@ const letter = (number: number) => list().getByText(`Письмо ${number}`, { 
 it('says that a mailbox is being opened, also where the pointer rests, until that moves', async () => {
   // No run of the program itself is to tell anything meanwhile: this account is left out.
   dataBase.run('UPDATE MailAccount SET errorCount = 3');
-  const syncStatInfo = { run: 1, process: 'p', syncType: 'Начальная', accountName: 'Анна' };
+  const syncStatInfo = { run: 1, process: 'p', syncType: 'Начальная', accountName: 'Имя olga@b.ru' };
   const tell = (info: SyncStatInfo) =>
     station.speakAsWorker({
       type: 'commonPush',
@@ -60,8 +60,9 @@ it('says that a mailbox is being opened, also where the pointer rests, until tha
   const { width, height } = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }));
   await page.mouse.move(width / 2, height - 15);
   await tell(syncStatInfo);
-  const line = page.getByText('Начальная синхронизация, Анна');
+  const line = page.getByText('Начальная синхронизация, Имя olga@b.ru');
   await line.waitFor();
+  await page.getByText('Получаем первые письма').waitFor();
   // It slides in, and away.
   await page.waitForTimeout(500);
   expect(await line.isVisible()).toBe(true);

@@ -46,6 +46,7 @@ const mail: Area = {
   start: loadMailAccounts,
   placeholders: {
     messages: { icon: Inbox, text: 'Здесь пока нет писем' },
+    firstMessages: { icon: Inbox, text: 'Получаем первые письма' },
     mailAccount: {
       icon: Mail,
       text: 'Добавьте почту, чтобы получать и отправлять письма',

@@ -1,5 +1,6 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { AppNotification, SyncStatInfo } from '../../types/syncProgress';
+import type { RootState } from '../state';
 import { progressText } from './progressText';
 
 export interface NotificationsState {
@@ -18,6 +19,7 @@ declare module '../state' {
 }
 
 const FAST = 'Быстрая';
+const FIRST = 'Начальная';
 
 const initialState: NotificationsState = { currentNotification: '', runs: [], cachedNotifications: [] };
 
@@ -43,3 +45,7 @@ export const notificationsSlice = createSlice({
 });
 
 export const { addNotification } = notificationsSlice.actions;
+
+/** Whether the account of this name has just been added, and its first letters are still on their way. */
+export const selectIsFirstFetch = ({ notifications }: RootState, accountName = ''): boolean =>
+  notifications.runs.some(({ info }) => info.syncType === FIRST && info.accountName === accountName);

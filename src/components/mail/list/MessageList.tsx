@@ -18,11 +18,11 @@ import { userActions } from '../../../store/user/userSlice';
 import type { MailMessage } from '../../../types/mailMessage';
 import { DataTable } from '../../common/table/DataTable';
 import type { RowPlace } from '../../common/table/useCursor';
-import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { theme } from '../../theme/theme';
 import { DeletionConsent } from './DeletionConsent';
 import { letterColumns } from './letterColumns';
 import { LetterRows } from './LetterRows';
+import { NoLetters } from './NoLetters';
 
 const ROW = 52;
 const { letterRow: TALL_ROW } = theme.look.size;
@@ -92,12 +92,7 @@ export function MessageList() {
         onTickRange={(from, to, isTicked) => void dispatch(tickRange(placeOf(from), placeOf(to), isTicked))}
         isLoading={!list}
         onView={onView}
-        empty={
-          <EmptyTabPlaceholder
-            tab={question.accountId ? 'messages' : 'mailAccount'}
-            isFiltered={key === 'filtered'}
-          />
-        }
+        empty={<NoLetters accountId={question.accountId} isFiltered={key === 'filtered'} />}
       />
       <DeletionConsent />
     </LetterRows>

@@ -8,6 +8,7 @@ import { loadAttachments } from './loadAttachments';
 
 const ask = vi.hoisted(() => vi.fn());
 vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
+vi.mock('../../requests/drafts', () => ({ newestVersion: async () => 8 }));
 
 it.each([
   ['has gone', undefined, 1, 'Письма здесь больше нет'],
@@ -16,10 +17,10 @@ it.each([
   ['has lost them', { containAttachments: 0 }, 0, undefined],
 ])('shows the files of a letter as they were when it %s', async (_, letter, count, title, Folder_ID = 4) => {
   const answers = {
-    listAttachments: Promise.resolve([]),
-    getMessagesByIds: letter ? Promise.resolve([letter]) : Promise.reject(new Error()),
+    listAttachments: async () => [],
+    getMessagesByIds: () => (letter ? Promise.resolve([letter]) : Promise.reject(new Error())),
   };
-  ask.mockImplementation((name: keyof typeof answers) => answers[name]);
+  ask.mockClear().mockImplementation((name: keyof typeof answers) => answers[name]());
   const store = createAppStore([messagesSlice]);
   const files = [{ id: 1, previewId: 7, filename: 'счёт.pdf' }];
   store.dispatch(messagesActions.saveMailAttachFiles({ id: 7, files }));
@@ -28,6 +29,8 @@ it.each([
   const message = initNewMessage({ Message_ID: '7@a', profileId: 1 });
   const shown = { ...message, id: 7, containFiles: 1, Folder_ID };
   await store.dispatch(loadAttachments('/mail', shown));
+  // The store would note a failure for each letter that it no longer has.
+  if (Folder_ID === 3) expect(ask).not.toHaveBeenCalledWith('getMessagesByIds', [7]);
   const { messages, user } = store.getState();
   expect(messages.attachFiles[7]).toHaveLength(count);
   expect(user.errors['/mail']?.[0]?.title).toBe(title);

@@ -5,6 +5,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { telling } from '../../user/telling';
 import { messagesActions } from '../messagesSlice';
+import { asNewestVersion } from './asNewestVersion';
 import { isInDrafts } from './isInDrafts';
 import { letterHasGone, readListsAgain } from './readLetters';
 
@@ -14,6 +15,11 @@ export const loadAttachments = (route: string, message: MailMessage): AppThunk<P
     const { id, containFiles, Subject } = message;
     const files = await invokeBackend('listAttachments', id);
     if (files.length === 0 && containFiles > 0) {
+      const newest = await dispatch(asNewestVersion(message));
+      if (newest.id !== id) {
+        dispatch(readListsAgain());
+        return;
+      }
       const [letter] = await invokeBackend('getMessagesByIds', [id]).catch(() => []);
       if (!letter) {
         dispatch(readListsAgain());
