@@ -96,10 +96,11 @@ const savingBook =
     }
   };
 
-/** Whether the contacts of an account are still to come: its last download has failed, or there was none. */
-async function lacksContacts(id: number): Promise<boolean> {
+/** Whether the contacts of an account are still to come: its last download has failed, was from elsewhere, or there was none. */
+async function lacksContacts(id: number, { serverUrl, username }: CardDavAccountForm): Promise<boolean> {
   const account = (await invokeBackend('getCardDavAccounts')).find((one) => one.id === id);
-  return Boolean(account?.syncFailed) || !account?.lastSyncTimestamp;
+  const isSamePlace = account?.serverUrl === serverUrl && account.username === username;
+  return Boolean(account?.syncFailed) || !account?.lastSyncTimestamp || !isSamePlace;
 }
 
 /** Without an id it is a new account. One that works is asked for its contacts when its time has come. */
@@ -108,7 +109,7 @@ export const saveCardDavBook = (account: CardDavAccountForm, known?: number): Ap
   return savingBook(
     async () => {
       if (known === undefined) return invokeBackend('saveCardDavAccount', account);
-      isWaiting = await lacksContacts(known);
+      isWaiting = await lacksContacts(known, account);
       await invokeBackend('modifyCardDavAccount', { ...account, id: known });
       return known;
     },

@@ -29,8 +29,8 @@ export class CardDavBook {
   ) {}
 
   /**
-   * Logs in and takes the first address book. `known` are those that the account has worked with: a new one that the
-   * server lists first does not take their place.
+   * Logs in and takes the address book that the account names, or else the first one. `known` are those that it has worked
+   * with: a new one that the server lists first does not take their place.
    */
   static async open(
     access: Access,
@@ -39,9 +39,9 @@ export class CardDavBook {
   ): Promise<CardDavBook> {
     const server = new CardDavServer(access);
     const books = await server.findBooks();
-    const named = cardUrl('', server.home.href);
+    const named = cardUrl('', server.home.href).replace(/\/?$/, '/');
     const url =
-      books.find((book) => known.includes(book)) ?? books.find((book) => book === named) ?? books[0];
+      books.find((book) => book === named) ?? books.find((book) => known.includes(book)) ?? books[0];
     if (!url) throw new Error(`На сервере ${server.home.host} нет ни одной адресной книги`);
     return new CardDavBook(url, server, isFileListing);
   }

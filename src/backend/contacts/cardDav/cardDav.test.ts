@@ -258,6 +258,16 @@ it('goes on with the address book that it knows when another one comes first', a
   await server.makeBook('a-new-one');
   await download();
   expect(names()).toEqual(['Анна']);
+
+  // Unless the user has typed the address of that one.
+  for (const end of ['', '/']) {
+    dataBase.modifyCardDavAccount({ id: account, serverUrl: `${server.url}/${USER}/a-new-one${end}` });
+    await save({ name: `Борис${end}` });
+    await download();
+    expect(names()).toContain(`Борис${end}`);
+    expect(await cardsOnServer()).toHaveLength(1);
+  }
+  expect(names()).toEqual(['Борис', 'Борис/']);
 });
 
 const passOn = (request: IncomingMessage, response: ServerResponse) => {
