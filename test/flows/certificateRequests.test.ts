@@ -61,13 +61,13 @@ it('leads from a request over the answer of an authority to a signature, and rem
     await press('Меню');
     await press('Сертификаты');
     await press('Списки отзыва');
-    for (const list of revocationLists) {
+    for (const [index, list] of revocationLists.entries()) {
       const path = join(station.home, 'список.crl');
       writeFileSync(path, list);
       choose(path);
-      const rows = await page.getByRole('row').count();
       await press('Импорт из файла');
-      await waitFor(async () => (await page.getByRole('row').count()) > rows, 'the revocation list');
+      // The heading is a row, too.
+      await waitFor(async () => (await page.getByRole('row').count()) === index + 2, 'the revocation list');
     }
     await press('Личные сертификаты');
 
