@@ -1,8 +1,9 @@
+import { hasProviderVanished } from '../src/backend/crypto/provider';
 import { findKeyTrouble } from '../src/backend/dataFolder';
 import { failure } from '../src/backend/failure';
 import { tellCutOff } from '../src/backend/mail/sending/tellCutOff';
 import { reportEverywhere } from '../src/backend/report';
-import { PATH_TO_SECRET_KEY } from '../src/constants/paths';
+import { PATH_TO_SECRET_KEY, PROVIDER_DIR } from '../src/constants/paths';
 import { APP_WITH_MAIL } from '../src/constants/build';
 import { SECTION } from '../src/constants/sections';
 import type { Application } from './Application';
@@ -20,6 +21,11 @@ export function tellAtStart({ router }: Application): void {
   isTold = true;
   const about = { service: SECTION.program, operation: 'Запуск' };
   const tell = (error: unknown) => reportEverywhere(router.pushToPage, error, about);
+  if (hasProviderVanished) {
+    const title = 'Папка с сертификатами и закрытыми ключами пропала, вместо неё создана пустая';
+    const text = `Закройте программу и верните папку из резервной копии: ${PROVIDER_DIR}`;
+    tell(failure({ title, text }));
+  }
   try {
     const trouble = findKeyTrouble();
     const advice =

@@ -169,11 +169,12 @@ describe('a start that meets an obstacle', () => {
     station.process.kill('SIGTERM');
     await station.hasEnded();
     expect(readdirSync(folder).filter((name) => name.startsWith('quorvex_zode.db-'))).toEqual([]);
-    rmSync(folder, { recursive: true });
+    for (const lost of [folder, join(station.data, 'provider')]) rmSync(lost, { recursive: true });
     rmSync(join(station.data, 'browser', 'DevToolsActivePort'));
     station.process = station.launch();
     await ask('Начать заново', 'Файл базы данных пропал');
-    await station.page('index.html');
+    const page = await station.page('index.html');
+    await page.getByText('Папка с сертификатами и закрытыми ключами пропала').waitFor();
   });
 });
 

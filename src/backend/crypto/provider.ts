@@ -1,8 +1,12 @@
+import { existsSync } from 'node:fs';
 import { configureProvider, utils } from '../../../platform/crypto';
-import { PROVIDER_DIR } from '../../constants/paths';
+import { PATH_TO_DB_MARK, PROVIDER_DIR } from '../../constants/paths';
 import { SECTION } from '../../constants/sections';
 import { report } from '../report';
 import { openBytes, sealBytes } from '../secrets';
+
+/** The program has been here before, and its certificates and keys are gone: an empty folder takes their place now. */
+export const hasProviderVanished: boolean = existsSync(PATH_TO_DB_MARK) && !existsSync(PROVIDER_DIR);
 
 configureProvider({ folder: PROVIDER_DIR, seal: sealBytes, open: openBytes, onDamagedFile: tellDamage });
 
