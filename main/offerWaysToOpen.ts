@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
-import { copyFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
+import { copyFile } from '../platform/files/copyFile';
 import { renameFile } from '../platform/files/renameFile';
 import type { DesktopShell } from '../platform/shell';
 import { copiesOf } from '../src/backend/database/copies';

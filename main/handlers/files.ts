@@ -1,6 +1,7 @@
 import { constants, createReadStream } from 'node:fs';
-import { access, copyFile, opendir, readFile, stat } from 'node:fs/promises';
+import { access, opendir, readFile, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, resolve } from 'node:path';
+import { copyFile } from '../../platform/files/copyFile';
 import { userFolder } from '../../platform/shell';
 import { isSignatureOfOther } from '../../src/backend/crypto/detachedContent';
 import { reverseProcess } from '../../src/backend/crypto/reverseProcess';

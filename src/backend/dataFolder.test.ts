@@ -1,6 +1,7 @@
-import { rmSync } from 'node:fs';
+import fs, { chmodSync, rmSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { expect, it, vi } from 'vitest';
-import { PATH_TO_SECRET_KEY } from '../constants/paths';
+import { PATH_TO_APP_DATA_DIR, PATH_TO_SECRET_KEY, PROVIDER_DIR } from '../constants/paths';
 
 let end = () => {};
 
@@ -36,4 +37,25 @@ it('notices as long as it lasts that private keys or passwords have come without
   expect(third.trouble).toBe('wrong');
   third.dataBase.run(`UPDATE LDAP_connection_params SET password = 'again'`);
   expect((await start()).trouble).toBeUndefined();
+});
+
+it('opens on a shared drive that gives all to another user, who alone may set modes there', async () => {
+  end();
+  end = () => {};
+  chmodSync(PROVIDER_DIR, 0o755);
+  const usual = fs.chmodSync;
+  const setMode = (chmod: typeof chmodSync) => {
+    Object.assign(fs, { chmodSync: chmod });
+    syncBuiltinESMExports();
+  };
+  setMode((path, mode) => {
+    if (String(path).startsWith(PATH_TO_APP_DATA_DIR)) throw Object.assign(new Error(), { code: 'EPERM' });
+    usual(path, mode);
+  });
+  try {
+    const { certStore } = await start();
+    expect(certStore.certificateRequest(requestOf('Вера')).subjectFriendlyName).toBe('Вера');
+  } finally {
+    setMode(usual);
+  }
 });

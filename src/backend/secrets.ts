@@ -1,6 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import {
-  chmodSync,
   closeSync,
   fsyncSync,
   linkSync,
@@ -11,6 +10,7 @@ import {
   writeSync,
 } from 'node:fs';
 import { dirname } from 'node:path';
+import { closeToOthers } from '../../platform/files/closeToOthers';
 import { renameFileSync } from '../../platform/files/renameFile';
 import { PATH_TO_SECRET_KEY } from '../constants/paths';
 
@@ -76,7 +76,7 @@ function readKey(keyFile: string): Buffer {
 export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): boolean {
   try {
     readKey(keyFile);
-    chmodSync(keyFile, 0o600);
+    closeToOthers(keyFile);
     return false;
   } catch (error) {
     const code = (error as NodeJS.ErrnoException).code;

@@ -1,6 +1,7 @@
-import { access, constants, copyFile, rename } from 'node:fs/promises';
+import { access, constants, rename } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { cms, membersOf, type pki, type ServiceWatch } from '../../../platform/crypto';
+import { copyFile } from '../../../platform/files/copyFile';
 import type { FileFacts } from '../../types/fileInfo';
 import type { ResultFileInfo, SignParams, StepResult } from '../../types/processing';
 import { asErrorMsg, failure } from '../failure';

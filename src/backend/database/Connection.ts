@@ -1,5 +1,6 @@
-import { chmodSync, existsSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import Sqlite from 'better-sqlite3';
+import { closeToOthers } from '../../../platform/files/closeToOthers';
 import { PATH_TO_DB_FILE, PATH_TO_SECRET_KEY } from '../../constants/paths';
 import { whatIsWritten } from '../../shared/whatIsWritten';
 import { makeDefaultDirsSync } from '../files';
@@ -57,7 +58,7 @@ export class Connection implements Store {
     try {
       if (role === 'main') makeWritable(file);
       this.connection = new Sqlite(file, { timeout: this.busyMs, fileMustExist: role === 'worker' });
-      if (role === 'main') chmodSync(file, 0o600);
+      if (role === 'main') closeToOthers(file);
       this.setUp(this.connection);
       if (role === 'main') prepareFile(this, this.connection, file);
       else this.expectCurrentVersion();
@@ -240,7 +241,7 @@ export class Connection implements Store {
 
 /** Backups often come back as files that nobody may change. */
 function makeWritable(file: string): void {
-  for (const path of [file, `${file}-wal`, `${file}-shm`]) if (existsSync(path)) chmodSync(path, 0o600);
+  for (const path of [file, `${file}-wal`, `${file}-shm`]) if (existsSync(path)) closeToOthers(path);
 }
 
 const textOf = (entry: string | Command): string => (typeof entry === 'string' ? entry : entry.text);

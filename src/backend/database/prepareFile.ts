@@ -1,6 +1,7 @@
-import { chmodSync, closeSync, fsyncSync, openSync, rmSync, statfsSync } from 'node:fs';
+import { closeSync, fsyncSync, openSync, rmSync, statfsSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type Sqlite from 'better-sqlite3';
+import { closeToOthers } from '../../../platform/files/closeToOthers';
 import { renameFileSync } from '../../../platform/files/renameFile';
 import { ONE_DAY } from '../../constants';
 import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
@@ -282,7 +283,7 @@ function copyBefore(connection: Sqlite.Database, file: string, version: number):
   removeHalf();
   try {
     connection.prepare('VACUUM INTO ?').run(beside);
-    chmodSync(beside, 0o600);
+    closeToOthers(beside);
     flushSync(beside);
     renameFileSync(beside, copy);
   } catch (cause) {

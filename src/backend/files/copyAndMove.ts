@@ -1,5 +1,6 @@
-import { copyFile, mkdir } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { copyFile } from '../../../platform/files/copyFile';
 import { DEFAULT_DOCUMENTS_DIR } from '../../constants/paths';
 import { asErrorMsg } from '../failure';
 import { discard } from './discard';

@@ -1,5 +1,6 @@
-import { copyFile, rename } from 'node:fs/promises';
+import { rename } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
+import { copyFile } from '../../../platform/files/copyFile';
 import { asErrorMsg } from '../failure';
 import { inTurn } from '../sideBySide';
 import { discard } from './discard';

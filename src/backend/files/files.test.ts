@@ -10,7 +10,7 @@ import {
   statSync,
   writeFileSync,
 } from 'node:fs';
-import { chmod, link, lstat } from 'node:fs/promises';
+import { chmod, copyFile, link, lstat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
@@ -44,7 +44,11 @@ import {
 
 vi.mock('node:fs/promises', async (original) => {
   const actual = await original<typeof import('node:fs/promises')>();
-  return { ...actual, chmod: vi.fn(actual.chmod), link: vi.fn(actual.link), lstat: vi.fn(actual.lstat) };
+  const { chmod, copyFile, link, lstat } = actual;
+  return {
+    ...actual,
+    ...{ chmod: vi.fn(chmod), copyFile: vi.fn(copyFile), link: vi.fn(link), lstat: vi.fn(lstat) },
+  };
 });
 
 vi.mock('./flushToDisk', async (original) => {
@@ -54,13 +58,20 @@ vi.mock('./flushToDisk', async (original) => {
 
 const newFolder = () => mkdtempSync(join(tmpdir(), 'x.y'));
 
-it('replaces files where all belong to somebody else, who alone may set their mode', async () => {
+it('replaces and copies files where all belong to somebody else, who alone may set their mode', async () => {
   const path = join(newFolder(), 'a.sig');
   writeFileSync(path, 'a');
-  vi.mocked(chmod).mockRejectedValue(new Error('EPERM: operation not permitted, chmod'));
+  const refusal = Object.assign(new Error('operation not permitted'), { code: 'EPERM' });
+  vi.mocked(chmod).mockRejectedValue(refusal);
+  vi.mocked(copyFile).mockRejectedValue(refusal);
   await replaceUnchanged(await getFileInfo(path), (part) => Promise.resolve(writeFileSync(part, 'b')));
+  const copies = [
+    await copyFilePromise(path, newFolder()),
+    ...(await copyTogether([path], newFolder(), (file) => file)),
+  ];
   vi.mocked(chmod).mockReset();
-  expect(readFileSync(path, 'utf8')).toBe('b');
+  vi.mocked(copyFile).mockReset();
+  expect([path, ...copies].map((file) => readFileSync(file, 'utf8'))).toEqual(['b', 'b', 'b']);
 });
 
 describe('free names', () => {

@@ -1,5 +1,6 @@
-import { copyFile, readdir, rm } from 'node:fs/promises';
+import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { copyFile } from '../../../platform/files/copyFile';
 import { renameFile } from '../../../platform/files/renameFile';
 import { SHIPPED_XSD_DIR, XSD_DIR } from '../../constants/paths';
 import { flushToDisk } from './flushToDisk';

@@ -1,6 +1,7 @@
-import { copyFile, mkdir, open } from 'node:fs/promises';
+import { mkdir, open } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import dayjs from 'dayjs';
+import { copyFile } from '../../../../platform/files/copyFile';
 import { DEFAULT_ATTACHMENTS_DIR, DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
 import type { MessageAttachment } from '../../../types/messageAttachment';
 import {

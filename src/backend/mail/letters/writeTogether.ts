@@ -1,5 +1,6 @@
-import { copyFile, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
+import { copyFile } from '../../../../platform/files/copyFile';
 import { isSignatureOfOther } from '../../crypto/detachedContent';
 import { cleanFileName, fillTogether, withoutDirectionMarks } from '../../files';
 
