@@ -43,23 +43,40 @@ export const subjectRows = ({ subjectName = '' }: PkiItem): [label: string, valu
  * Who may use a certificate that bears the name of a firm: surname, given names and position. Nothing where the name is that of
  * the person already.
  */
-export function personOf({ subjectName = '', subjectFriendlyName = '' }: PkiItem): string {
-  const parts = new Map(subjectName.split(/\r?\n/).map(keyAndValue));
+export function personOf(certificate: PkiItem): string {
+  const parts = partsOf(certificate);
   const name = ['SN', 'G'].flatMap((key) => parts.get(key)?.trim() || []).join(' ');
+  return isNamed(certificate, name) ? '' : [name, parts.get('T')].filter(Boolean).join(', ');
+}
+
+const partsOf = ({ subjectName = '' }: PkiItem): ReadonlyMap<string, string> =>
+  new Map(subjectName.split(/\r?\n/).map(keyAndValue));
+
+function isNamed({ subjectFriendlyName = '' }: PkiItem, name: string): boolean {
   const known = new Set(foldText(subjectFriendlyName).split(' '));
-  const isNamed = foldText(name)
+  return foldText(name)
     .split(' ')
     .every((word) => !word || known.has(word));
-  return isNamed ? '' : [name, parts.get('T')].filter(Boolean).join(', ');
+}
+
+/**
+ * What tells certificates of one name apart: those of a firm by the person who may use them, those of a person by the firm that he
+ * acts for.
+ */
+export function ownerDetail(certificate: PkiItem): string {
+  const person = personOf(certificate);
+  if (person || ['CA', 'ROOT'].includes(certificate.category ?? '')) return person;
+  const firm = partsOf(certificate).get('O')?.trim() ?? '';
+  return isNamed(certificate, firm) ? '' : firm;
 }
 
 /** Tells a certificate from others of the same owner, in a question. */
 export function certificateInWords(certificate: PkiItem): string {
   const { subjectFriendlyName = '', category, notAfter } = certificate;
-  const person = personOf(certificate);
+  const detail = ownerDetail(certificate);
   // A request is listed under a certificate of a minute.
   const end = category !== 'Request' && shortDate(notAfter);
-  return `${subjectFriendlyName}${person && ` (${person})`}${end ? `, годен до ${end}` : ''}`;
+  return `${subjectFriendlyName}${detail && ` (${detail})`}${end ? `, годен до ${end}` : ''}`;
 }
 
 /** The same for several of a list; those that read like another one of it are told apart by their numbers. */

@@ -30,7 +30,8 @@ describe('texts for the user', () => {
     ['CN=ООО Ромашка\r\nSN=Щукин\r\nG=Пётр\r\nT=директор', 'ООО Ромашка (Щукин Пётр, директор)'],
     ['CN=Щукин Пётр Ильич\r\nSN=Щукин\r\nG=Петр Ильич\r\nT=директор', 'Щукин Пётр Ильич'],
     ['CN=ООО Ромашка\r\nO=ООО Ромашка', 'ООО Ромашка'],
-  ])('tells the certificates of one firm apart: %s', (subjectName, text) => {
+    ['CN=Щукин Пётр\r\nO=ООО Ромашка', 'Щукин Пётр (ООО Ромашка)'],
+  ])('tells the certificates of one firm or person apart: %s', (subjectName, text) => {
     const subjectFriendlyName = /CN=(.*)/.exec(subjectName)![1];
     const certificate = { subjectName, subjectFriendlyName, notAfter: new Date(2027, 0, 3) };
     expect(certificateInWords(certificate)).toBe(`${text}, годен до 03.01.2027`);

@@ -1,16 +1,16 @@
 import { styled } from '@mui/material/styles';
-import { personOf } from '../../shared/certificateNames';
+import { ownerDetail } from '../../shared/certificateNames';
 import type { PkiItem } from '../../types/pkiItem';
 
-const Person = styled('span')(({ theme: { palette } }) => ({ color: palette.text.secondary }));
+const Detail = styled('span')(({ theme: { palette } }) => ({ color: palette.text.secondary }));
 
-/** Whose a certificate is. Those of one firm differ only in the person who may use them. */
+/** Whose a certificate is, told apart from others of the same name. */
 export function OwnerName({ certificate }: { readonly certificate: PkiItem }) {
-  const person = personOf(certificate);
+  const detail = ownerDetail(certificate);
   return (
     <>
       {certificate.subjectFriendlyName}
-      {person && <Person> · {person}</Person>}
+      {detail && <Detail> · {detail}</Detail>}
     </>
   );
 }

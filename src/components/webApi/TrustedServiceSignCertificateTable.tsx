@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { useState } from 'react';
 import { isSameCertificate } from '../../shared/certificateLists';
-import { personOf } from '../../shared/certificateNames';
+import { ownerDetail } from '../../shared/certificateNames';
 import { textFinder } from '../../shared/foldText';
 import { selectPersonalCertificatesForTrustedService } from '../../store/certificates/lists';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -51,7 +51,7 @@ export function TrustedServiceSignCertificateTable({
   const [text, setText] = useState('');
   const { choose: ask, question } = useInvalidQuestion(choose);
   const holds = textFinder(text);
-  const found = all.filter((one) => holds(one.subjectFriendlyName, personOf(one)));
+  const found = all.filter((one) => holds(one.subjectFriendlyName, ownerDetail(one)));
   const isChosen = (certificate: PkiItem): boolean =>
     chosen !== undefined && isSameCertificate(certificate, chosen);
   return (

@@ -1,5 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { personOf } from '../../shared/certificateNames';
+import { ownerDetail } from '../../shared/certificateNames';
 import { textFinder } from '../../shared/foldText';
 import { sortList } from '../../shared/lists';
 import type { KeyContainer } from '../../types/certificates';
@@ -29,7 +29,9 @@ export const isInSection =
 /** Those whose owner or, of a revocation list, whose issuer is searched for. */
 function named(items: readonly PkiItem[], text: string | undefined): readonly PkiItem[] {
   const holds = textFinder(text ?? '');
-  return items.filter((item) => holds(item.subjectFriendlyName ?? item.issuerFriendlyName, personOf(item)));
+  return items.filter((item) =>
+    holds(item.subjectFriendlyName ?? item.issuerFriendlyName, ownerDetail(item)),
+  );
 }
 
 const sorted = <T>(data: readonly T[], sort: SortParams | undefined): readonly T[] =>
@@ -118,7 +120,7 @@ export const selectPickerCertificates = createSelector(
         categories.includes(item.category) &&
         hasPresentKey(item) &&
         (item.key || !needsPrivateKey(typeOperation)) &&
-        holds(item.subjectFriendlyName, personOf(item)),
+        holds(item.subjectFriendlyName, ownerDetail(item)),
     );
     return sorted(offered, pickerOrder(sort));
   },

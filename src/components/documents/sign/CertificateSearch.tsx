@@ -9,7 +9,7 @@ import { isPast } from '../../../shared/isPast';
 import { contactFinder } from '../../../store/contacts/contactLists';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import type { PkiItem } from '../../../types/pkiItem';
-import { personOf } from '../../../shared/certificateNames';
+import { ownerDetail } from '../../../shared/certificateNames';
 import { CertificateLines } from '../../certificateViews/CertificateLines';
 import { CutText } from '../../common/CutText';
 import { isBackFromPanel } from '../../common/isBackFromPanel';
@@ -47,7 +47,7 @@ export function CertificateSearch({
   const [isOpen, setIsOpen] = useState(false);
   const holds = textFinder(text);
   // Of people who get a new certificate each year the old ones must not take all places.
-  const ofName = certificates.filter((one) => holds(one.subjectFriendlyName, personOf(one)));
+  const ofName = certificates.filter((one) => holds(one.subjectFriendlyName, ownerDetail(one)));
   const [present, past] = [false, true].map((isOver) =>
     ofName
       .filter(({ notAfter }) => isOver === (notAfter !== undefined && isPast(notAfter)))
