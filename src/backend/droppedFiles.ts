@@ -1,5 +1,7 @@
+import type { Dirent } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { sortList } from '../shared/lists';
 import type { ErrorMsg } from '../types/errors';
 import { asErrorMsg } from './failure';
@@ -9,6 +11,17 @@ import { isUnfinished } from './files';
 interface Found {
   readonly files: ReadonlySet<string>;
   readonly errorMsgs: readonly ErrorMsg[];
+}
+
+const AT_ONCE = 2000;
+
+/** Others get their answers while tens of thousands are sorted: lists that are sorted already are soon put together. */
+async function byName(entries: readonly Dirent[]): Promise<Dirent[]> {
+  const sort = (data: readonly Dirent[]) => sortList({ data, sortBy: 'name', sortDirection: 'ASC' });
+  const pieces: Dirent[][] = [];
+  for (let start = 0; start < entries.length; start += AT_ONCE, await nextTurn())
+    pieces.push(sort(entries.slice(start, start + AT_ONCE)));
+  return pieces.length > 1 ? sort(pieces.flat()) : pieces.flat();
 }
 
 /**
@@ -22,7 +35,7 @@ export async function droppedFiles(paths: readonly string[], goesOn = () => {}):
     try {
       const entries = await readdir(folder, { withFileTypes: true });
       goesOn();
-      for (const entry of sortList({ data: entries, sortBy: 'name', sortDirection: 'ASC' })) {
+      for (const entry of await byName(entries)) {
         const path = join(folder, entry.name);
         // Links could lead round in a circle, or out of what the user has chosen.
         if (entry.isDirectory()) await walk(path);

@@ -1,5 +1,6 @@
 import { access, constants, lstat, opendir, stat } from 'node:fs/promises';
 import { SIGNATURE_EXTENSIONS } from '../../shared/extensions';
+import { isUnfinished } from '../../../platform/crypto/cms/unfinishedFile';
 import { failure, messageOf } from '../failure';
 
 const canReach = (path: string, mode: number) =>
@@ -34,14 +35,13 @@ export async function signaturesBeside(path: string): Promise<string[]> {
 export const hasSignatureBeside = async (path: string): Promise<boolean> =>
   (await signaturesBeside(path)).length > 0;
 
-/** False also for what cannot be read. */
+/** Files that have no names yet do not count. False also for what cannot be read. */
 export async function isEmptyFolder(path: string): Promise<boolean> {
-  const folder = await opendir(path).catch(() => undefined);
-  if (!folder) return false;
   try {
-    return (await folder.read()) === null;
-  } finally {
-    await folder.close();
+    for await (const { name } of await opendir(path)) if (!isUnfinished(name)) return false;
+    return true;
+  } catch {
+    return false;
   }
 }
 

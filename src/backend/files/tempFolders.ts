@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { Dirent } from 'node:fs';
 import { mkdir, readdir, rm } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 import { isFreeOrOwn } from '../../constants/ownTempDir';
@@ -26,8 +27,22 @@ export async function makeTempSubfolder(name: string): Promise<string> {
   return folder;
 }
 
-export const removeTempSubfolder = async (name: string): Promise<void> =>
-  rm(tempSubfolder(name), { recursive: true, force: true });
+const AT_ONCE = 200;
+
+/** `rm` begins with all files at once: while tens of thousands go that were in an archive, nobody else would get an answer. */
+async function removeFolder(folder: string): Promise<void> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const remove = (entry: Dirent): Promise<void> => {
+    const path = join(folder, entry.name);
+    return entry.isDirectory() ? removeFolder(path) : rm(path, { force: true });
+  };
+  for (let start = 0; start < entries.length; start += AT_ONCE)
+    await Promise.allSettled(entries.slice(start, start + AT_ONCE).map(remove));
+  // This tells what cannot be removed.
+  await rm(folder, { recursive: true, force: true });
+}
+
+export const removeTempSubfolder = async (name: string): Promise<void> => removeFolder(tempSubfolder(name));
 
 /** Runs work that needs a folder for a while; whatever comes of it, the folder goes afterwards. */
 export async function inTempSubfolder<T>(work: (folder: string) => Promise<T>): Promise<T> {

@@ -110,6 +110,10 @@ it('shows the inbox in the place of a folder that has gone', () => {
   store.dispatch(messagesActions.chooseFolder({ id: 4 }));
   store.dispatch(messagesActions.setFolders({ profileId: 2, foldersToSet: [] }));
   expect(messages().selectedFolderId).toBe(4);
+  // Those that were read again and are as they were have nothing drawn anew.
+  const { folders } = messages();
+  store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: structuredClone(foldersToSet) }));
+  expect(messages().folders).toBe(folders);
   store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: foldersToSet.slice(0, 1) }));
   expect(messages().selectedFolderId).toBe(INBOX);
 });

@@ -121,7 +121,9 @@ export const messagesSlice = createSlice({
           !foldersToSet.some(({ id }) => id === state.selectedFolderId);
         const known = new Map(state.folders[profileId]?.map((folder) => [folder.id, folder]));
         const folders = foldersToSet.map((folder) => ({ ...known.get(folder.id), ...folder }));
-        state.folders = { ...state.folders, [profileId]: folders };
+        // The folders of dozens of accounts are read after each change in one: drawing all of them anew would take seconds.
+        if (JSON.stringify(folders) !== JSON.stringify(state.folders[profileId]))
+          state.folders = { ...state.folders, [profileId]: folders };
         const inbox = foldersToSet.find(({ name }) => name === 'INBOX') ?? foldersToSet[0];
         if (isShownGone && inbox) openFolder(state, inbox.id);
       },

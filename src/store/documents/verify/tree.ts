@@ -135,7 +135,7 @@ export function removeContents(
   const gone: string[] = [];
   const together = withRelatives(asStored(state.reverseNodes[fullRoute]) ?? [], fileId);
   changeIn(state, fullRoute, together, (node) => {
-    gone.push(...idsIn(node.children));
+    for (const id of idsIn(node.children)) gone.push(id);
     const steps = { encryptStatus: undefined, unzipStatus: undefined, removeSign: undefined, error: false };
     const isOpened = node.children.length > 0 || node.error;
     return isOpened ? { ...node, ...steps, children: [], state: { expanded: false } } : node;
