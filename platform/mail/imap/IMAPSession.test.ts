@@ -204,6 +204,7 @@ it.each([
 const log = (session: IMAPSession) => session.loginIfNeededAsync();
 const status = (session: IMAPSession) => session.folderStatusAsync('INBOX');
 const read = (session: IMAPSession) => session.fetchMessageByUIDAsync('INBOX', 1);
+const find = (session: IMAPSession) => session.findMessagesAsync('INBOX', '1@x', 1);
 const SHORT = '* 1 FETCH (UID 1 BODY[] {100}\r\nSubject: only the beginning';
 /** Only for servers that say nothing: on a busy machine the answers of others take their time. */
 const IMPATIENT = { connectMs: 300, greetingMs: 300, silenceMs: 300, acceptanceMs: 300 };
@@ -214,6 +215,7 @@ it.each<[string, Script, (session: IMAPSession) => Promise<unknown>, Record<stri
   ['does not open a folder', { SELECT: 'SILENCE' }, status, { status: 1 }],
   ['stops in the middle of a letter', { 'UID FETCH': SHORT }, read, { status: 1 }],
   ['breaks off in a letter', { 'UID FETCH': 'END' }, read, { status: 1 }],
+  ['breaks off before a search', { NOOP: 'END' }, find, { failure: 'connection' }],
   ['refuses the login', { LOGIN: 'NO [AUTHENTICATIONFAILED] no' }, log, { status: 5 }],
   ['cannot check logins now', { LOGIN: 'NO [UNAVAILABLE] later' }, log, { failure: 'busy' }],
   [

@@ -1,7 +1,7 @@
 import { createReadStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
 import type { FetchQueryObject, SearchObject } from 'imapflow';
-import { MailError } from '../connection/MailError';
+import { brokenConnection, MailError } from '../connection/MailError';
 import { writeNewFile } from '../connection/writeNewFile';
 import { crlfPieces } from '../mime/crlf';
 import { MAX_IN_MEMORY } from '../mime/LetterSource';
@@ -96,8 +96,11 @@ export async function identify(client: ImapClient, uids: readonly number[]): Pro
   }));
 }
 
+/** What the library's search without a result means: it does not tell a refusal from a connection that has just broken. */
 const noSearch = (client: ImapClient): MailError =>
-  new MailError('refused', `${client.host}: сервер не ищет письма`);
+  client.usable
+    ? new MailError('refused', `${client.host}: сервер не ищет письма`)
+    : brokenConnection({ code: 'NoConnection' }, client.host);
 
 async function search(client: ImapClient, queries: readonly SearchObject[]): Promise<MessageIdentity[]> {
   if (queries.length === 0) return [];
