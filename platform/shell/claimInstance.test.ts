@@ -29,7 +29,11 @@ test('later starts reach the first one, once each, also those from before it lis
   const heard: Start[] = [];
   first.onSecondStart((start) => heard.push(start));
   await claimInstance(folder, startWith('quorvex://sign'));
-  expect(heard).toEqual([startWith('договор.pdf'), startWith('quorvex://sign')]);
+  const thousands = startWith(
+    ...Array.from({ length: 20_000 }, (_, i) => `/home/anna/Договоры 2026 года/договор поставки № ${i}.pdf`),
+  );
+  await claimInstance(folder, thousands);
+  expect(heard).toEqual([startWith('договор.pdf'), startWith('quorvex://sign'), thousands]);
   await first.release();
 });
 

@@ -13,7 +13,8 @@ const ANSWER_LIMIT_MS = 5000;
 const QUITTING_LIMIT_MS = 60_000;
 const GAP_MS = 100;
 const ONE_MINUTE_MS = 60_000;
-const LONGEST_START = 1_000_000;
+/** More than any system lets a command line hold: the user may open thousands of files at once. */
+const LONGEST_START = 10_000_000;
 /** There a connection is a pipe, which cannot be ended on one side only. */
 const IS_WINDOWS = process.platform === 'win32';
 
