@@ -123,10 +123,16 @@ it('signs the files of a web service that the user allows, and gives them back t
   for (const { name } of platform.files) await comes(name);
   await chooseSigner();
   await press('Выполнить');
-  // The user does not stay to watch.
+  // The user does not stay to watch: he closes the window as soon as the work has begun.
   await page.getByRole('button', { name: 'Подтверждаю' }).evaluate((button) => {
+    const leave = new MutationObserver(() => {
+      if (!document.querySelector('main[data-route^="/processResult"]')) return;
+      leave.disconnect();
+      document.querySelector<HTMLElement>('[role=tab]')!.click();
+      document.querySelector<HTMLElement>('[aria-label="Закрыть окно"]')!.click();
+    });
+    leave.observe(document.body, { childList: true, subtree: true });
     (button as HTMLElement).click();
-    document.querySelector<HTMLElement>('[role=tab]')!.click();
   });
   const { status, directResults } = await platform.answerTo('a42');
   const results = directResults as Result[];
