@@ -17,12 +17,13 @@ export function run(
 ): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {
-      stdio: ['ignore', 'ignore', 'pipe'],
+      // Whoever opens a file there may outlive this process, and would be killed by his next warning into a broken pipe.
+      stdio: ['ignore', 'ignore', limitMs === undefined ? 'pipe' : 'ignore'],
       detached: limitMs !== undefined,
       windowsVerbatimArguments: isVerbatim,
     });
     let output = '';
-    child.stderr.on('data', (text: Buffer) => (output = (output + text.toString()).slice(-500)));
+    child.stderr?.on('data', (text: Buffer) => (output = (output + text.toString()).slice(-500)));
     const timer = limitMs === undefined ? undefined : setTimeout(resolve, limitMs);
     child.on('error', reject);
     child.on('exit', (code) => {

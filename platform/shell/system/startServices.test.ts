@@ -149,3 +149,14 @@ test('only web and mail links are handed to the system, and only files that are 
   await expect(services.openLink('shell-test://sign')).rejects.toThrow('shell-test:');
   await expect(services.openPath(join(folder, 'missing.pdf'))).rejects.toThrow('missing.pdf');
 });
+
+test('who shows a file is not killed by his next warning when this process has ended', async () => {
+  const note = join(folder, 'streams');
+  const script = `#!/bin/sh\nreadlink /proc/$$/fd/1 /proc/$$/fd/2 > '${note}'\n`;
+  writeFileSync(join(folder, 'xdg-open'), script, { mode: 0o700 });
+  const { PATH } = process.env;
+  vi.stubEnv('PATH', `${folder}:${PATH}`);
+  await services.openPath(icon);
+  vi.stubEnv('PATH', PATH);
+  expect(readFileSync(note, 'utf8')).not.toContain('pipe');
+});

@@ -22,7 +22,9 @@ export async function answerService(
   const service = `Сервис ${new URL(url).host}`;
   const { statusCode, data } = await waitForService(url, (goesOn) => {
     const noted = whenHandedOver(body, { onTaken: goesOn, onLast: () => noteAnswered(command) });
-    return postToService(asAcceptedNow(command), noted, { url, keepsBody: true, statusOnly: true });
+    // Results may be large and the line slow: it takes as long as something moves.
+    const way = { url, keepsBody: true, statusOnly: true, timeout: Infinity };
+    return postToService(asAcceptedNow(command), noted, way);
   }).catch((error: unknown) => {
     const unsure = `${service} не подтвердил получение`;
     if (command.over.aborted) throw new NotDelivered(unsure);

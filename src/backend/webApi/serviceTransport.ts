@@ -37,7 +37,8 @@ export function postToService(
   body: HttpBody,
   { url = service.responseUrl, timeout = PATIENCE_S, ...redirects }: Way = {},
 ): Promise<PostAnswer> {
-  const limits = { timeout, maxBytes: MAX_ANSWER_BYTES, signal: service.over };
+  const silenceMs = 1000 * PATIENCE_S;
+  const limits = { timeout, silenceMs, maxBytes: MAX_ANSWER_BYTES, signal: service.over };
   const options = { ...limits, ...redirects, pinned: pinFor(url, service) };
   return sendPOSTRequest(url, getHeaderFields(body), body, options);
 }
