@@ -90,6 +90,13 @@ describe('enveloped data', () => {
     expect(long.equals(decryptBytes({ from: path('old.enc'), keys: [keyHolder(elder)] }))).toBe(true);
   });
 
+  it('opens for whoever comes last in a whole directory', () => {
+    const [ivan, , rsa] = recipients;
+    const many = [...Array.from({ length: 6000 }, () => rsa!), ivan!];
+    const from = encryptBytes({ from: short, recipients: many });
+    expect(decryptBytes({ from, keys: [keyHolder(world.ivan)] })).toEqual(new Uint8Array(short));
+  });
+
   it('opens only for its recipients, and says so', () => {
     const encrypted = encryptBytes({ from: short, recipients: [recipients[0]!] });
     expect(readRecipients(encrypted).map((id) => namesCertificate(id, recipients[0]!))).toEqual([true]);

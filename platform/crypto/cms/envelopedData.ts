@@ -19,6 +19,7 @@ import { newContentCipher, startDecryption, UnknownEncryption, type ContentCiphe
 import { collect, writeNewFile, type Sink } from './newFile';
 import {
   encodeRecipient,
+  MOST_RECIPIENTS,
   readRecipientInfos,
   type KeyHolder,
   type Recipient,
@@ -52,6 +53,8 @@ export const encryptBytes = (request: EncryptRequest): Uint8Array =>
 
 function encryptInto({ from, recipients, cipher = 'zode28147', recipientForm }: EncryptRequest, sink: Sink) {
   if (recipients.length === 0) throw new Error('Не выбраны получатели');
+  if (recipients.length > MOST_RECIPIENTS)
+    throw new Error(`Зашифровать можно не больше чем для ${MOST_RECIPIENTS} получателей`);
   const { key, algorithm, stream, lengthOf } = newContentCipher(cipher);
   const infos = recipients.map((one) => encodeRecipient(one, key, cipher, recipientForm ?? 'keyTransport'));
   key.fill(0);

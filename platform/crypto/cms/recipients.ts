@@ -1,6 +1,5 @@
 import {
   BerError,
-  MANY,
   Tag,
   childrenOf,
   context,
@@ -104,9 +103,12 @@ const agreementEntry = (certificate: CertificateData, agreement: KeyAgreement): 
     derSequence(derSequence(encodeCertificateId(certificate), derOctets(agreement.encryptedKey))),
   );
 
+/** A whole directory may be chosen: what is encrypted here has to open for all of them. */
+export const MOST_RECIPIENTS = 100_000;
+
 /** Entries of kinds that need no certificate (passwords, shared keys) are passed over. */
 export const readRecipientInfos = (infos: BerValue): Recipient[] =>
-  childrenOf(expectTag(infos, Tag.set), MANY).flatMap((info) => {
+  childrenOf(expectTag(infos, Tag.set), MOST_RECIPIENTS).flatMap((info) => {
     if (info.tag === Tag.sequence) return [readTransport(info)];
     return info.tag === contextSet(1) ? readAgreement(info) : [];
   });
@@ -135,7 +137,7 @@ function readAgreement(info: BerValue): Recipient[] {
   const fields = childrenOf(info);
   const wrappedUkm = fields[2]?.tag === contextSet(1) ? childrenOf(fields.splice(2, 1)[0]!)[0] : undefined;
   const [, originator, algorithm, entries] = fields;
-  return childrenOf(expectTag(entries, Tag.sequence), MANY).map((entry) => {
+  return childrenOf(expectTag(entries, Tag.sequence), MOST_RECIPIENTS).map((entry) => {
     const [id, encryptedKey] = childrenOf(expectTag(entry, Tag.sequence));
     if (!id) throw new BerError('A recipient without a name');
     // The [0] form is a SEQUENCE that begins with the key identifier.
