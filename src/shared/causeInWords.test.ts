@@ -5,6 +5,10 @@ const title = 'Не удалось подписать файл договор.pd
 
 it.each([
   ["saveAsync: EACCES: permission denied, open '/сеть/договор.pdf.sig'", 'Не хватает прав на файл или папку'],
+  [
+    "encryptFile: ENOTCONN: socket is not connected, open '/флешка/договор.pdf.enc'",
+    'Диск отключён или неисправен, проверьте его и повторите',
+  ],
   ['addWidgetWithPicture: Штамп больше страницы', 'Штамп больше страницы'],
   [
     'loadAsync: В файле нет подписи, или она повреждена: Neither a binary structure nor Base64 text',

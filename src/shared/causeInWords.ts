@@ -27,6 +27,9 @@ const BY_CODE: Readonly<Record<string, string>> = {
   EIO: DISK_LOST,
   ENODEV: DISK_LOST,
   ENXIO: DISK_LOST,
+  // Of drives that a program of their own connects, as some memory sticks and folders of other computers.
+  ENOTCONN: DISK_LOST,
+  ECONNABORTED: DISK_LOST,
   EHOSTDOWN: NETWORK_DISK,
   EHOSTUNREACH: NETWORK_DISK,
   ENETUNREACH: NETWORK_DISK,
