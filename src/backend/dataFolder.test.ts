@@ -39,23 +39,28 @@ it('notices as long as it lasts that private keys or passwords have come without
   expect((await start()).trouble).toBeUndefined();
 });
 
-it('opens on a shared drive that gives all to another user, who alone may set modes there', async () => {
+it('opens on a shared drive that flushes nothing, and gives all to a user who alone may set modes there', async () => {
   end();
   end = () => {};
   chmodSync(PROVIDER_DIR, 0o755);
-  const usual = fs.chmodSync;
-  const setMode = (chmod: typeof chmodSync) => {
-    Object.assign(fs, { chmodSync: chmod });
+  rmSync(PATH_TO_SECRET_KEY);
+  const { chmodSync: setMode, fsyncSync } = fs;
+  const change = (functions: Partial<typeof fs>) => {
+    Object.assign(fs, functions);
     syncBuiltinESMExports();
   };
-  setMode((path, mode) => {
-    if (String(path).startsWith(PATH_TO_APP_DATA_DIR)) throw Object.assign(new Error(), { code: 'EPERM' });
-    usual(path, mode);
+  const refuse = (code: string) => {
+    throw Object.assign(new Error(code), { code });
+  };
+  change({
+    chmodSync: (path, mode) =>
+      String(path).startsWith(PATH_TO_APP_DATA_DIR) ? refuse('EPERM') : setMode(path, mode),
+    fsyncSync: () => refuse('EINVAL'),
   });
   try {
     const { certStore } = await start();
     expect(certStore.certificateRequest(requestOf('Вера')).subjectFriendlyName).toBe('Вера');
   } finally {
-    setMode(usual);
+    change({ chmodSync: setMode, fsyncSync });
   }
 });

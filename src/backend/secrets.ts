@@ -1,17 +1,9 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import {
-  closeSync,
-  fsyncSync,
-  linkSync,
-  openSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-  writeSync,
-} from 'node:fs';
+import { closeSync, linkSync, openSync, readFileSync, renameSync, rmSync, writeSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { closeToOthers } from '../../platform/files/closeToOthers';
 import { renameFileSync } from '../../platform/files/renameFile';
+import { syncFolder, syncToDisk } from '../../platform/files/syncToDisk';
 import { PATH_TO_SECRET_KEY } from '../constants/paths';
 
 /**
@@ -88,7 +80,7 @@ export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): boolean {
   const file = openSync(beside, 'wx', 0o600);
   try {
     writeSync(file, randomBytes(KEY_BYTES));
-    fsyncSync(file);
+    syncToDisk(file);
     putInPlace(beside, keyFile);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
@@ -96,16 +88,9 @@ export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): boolean {
     closeSync(file);
     rmSync(beside, { force: true });
   }
+  // What is sealed from now on must not outlive the key's name in a power cut.
   syncFolder(dirname(keyFile));
   return true;
-}
-
-/** What is sealed from now on must not outlive the key's name in a power cut. */
-function syncFolder(path: string): void {
-  if (process.platform === 'win32') return; // folders cannot be opened there
-  const folder = openSync(path, 'r');
-  fsyncSync(folder);
-  closeSync(folder);
 }
 
 /** Never replaces a key that another process has made in the meantime. */

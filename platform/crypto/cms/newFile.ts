@@ -2,7 +2,6 @@ import {
   chmodSync,
   closeSync,
   fstatSync,
-  fsyncSync,
   openSync,
   realpathSync,
   rmSync,
@@ -10,6 +9,7 @@ import {
   writeSync,
 } from 'node:fs';
 import { renameFileSync } from '../../files/renameFile';
+import { syncToDisk } from '../../files/syncToDisk';
 import { expectRunning } from '../threads/stopping';
 import type { Encoding } from './content';
 import { PemEncoder } from './pemEncoder';
@@ -59,7 +59,7 @@ class NewFile implements Sink {
       // A shared drive may give all its files to one owner: nobody else may set their mode, and all have the same.
       if (fstatSync(this.file!).mode !== this.old.mode) chmodSync(this.path, this.old.mode);
       // The old file is about to go: the new one has to be on the disk by then. An empty one only kept a name.
-      if (this.old.size > 0) fsyncSync(this.file!);
+      if (this.old.size > 0) syncToDisk(this.file!);
     }
     this.close();
     renameFileSync(this.path, this.target);

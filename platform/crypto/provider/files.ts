@@ -1,7 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import {
   closeSync,
-  fsyncSync,
   linkSync,
   lstatSync,
   mkdirSync,
@@ -14,6 +13,7 @@ import {
 import { dirname, join } from 'node:path';
 import { closeToOthers } from '../../files/closeToOthers';
 import { renameFileSync } from '../../files/renameFile';
+import { syncFolder, syncToDisk } from '../../files/syncToDisk';
 
 /** Names that begin so are files still being written; readers pass them over. */
 export const UNFINISHED = '.new-';
@@ -34,16 +34,6 @@ export function makePrivateFolder(path: string): void {
   }
 }
 
-function syncFolder(path: string): void {
-  if (process.platform === 'win32') return; // folders cannot be opened there
-  const folder = openSync(path, 'r');
-  try {
-    fsyncSync(folder);
-  } finally {
-    closeSync(folder);
-  }
-}
-
 /** Writes beside the target and then has `finish` put the complete file in its place. */
 function writeBeside(
   path: string,
@@ -56,7 +46,7 @@ function writeBeside(
     const file = openSync(beside, 'wx', mode);
     try {
       for (let at = 0; at < content.length;) at += writeSync(file, content, at);
-      fsyncSync(file);
+      syncToDisk(file);
     } finally {
       closeSync(file);
     }

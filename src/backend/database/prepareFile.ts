@@ -1,8 +1,9 @@
-import { closeSync, fsyncSync, openSync, rmSync, statfsSync } from 'node:fs';
+import { closeSync, openSync, rmSync, statfsSync } from 'node:fs';
 import { dirname } from 'node:path';
 import type Sqlite from 'better-sqlite3';
 import { closeToOthers } from '../../../platform/files/closeToOthers';
 import { renameFileSync } from '../../../platform/files/renameFile';
+import { syncToDisk } from '../../../platform/files/syncToDisk';
 import { ONE_DAY } from '../../constants';
 import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
 import { messageOf } from '../failure';
@@ -298,7 +299,7 @@ function copyBefore(connection: Sqlite.Database, file: string, version: number):
 function flushSync(path: string): void {
   const file = openSync(path, 'r+');
   try {
-    fsyncSync(file);
+    syncToDisk(file);
   } finally {
     closeSync(file);
   }

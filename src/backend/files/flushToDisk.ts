@@ -1,16 +1,12 @@
 import { open } from 'node:fs/promises';
-
-/** What drives answer that cannot be told to: some folders shared with a virtual machine, or Windows for what can only be read. */
-const NOT_POSSIBLE = ['EINVAL', 'ENOTSUP', 'ENOSYS', 'EPERM'];
+import { expectNotPossible } from '../../../platform/files/syncToDisk';
 
 /** Waits until a file is safe from a power cut, as far as its drive knows: only then may what it was made from go. */
 export async function flushToDisk(path: string): Promise<void> {
   // Some systems flush only what is open for writing. A copy of a file that nobody may change can only be read.
   const file = await open(path, 'r+').catch(() => open(path));
   try {
-    await file.sync().catch((error: NodeJS.ErrnoException) => {
-      if (!NOT_POSSIBLE.includes(error.code ?? '')) throw error;
-    });
+    await file.sync().catch(expectNotPossible);
   } finally {
     await file.close();
   }
