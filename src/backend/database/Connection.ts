@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { accessSync, constants, existsSync } from 'node:fs';
 import Sqlite from 'better-sqlite3';
 import { closeToOthers } from '../../../platform/files/closeToOthers';
 import { PATH_TO_DB_FILE, PATH_TO_SECRET_KEY } from '../../constants/paths';
@@ -239,9 +239,12 @@ export class Connection implements Store {
   }
 }
 
-/** Backups often come back as files that nobody may change. */
+/** Backups often come back as files that nobody may change. One that stays so is no database to work with. */
 function makeWritable(file: string): void {
-  for (const path of [file, `${file}-wal`, `${file}-shm`]) if (existsSync(path)) closeToOthers(path);
+  for (const path of [file, `${file}-wal`, `${file}-shm`].filter((one) => existsSync(one))) {
+    closeToOthers(path);
+    accessSync(path, constants.R_OK | constants.W_OK);
+  }
 }
 
 const textOf = (entry: string | Command): string => (typeof entry === 'string' ? entry : entry.text);
