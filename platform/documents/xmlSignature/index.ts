@@ -35,12 +35,17 @@ const CERTIFICATE = '*[local-name()="X509Certificate"]';
 
 /** More than any contract has; each one costs a pass over the document. */
 const MAX_SIGNERS = 20;
+/** Empty ones, too, and those of signatures. */
+const MAX_SIGNATURES = 1000;
 
 /** All signatures of the document. In the place of one that cannot be checked stands the reason, in words for the user. */
 export function readXmlSignatures(text: string): (XmlSignature | string)[] {
   return loadXml(text, (document) => {
     const signatures = elementsOf(document.root, SIGNATURES_OF_DOCUMENT);
-    if (signatures.length > MAX_SIGNERS) throw new XmlSignatureError('В документе слишком много подписей');
+    const isTooMany =
+      signatures.length > MAX_SIGNERS ||
+      (signatures.length > 0 && elementsOf(document.root, '//ds:Signature').length > MAX_SIGNATURES);
+    if (isTooMany) throw new XmlSignatureError('В документе слишком много подписей');
     const keyInfo = parseKeyInfoFromSign(document);
     return signatures.map((signature, index) => {
       try {

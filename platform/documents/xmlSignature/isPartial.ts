@@ -77,7 +77,9 @@ export function isPartial(
     (part) => (!isOfSignatures(part) || isObject(part)) && !(part.parent && isSigned(part.parent)),
   );
   if (contents.length !== 1) return true;
-  const frames = [contents[0]!, ...signatures].flatMap(({ parent }) => [...pathUpwards(parent)]);
+  const around = [...pathUpwards(contents[0]!.parent)];
+  const isFrame = (element: XmlElement): boolean =>
+    includes(around, element) || element.get('.//ds:Signature', NAMESPACES) !== null;
 
   /** Elements around the signed part and the signatures are only a frame, as long as they say nothing themselves. */
   const isUnsigned = (node: XmlNode): boolean => {
@@ -86,7 +88,7 @@ export function isPartial(
     if (!(node instanceof XmlElement)) return true;
     if (includes(parts, node)) return false;
     if (isSignature(node)) return holdsMore(node);
-    if (!includes(frames, node)) return true;
+    if (!isFrame(node)) return true;
     if (isSecurityHeader(node)) return holdsMore(node);
     return (
       node.attrs.some(({ namespaceUri }) => namespaceUri !== SCHEMA_HINTS) ||

@@ -1,4 +1,4 @@
-import type { XmlDocument, XmlElement } from 'libxml2-wasm';
+import type { XmlDocument, XmlElement, XmlNode } from 'libxml2-wasm';
 import { values } from '../../crypto';
 import { loadXml } from '../xmlText';
 import { DIGESTS, ENVELOPED, NAMESPACES, XPATH_FILTER } from './algorithms';
@@ -30,7 +30,6 @@ export interface Reference {
 
 /** More than any document has; each one costs a pass over it. */
 const MAX_REFERENCES = 20;
-const MAX_SIGNATURES = 1000;
 
 export const elementsOf = (parent: XmlElement, path: string): XmlElement[] =>
   parent.find(path, NAMESPACES) as XmlElement[];
@@ -101,11 +100,9 @@ export function areUnchanged(references: readonly Reference[], text: string, pat
 }
 
 function removeSignatures(document: XmlDocument): void {
-  if (document.find('//ds:Signature', NAMESPACES).length > MAX_SIGNATURES) {
-    throw new XmlSignatureError('В документе слишком много подписей');
-  }
-  // From the outside in, since a signature may stand inside another one.
-  for (let next; (next = document.get('//ds:Signature', NAMESPACES));) next.remove();
+  // Those inside another one go with it.
+  for (const outermost of document.find('//ds:Signature[not(ancestor::ds:Signature)]', NAMESPACES))
+    outermost.remove();
 }
 
 function isUnchanged({ id, form, hashOid, digest }: Reference, document: XmlDocument): boolean {
@@ -116,10 +113,21 @@ function isUnchanged({ id, form, hashOid, digest }: Reference, document: XmlDocu
   return values.digestOf(bytes, hashOid)?.equals(digest) ?? false;
 }
 
+/** The ids in each document, found in one pass: many references may name them. */
+const knownIds = new WeakMap<XmlDocument, ReadonlyMap<string, XmlNode | 'several'>>();
+
+function idsOf(document: XmlDocument): ReadonlyMap<string, XmlNode | 'several'> {
+  const ids = new Map<string, XmlNode | 'several'>();
+  for (const id of document.find('//@*[local-name()="Id" or local-name()="ID" or local-name()="id"]'))
+    ids.set(id.content, ids.has(id.content) ? 'several' : id);
+  knownIds.set(document, ids);
+  return ids;
+}
+
 /** Null when there is none; two of them are refused, since others might read the one that nobody signed. */
 export function elementById(document: XmlDocument, id: string): XmlElement | null {
-  const isId = 'local-name()="Id" or local-name()="ID" or local-name()="id"';
-  const [found, second] = document.find(`//@*[(${isId}) and .="${id}"]`);
-  if (second) throw new XmlSignatureError(`В документе несколько элементов с именем ${quoted(id)}`);
+  const found = (knownIds.get(document) ?? idsOf(document)).get(id);
+  if (found === 'several')
+    throw new XmlSignatureError(`В документе несколько элементов с именем ${quoted(id)}`);
   return found?.parent ?? null;
 }

@@ -227,3 +227,17 @@ it('verifies the first of several signatures, if it leaves out the others', () =
   const endless = '<ds:Signature xmlns:ds="http://www.w3.org/2000/09/xmldsig#"/>'.repeat(20_000);
   expect(() => outcome(enclose(bySeveral(true), endless))).toThrow('слишком много подписей');
 });
+
+it('checks many signatures with many references in a moment', () => {
+  const part = '<Цена Id="a">100</Цена>';
+  const one = signXml('', world.ivan, { parts: [{ id: 'a', xml: part }], form: '--exc-c14n' });
+  const many = one
+    .replace(/<ds:Reference[^]*<\/ds:Reference>/, (reference) => reference.repeat(20))
+    .repeat(20);
+  const leavingOut = signXml(contract(), world.ivan, { scope: SCOPE, withoutAll: true }).repeat(20);
+  const empty = '<ds:Signature xmlns:ds="http://www.w3.org/2000/09/xmldsig#"/>'.repeat(900);
+  const started = process.cpuUsage();
+  readXmlSignatures(`<a>${part}${many}${'<b c="1"/>'.repeat(20_000)}</a>`);
+  readXmlSignatures(enclose(contract(), leavingOut + empty + '<b/>'.repeat(40_000)));
+  expect(process.cpuUsage(started).user / 1000).toBeLessThan(10_000);
+});
