@@ -43,14 +43,13 @@ export const isWritable = (
 
 export type Groups = Pick<ContactsState, 'localAddressBooks' | 'nestedGroups' | 'groupByContact'>;
 
-/** Where a local contact lies. One whose group is not there is found in the built-in book. */
-export function groupOfContact(
-  { localAddressBooks, nestedGroups, groupByContact }: Groups,
-  id: string,
-): number {
-  const group = groupByContact[id] ?? 0;
-  return nestedGroups[group] || localAddressBooks.some((book) => book.id === group) ? group : 0;
-}
+/** The address book or group itself; the built-in book in the place of one that is not there. */
+export const presentGroup = ({ localAddressBooks, nestedGroups }: Groups, group: number): number =>
+  nestedGroups[group] || localAddressBooks.some((book) => book.id === group) ? group : 0;
+
+/** Where a local contact lies. */
+export const groupOfContact = (groups: Groups, id: string): number =>
+  presentGroup(groups, groups.groupByContact[id] ?? 0);
 
 /** The local address book or group on the screen: whatever is new goes there. */
 export const selectShownGroup = ({ contacts: { place, choosedAdressBook } }: RootState): number => {

@@ -9,7 +9,7 @@ import { deleteContacts } from './changeContacts';
 import { DEFAULT_COLUMNS, readColumns, swapColumns, widthsOf, withWidths } from './columns';
 import { isWritable, selectChosenContacts, selectContact, selectSortedContacts } from './contactLists';
 import { contactsActions, contactsSlice } from './contactsSlice';
-import { editContact } from './contactTabs';
+import { editContact, openNewContactTab } from './contactTabs';
 import { reloadCardDavContacts, toEntry } from './loadContacts';
 import { saveEditedContact } from './saveContact';
 import { treeRows } from './treeRows';
@@ -28,6 +28,11 @@ vi.mock('../requests/database', () => ({
 vi.mock('../requests/contacts', async (original) => ({
   ...(await original<object>()),
   loadCardDavContacts: () => Promise.resolve([{ id: 1, name: 'Майя', adressBookId: '1', ...ofAccount }]),
+}));
+const put = vi.hoisted(() => vi.fn<(id: string, groupId: number) => Promise<void>>());
+vi.mock('../requests/addressBooks', async (original) => ({
+  ...(await original<object>()),
+  requestPutContactIntoGroup: put,
 }));
 
 const { local, LDAP, cardDav } = AddressBookType;
@@ -139,6 +144,19 @@ describe('the list', () => {
     store.dispatch(contactsActions.changeContact({ id: '2.local', changes: { title: 'Инженер' } }));
     store.dispatch(editContact('2.local'));
     expect(store.getState().contacts.drafts['2.local']?.contact.title).toBe('Инженер');
+  });
+
+  it.each([
+    [1, 1],
+    [77, 0],
+  ])('saves a contact that was begun in group %s in %s', async (groupId, place) => {
+    store.dispatch(openNewContactTab({ groupId }));
+    const [key] = Object.keys(store.getState().contacts.drafts);
+    const whole = { name: 'Зоя' };
+    expect(await store.dispatch(saveEditedContact(`/newContact/${key}`, { whole, changes: whole }))).toBe(
+      true,
+    );
+    expect(put).toHaveBeenLastCalledWith('2.local', place);
   });
 
   it('takes a contact out of the basket that is saved there, though forms were renewed meanwhile', async () => {

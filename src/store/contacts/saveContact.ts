@@ -11,7 +11,7 @@ import type { AppThunk } from '../state';
 import { tabKey } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
 import { changeContactsBasketState } from './changeContacts';
-import { CONTACTS_ROUTE, selectContact, selectWritableAccount } from './contactLists';
+import { CONTACTS_ROUTE, presentGroup, selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { reloadCardDavContacts, toEntry } from './loadContacts';
 import { changedCertificates } from './openForms';
@@ -116,8 +116,10 @@ export const saveEditedContact =
       // Should the next step fail, another try changes this contact and makes no second one.
       dispatch(contactsActions.changeContactDraft({ index, contact: { ...contact, id, UID, certificates } }));
       if (staysInPlace) return true;
-      await requestPutContactIntoGroup(id, groupId);
-      dispatch(contactsActions.moveInGroupContacts({ ids: [id], groupId }));
+      // The form may be older than the end of its group.
+      const place = presentGroup(getState().contacts, groupId);
+      await requestPutContactIntoGroup(id, place);
+      dispatch(contactsActions.moveInGroupContacts({ ids: [id], groupId: place }));
       return true;
     } catch (error) {
       dispatch(tellFailure(route, error));
