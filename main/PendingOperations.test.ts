@@ -25,7 +25,7 @@ it('answers once for each order of a worker that has ended, and for no other', a
   waiting.setMethod('one', 'sign.results');
   waiting.remove('done');
   waiting.add(operation('answered', '4', 'https://a'), backend);
-  waiting.setAnswered('answered');
+  waiting.setAnswered('answered', Date.now());
   // Links that were pressed twice.
   waiting.add(operation('one again', '1', 'https://a'), backend);
   waiting.add(operation('answered again', '4', 'https://a'), backend);
@@ -41,12 +41,14 @@ it('answers once for each order of a worker that has ended, and for no other', a
 
 it('knows a link that was pressed before its order was answered, and comes after that', () => {
   const waiting = new PendingOperations(() => Promise.resolve());
-  const before = { at: Date.now() - 1 };
-  const later = { at: Date.now() + 1000 };
+  const answeredAt = Date.now() - 1000;
+  const before = { at: answeredAt - 1 };
+  // The main process was busy, and hears of the answer only now.
+  const later = { at: answeredAt + 1 };
   const order = operation('again', '1', 'https://a');
   waiting.add(operation('one', '1', 'https://a'), {});
   expect(waiting.isLate(order, before)).toBe(false);
-  waiting.setAnswered('one');
+  waiting.setAnswered('one', answeredAt);
   waiting.remove('one');
   const afterClockWasSetBack = { at: Date.now() - 3_600_000 };
   expect([before, later, afterClockWasSetBack, {}].map((start) => waiting.isLate(order, start))).toEqual([

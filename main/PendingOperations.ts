@@ -52,11 +52,14 @@ export class PendingOperations {
     );
   }
 
-  /** The worker has told the service how the operation ended. It is under way until the service has taken that. */
-  setAnswered(key: string): void {
+  /**
+   * The worker has told the service how the operation ended, which a busy process hears only later: by then the service may have
+   * ordered the next one. It is under way until the service has taken that.
+   */
+  setAnswered(key: string, at: number): void {
     this.list = this.list.map((entry) => {
       if (entry.operation.parsedURL.key !== key) return entry;
-      this.noteAnswer(orderOf(entry));
+      this.noteAnswer(orderOf(entry), at);
       return { ...entry, isAnswered: true };
     });
   }
@@ -105,10 +108,11 @@ export class PendingOperations {
     await Promise.allSettled(this.answers);
   }
 
-  private noteAnswer(order: string): void {
-    const now = Date.now();
-    for (const [other, at] of this.answeredAt) if (now - at > LONGEST_WAY_MS) this.answeredAt.delete(other);
-    this.answeredAt.set(order, now);
+  private noteAnswer(order: string, at = Date.now()): void {
+    for (const [other, time] of this.answeredAt) {
+      if (at - time > LONGEST_WAY_MS) this.answeredAt.delete(other);
+    }
+    this.answeredAt.set(order, at);
   }
 
   private drop(isOver: (entry: Entry) => boolean): readonly Entry[] {

@@ -19,7 +19,8 @@ const handlers: MainRequestHandlers = {
   addPendingOperation: (app, operation, worker) => app.pendingAPIOperations.add(operation, worker),
   setPendingOperationMethod: (app, { operationId, method }) =>
     app.pendingAPIOperations.setMethod(operationId, method),
-  setPendingOperationAnswered: (app, key) => app.pendingAPIOperations.setAnswered(key),
+  setPendingOperationAnswered: (app, { operationId, at }) =>
+    app.pendingAPIOperations.setAnswered(operationId, at),
   removePendingOperationById: (app, key) => app.pendingAPIOperations.remove(key),
   setAreAllLocalAPICallsAllowed: (app, isAllowed) => {
     app.areAllLocalAPICallsAllowed = isAllowed;

@@ -87,7 +87,7 @@ export const isAnswering = ({ key }: Command): boolean => running.get(key)?.isAn
 export function noteAnswered({ key }: Command): void {
   running.get(key)!.isAnswered = true;
   // The main process must not answer once more when this one dies.
-  callMainApi('setPendingOperationAnswered', key);
+  callMainApi('setPendingOperationAnswered', { operationId: key, at: Date.now() });
 }
 
 export const isAnswered = ({ key }: Command): boolean => running.get(key)?.isAnswered ?? false;

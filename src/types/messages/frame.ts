@@ -155,8 +155,8 @@ export interface MainRequests {
   addPendingOperation(operation: PendingAPIOperation): void;
   /** `operationId` is the operation's `key`. */
   setPendingOperationMethod(change: { operationId: string; method: string }): void;
-  /** The service may have heard how it has ended: it is told nothing else. */
-  setPendingOperationAnswered(key: string): void;
+  /** The service may have heard since `at` how it has ended: it is told nothing else. */
+  setPendingOperationAnswered(answer: { operationId: string; at: number }): void;
   removePendingOperationById(key: string): void;
   setAreAllLocalAPICallsAllowed(allowed: boolean): void;
 }
