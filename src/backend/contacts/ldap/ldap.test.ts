@@ -119,6 +119,36 @@ it.each<[string, Partial<LdapProfile>, number]>([
   expect(count()).toBe(expected);
 });
 
+it('keeps of a directory only whom its book wants since that was changed, once all of them have come', async () => {
+  const profile = aProfile();
+  await again(profile);
+  const change = (searchFilter: string, resultsCount = '') => {
+    dataBase.run(
+      'UPDATE ldap_connection_params SET searchFilter = ?, resultsCount = ?',
+      searchFilter,
+      resultsCount,
+    );
+    dataBase.run('UPDATE tblLdapFolders SET lastUpdate = NULL');
+  };
+  change('cn=Сотрудник 1*', '5');
+  await again(profile);
+  expect(count()).toBe(MANY + 1);
+  change('cn=Иванова*');
+  // A download that was begun before ends last.
+  await synchronizeWithLdap({ ...profile, searchFilter: 'cn=Сотрудник 7', searchBase: BASE });
+  expect(count()).toBe(MANY + 1);
+  dataBase.run('UPDATE tblLdapFolders SET lastUpdate = NULL');
+  await again(profile);
+  expect(dataBase.rows('SELECT name FROM tblLdapUser')).toEqual([{ name: 'Иванова, Анна' }]);
+  expect(count('tblLdapEmail')).toBe(2);
+  change('cn=Сотрудник 7');
+  await again(profile);
+  expect(dataBase.rows('SELECT path FROM tblLdapFolders')).toEqual([
+    { path: 'dc=ru' },
+    { path: 'dc=ru/dc=office' },
+  ]);
+});
+
 async function givePassword(dn: string): Promise<void> {
   const client = new Client({ url: `ldap://127.0.0.1:${server.port}` });
   await client.bind(ADMIN, PASSWORD);

@@ -45,6 +45,15 @@ export async function synchronizeWithLdap(
 const isStored = ({ id }: LdapProfile): boolean =>
   dataBase.getAllLdapProfiles().some((profile) => profile.id === id);
 
+/** The book may have been changed while its directory was being copied. */
+function isWanted(profile: LdapProfile): boolean {
+  const now = dataBase.getAllLdapProfiles().find(({ id }) => id === profile.id);
+  const wishes = ['serverUrl', 'port', 'username', 'searchBase', 'searchFilter'] as const;
+  return (
+    now !== undefined && wishes.every((name) => (now[name] ?? '').trim() === (profile[name] ?? '').trim())
+  );
+}
+
 async function download(profile: Asked, tellCut?: (record: ErrorMsg) => void): Promise<number> {
   const { id } = profile;
   const directory = await Directory.open(profile);
@@ -56,21 +65,23 @@ async function download(profile: Asked, tellCut?: (record: ErrorMsg) => void): P
     // One entry with a date in the future would hide all later changes: everything is copied once more then.
     const mark = stored > began ? '' : stored;
     const copyAll = (since: string) => copy(directory, { ...profile, searchBase }, since);
-    const { count, newest, isCut } = await copyAll(mark).catch((error: Error) => {
+    const { found, newest, isCut } = await copyAll(mark).catch((error: Error) => {
       if (mark && isRefusedFilter(error)) return copyAll('');
       throw error;
     });
     // With a new mark, whoever is missing from a list that was cut would never be asked for again.
     if (isCut) {
-      const record = cutRecord(profile, count);
+      const record = cutRecord(profile, found.length);
       logger.info(record);
       tellCut?.(record);
     } else {
+      // Without a mark all were asked for: whoever is missing came before the book was changed.
+      if (!stored && isWanted({ ...profile, searchBase })) dataBase.ldapKeepOnly(found, id);
       // Nothing has come: this computer's clock, which may be ahead, says nothing about the directory's.
       const next = newest || mark || began;
       dataBase.ldapSetModifyDate(rootPath, next > began ? began : next, id);
     }
-    return count;
+    return found.length;
   } finally {
     await directory.close();
   }
@@ -85,7 +96,7 @@ async function lookUpSearchBase(directory: Directory, id: number): Promise<strin
 
 /** Stores page by page: the pictures of all people of a large firm would not fit into memory. */
 async function copy(directory: Directory, profile: Asked & { readonly searchBase: string }, since: string) {
-  let count = 0;
+  const found: Pick<LdapEntry, 'dn' | 'path'>[] = [];
   let newest = '';
   let isCut = false;
   const pages = directory.search({
@@ -100,10 +111,10 @@ async function copy(directory: Directory, profile: Asked & { readonly searchBase
     dataBase.ldapUpdateContacts(entries, profile.id);
     const date = findOldestModifyDate(entries);
     if (date > newest) newest = date;
-    count += entries.length;
+    for (const { dn, path } of entries) found.push({ dn, path });
     isCut ||= page.isCut;
   }
-  return { count, newest, isCut };
+  return { found, newest, isCut };
 }
 
 function filterOf(typed: string | null, since: string): string {

@@ -21,7 +21,7 @@ export {
   saveCardDavContacInfo,
   updateCardDavContacInfo,
 } from './cardDavContacts';
-export { getLdapContact, ldapUpdateContacts } from './ldapContacts';
+export { getLdapContact, ldapKeepOnly, ldapUpdateContacts } from './ldapContacts';
 export { ldapFindRoot, ldapGetModifyDate, ldapSetModifyDate } from './ldapFolders';
 export {
   getAllLdapProfiles,

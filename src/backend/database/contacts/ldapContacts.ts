@@ -2,7 +2,7 @@ import { AddressBookType } from '../../../constants/addressBooks';
 import { contactId } from '../../../shared/contactIds';
 import type { LdapAttribute, LdapEntry, LocalContact } from '../../../types/contacts';
 import type { Row } from '../schema';
-import { insertRow, saveRow } from '../statements';
+import { insertRow, LISTED, saveRow } from '../statements';
 import type { Store } from '../Store';
 import { tryPart } from '../tryPart';
 import { ensureFolders, type KnownFolders, readFolders } from './ldapFolders';
@@ -97,6 +97,35 @@ export function ldapUpdateContacts(store: Store, entries: readonly LdapEntry[], 
       }
     });
   return stored;
+}
+
+/** Takes everybody else who has come from the directory out of the store, and the units that hold nobody then. */
+export function ldapKeepOnly(
+  store: Store,
+  entries: readonly Pick<LdapEntry, 'dn' | 'path'>[],
+  profileId: number,
+): void {
+  const used = new Set<string>();
+  for (const { path } of entries)
+    for (
+      let unit = path.toLowerCase();
+      unit && !used.has(unit);
+      unit = unit.slice(0, Math.max(unit.lastIndexOf('/'), 0))
+    )
+      used.add(unit);
+  store.transaction(() => {
+    const unused = [...readFolders(store, profileId).paths.values()].filter(
+      (path) => !used.has(path.toLowerCase()),
+    );
+    const listed = (texts: readonly string[]): string => JSON.stringify(texts);
+    store.run(
+      `DELETE FROM tblLdapFolders WHERE adressBookId = ? AND path ${LISTED}`,
+      profileId,
+      listed(unused),
+    );
+    const others = `DELETE FROM tblLdapUser WHERE adressBookId = ? AND dn NOT ${LISTED}`;
+    store.run(others, profileId, listed(entries.map(({ dn }) => dn)));
+  });
 }
 
 function storeEntry(store: Store, entry: LdapEntry, folders: KnownFolders): void {
