@@ -7,7 +7,7 @@ import {
   removeUserTemplate,
 } from '../../src/backend/crypto/requestTemplates';
 import { failure } from '../../src/backend/failure';
-import { joinInside, replaceFile } from '../../src/backend/files';
+import { cleanFileName, joinInside, replaceFile } from '../../src/backend/files';
 import { certStore } from '../../src/backend/singletons';
 import { report, reporting } from '../../src/backend/report';
 import { DEFAULT_REQUESTS_DIR } from '../../src/constants/paths';
@@ -40,7 +40,8 @@ export function requestFileHandlers(app: Application): Handlers<RequestFileReque
       return reporting({ functionName: 'exportRequest', ...about }, async () => {
         const target = await shell.chooseSavePath({
           title: 'Экспорт запроса',
-          startPath: basename(path),
+          // Memory sticks take no quotation marks, and most firms have some in their names.
+          startPath: cleanFileName(basename(path)),
           filters: [{ name: 'req', extensions: ['req'] }],
         });
         if (target) await replaceFile(target, await readFile(path), 0o666);
