@@ -4,6 +4,8 @@ import type { PkiItem } from './pkiItem';
 export interface LetterSigner extends PkiItem {
   /** Others whose signatures stand beside his. */
   readonly cosigners?: readonly PkiItem[];
+  /** Differs where his letters bring along different `issuers`, which are not stored. */
+  readonly issuersMark?: string;
 }
 
 /** A letter as the window works with it: made from a stored row, or empty for one that is being written. */

@@ -24,8 +24,12 @@ const verdictIn = (signer: LetterSigner): string =>
     signersOf(signer).map(({ status, isUnproven, wasValid }) => [status, isUnproven, wasValid].map(Boolean)),
   );
 
-/** Some of a person's letters may have come before his certificate expired, and others after that. */
-const markOf = (signer: LetterSigner): string => keyOf(signer) + verdictIn(signer);
+/**
+ * Some of a person's letters may have come before his certificate expired, and others after that; and some may bring along the
+ * authorities that are missing here.
+ */
+const markOf = (signer: LetterSigner): string =>
+  [keyOf(signer), verdictIn(signer), signer.issuersMark].join(' ');
 
 let latest = 0;
 
@@ -89,7 +93,9 @@ async function judge(previewId: number, stored: LetterSigner): Promise<LetterSig
   // The letter may have brought along the authorities that are missing here.
   const known = signer && isExplained(signer) ? signer : await signerIn(previewId, stored);
   // An authority may have still to answer.
-  return known && keyOf(known) === keyOf(stored) && !known.isUnanswered ? known : undefined;
+  return known && keyOf(known) === keyOf(stored) && !known.isUnanswered
+    ? { ...known, issuersMark: stored.issuersMark }
+    : undefined;
 }
 
 const isExplained = (signer: LetterSigner): boolean =>

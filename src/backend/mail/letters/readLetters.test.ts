@@ -213,6 +213,24 @@ it('keeps a signature good that was there before its certificate expired, and no
   expect(verdicts()).toEqual(['good', 'bad']);
 });
 
+it("judges a person's letters apart when they bring along different authorities", async () => {
+  const gena = await anAccount('gena@x');
+  const authority = new TestAuthority({ subject: '/CN=Ещё один УЦ' }, world.root);
+  const holder = authority.issue({ subject: '/CN=Гена' });
+  trustOnly({ ...world, root: new TestAuthority({ subject: '/CN=Другой УЦ' }) });
+  const ids = [
+    await receive(gena, 'without@x', sign(CONTENT, holder)),
+    await receive(gena, 'with@x', sign(CONTENT, holder, authority)),
+  ];
+  const verdicts = () =>
+    ids.map((id) => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status);
+  expect(verdicts()).toEqual(['bad', 'bad']);
+  trustOnly({ ...world, revocationLists: [...world.revocationLists, authority.revocationList()] });
+  await judgeSignersAnew();
+  expect(verdicts()).toEqual(['bad', 'good']);
+  trustOnly(world);
+});
+
 it('forgets nobody who has signed a letter with others', async () => {
   const egor = await anAccount('egor@x');
   const signBoth = (content: string, more: readonly string[] = []) => {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import type { ParsedMessage } from '../../../../platform/mail/parseMessage';
 import { doubtedSigner, signersOf } from '../../../shared/letterVerdict';
 import { storedJson } from '../../../shared/storedJson';
@@ -37,7 +38,10 @@ export async function signerOf(
     };
   };
   try {
-    const signer = await describe(signerCertificate);
+    const issuersMark = issuers?.length
+      ? createHash('sha1').update(issuers.join()).digest('base64')
+      : undefined;
+    const signer: LetterSigner = { ...(await describe(signerCertificate)), issuersMark };
     if (cosignerCertificates.length === 0) return signer;
     const cosigners = await Promise.all(cosignerCertificates.map(describe));
     const isUnanswered = [signer, ...cosigners].some((one) => one.isUnanswered);
