@@ -183,6 +183,7 @@ describe('an archive from outside', () => {
       [{ method: 14 }, 'архив сжат способом, который программа не поддерживает'],
       [{ size: 5 }, 'содержимое архива повреждено: too many bytes'],
       [{ size: 50 }, 'содержимое архива повреждено: not enough bytes'],
+      [{ size: 50, method: 0, packed: content }, 'содержимое архива повреждено'],
       [{ packed: Buffer.from('no deflated data') }, 'содержимое архива повреждено: invalid'],
     ] as const) {
       const damaged = { content, ...damage };

@@ -16,7 +16,8 @@ import { hasMoreEntries, openArchive } from './openArchive';
 export const MAX_FILES = 200_000;
 
 /** Stored as it is, and the one way of packing that nearly all programs use. */
-const READABLE_METHODS = [0, 8];
+const STORED = 0;
+const READABLE_METHODS = [STORED, 8];
 
 const SUSPICIOUS_BYTES = 2 ** 30;
 const SUSPICIOUS_RATIO = 200;
@@ -174,6 +175,8 @@ async function listFiles(
 ): Promise<{ readonly entries: readonly Entry[]; readonly damage?: unknown }> {
   if (archive.entryCount > MAX_FILES) refuse(`В архиве слишком много файлов: ${archive.entryCount}`);
   const entries: Entry[] = [];
+  // One file with a wrong size would end the list: it is refused when its turn comes.
+  archive.validateEntrySizes = false;
   try {
     for await (const entry of archive.eachEntry()) {
       if (!isFolder(entry) && !isNoteOfMac(entry)) entries.push(entry);
@@ -182,6 +185,8 @@ async function listFiles(
   } catch (damage) {
     if (entries.length === 0 || !isAboutArchive(damage)) throw damage;
     return { entries, damage };
+  } finally {
+    archive.validateEntrySizes = true;
   }
   return { entries };
 }
@@ -206,6 +211,8 @@ export async function writeFileStreamPromise(
   if (!READABLE_METHODS.includes(entry.compressionMethod)) {
     refuse('Архив сжат способом, который программа не поддерживает');
   }
+  if (entry.compressionMethod === STORED && entry.compressedSize !== entry.uncompressedSize)
+    refuse('Содержимое архива повреждено');
   const signal = signalOfCaller();
   if (signal?.aborted) refuse('Операция отменена');
   const content = await archive.openReadStreamPromise(entry);
