@@ -64,8 +64,9 @@ async function runBatch(
   await sideBySide(requests, begin, (made, request) => {
     const outcome = { ...made, files: made.files && listed(made.files) };
     if (outcome.error && !stop?.aborted) report(outcome.error, {});
-    finished.push({ filePath: request.filePath, outcome });
     tellOutcome(outcome, request);
+    // The page knows what it lists. Certificates of tens of thousands of signers would fill the memory until the last file.
+    finished.push({ filePath: request.filePath, outcome: { ...outcome, files: undefined } });
   });
   return finishBatch(batch, finished, stop);
 }
