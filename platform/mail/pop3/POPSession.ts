@@ -117,9 +117,10 @@ export class POPSession {
     });
   }
 
-  fetchHeader(index: number): Promise<Buffer> {
+  /** The header, and so many lines of the text. No server takes that for a letter that was fetched. */
+  fetchHeader(index: number, lines = 0): Promise<Buffer> {
     return this.inTurn(async () => {
-      await this.command(`TOP ${index} 0`);
+      await this.command(`TOP ${index} ${lines}`);
       return this.wholeText();
     });
   }

@@ -24,8 +24,12 @@ export async function isSamePopLetter(
 }
 
 /** Nothing from a server that does not show headers alone. */
-export const headerOnServer = (session: POPSession, { index }: PopMessage): Promise<Buffer | undefined> =>
-  session.fetchHeader(index).catch((error: unknown) => {
+export const headerOnServer = (
+  session: POPSession,
+  { index }: PopMessage,
+  lines = 0,
+): Promise<Buffer | undefined> =>
+  session.fetchHeader(index, lines).catch((error: unknown) => {
     if (error instanceof MailError && error.failure === 'refused') return undefined;
     throw error;
   });
@@ -73,8 +77,15 @@ export function isLetterAway(
   return isNamedSo && (date && letter.date ? date === letter.date : isLikely);
 }
 
-/** Only the letter itself tells one without a Message-ID from others. */
-export const beginningOnServer = (session: POPSession, message: PopMessage): Promise<Buffer> =>
+/** Each has its line end at least. */
+const LINES = BEGINNING / 2;
+
+/**
+ * Only the letter itself tells one without a Message-ID from others. It is not fetched where that can be helped: some servers remove
+ * what was, and it may not be stored in this session.
+ */
+export const beginningOnServer = async (session: POPSession, message: PopMessage): Promise<Buffer> =>
+  (await headerOnServer(session, message, LINES))?.subarray(0, BEGINNING) ??
   inTempSubfolder(async (folder) => {
     const letter = await session.fetchMessage(message, folder);
     return beginningOf(await wholeOf(letter), BEGINNING);

@@ -271,7 +271,10 @@ function listing(
     UIDL: lines((_, place) => Object.keys(letters)[place]),
     ...Object.fromEntries(
       texts.flatMap((text, place) =>
-        [`RETR ${place + 1}`, `TOP ${place + 1} 0`].map((command) => [command, `+OK\r\n${text}.`]),
+        [`RETR ${place + 1}`, `TOP ${place + 1} 0`, `TOP ${place + 1} 32768`].map((command) => [
+          command,
+          `+OK\r\n${text}.`,
+        ]),
       ),
     ),
   };
@@ -391,7 +394,7 @@ it.each([
 it('holds letters without a Message-ID once that were deleted or moved here, when all get new ids', async () => {
   const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('unnamed@x');
   const script = listing({ a: 'stays 1', b: 'deleted 2', c: 'moved 3' }, dateOfDay);
-  const { server: scripted } = await serveScript('pop3', script);
+  const { server: scripted, heard } = await serveScript('pop3', script);
   set({ imapPort: scripted.port });
   await sync(true);
   const ref = (subject: string) => [{ id: idOf(subject), accountId, folderId: inbox, messageId: null }];
@@ -401,6 +404,8 @@ it('holds letters without a Message-ID once that were deleted or moved here, whe
   Object.assign(script, listing({ d: 'stays 1', e: 'deleted 2', f: 'moved 3' }, dateOfDay));
   for (const _ of [1, 2]) expect(await counts(sync(false))).toEqual([0, 0, 0]);
   expect(stored()).toEqual(['stays 1']);
+  // Some servers remove what was fetched, be it only to be compared.
+  expect(heard.filter((line) => line === 'RETR 1')).toHaveLength(1);
 });
 
 it.each([
