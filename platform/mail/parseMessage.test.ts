@@ -200,8 +200,8 @@ it.each<[string, string, string[]]>([
   ],
   ['more parts than anybody sends', mixed(part('text/x').repeat(50_000)), ['letter.eml']],
   ['nothing but beginnings of parts', mixed('--b\n'.repeat(150_000)), ['letter.eml']],
-  ['an endless header field', `Subject: Важно\nX-Long: ${'a '.repeat(1_000_000)}\n\nx`, ['letter.eml']],
-  ['thousands of fields', `Subject: Важно\n${'X-A: a\n'.repeat(100_000)}\nx`, ['letter.eml']],
+  ['an endless header field', `Subject: Важно\nX-Long: ${'a '.repeat(1_000_000)}\n\nx`, []],
+  ['thousands of fields', `Subject: Важно\n${'X-A: a\n'.repeat(100_000)}\nx`, []],
   ['thousands of recipients', `Subject: Важно\nTo: ${'a@x, '.repeat(50_000)}\n\nx`, []],
   [
     'tags within one another without end',

@@ -13,8 +13,8 @@ export interface Entity {
   readonly body: Stretch;
 }
 
-/** What is longer is no header that anybody has written. */
-const MAX_HEADER = 1 << 20;
+/** People do write to ten thousand others; what is longer is no header that anybody has written. */
+export const MAX_HEADER = 1 << 23;
 /** So much is read at first: of a letter with attachments the rest would take as long as parsing it. */
 const USUAL_HEADER = 1 << 14;
 

@@ -12,7 +12,7 @@ import { saysNothing } from '../../text/Charsets';
 import { isShortage } from '../isShortage';
 import { addressTexts } from './addresses';
 import { dateOf } from './dateOf';
-import { fieldValue, headerOf, type Field } from './fields';
+import { fieldValue, headerOf, MAX_HEADER, type Field } from './fields';
 import { isNestedTooDeep } from './isNestedTooDeep';
 import {
   beginningOf,
@@ -130,6 +130,7 @@ class Parser extends MailParser {
       skipHtmlToText: true,
       checksumAlgo: false,
       maxChildNodes: MAX_PARTS,
+      maxHeadSize: 2 * MAX_HEADER,
     });
   }
 

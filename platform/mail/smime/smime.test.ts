@@ -44,6 +44,12 @@ const large: LetterSource = {
     ),
   ),
 };
+/** To thousands of people, whom it names before it tells of its text. */
+const toMany: LetterSource = {
+  content: Buffer.from(
+    `To: ${'Мария Ёлкина <maria@organization.example.ru>,\r\n '.repeat(20_000)}anna@x.ru\r\n${OUTER}${CONTENT}`,
+  ),
+};
 
 const bytesOf = (source: LetterSource): Buffer =>
   'file' in source ? readFileSync(source.file) : Buffer.from(source.content);
@@ -54,6 +60,7 @@ const opensslKey = ({ certificateFile, keyFile }: Holder) => ['-recip', certific
 describe.each([
   ['a small letter', letter],
   ['a large letter', large],
+  ['a letter to many', toMany],
 ])('%s', (_, source) => {
   it.each(['ivan', 'anna512'] as const)('that %s signs and encrypts opens with openssl', async (name) => {
     const signed = await signMessage(source, pem(world[name]), folder);
