@@ -91,7 +91,7 @@ export const contactsSlice = createSlice({
   initialState: initialContactsState,
   reducers: {
     setContactsLoading: set('isContactsLoading'),
-    setRefreshing: set('isRefreshing'),
+    setRefreshing: set('refreshing'),
     /** All contacts of one source, in the place of those before. */
     saveContacts: by(
       (

@@ -79,8 +79,8 @@ export interface VCardFile {
 export interface ContactsState {
   contacts: Readonly<Record<AddressBookType, ContactSet>>;
   isContactsLoading: boolean;
-  /** All servers are asked for their contacts. */
-  isRefreshing: boolean;
+  /** Address books that are being read anew: a server that is silent keeps only its own one busy. */
+  refreshing: readonly string[];
   /** Where local contacts lie, by their id; those without an entry lie in the built-in book. */
   groupByContact: Readonly<Record<string, number>>;
   /** The built-in book with the id 0 comes first. */
@@ -124,7 +124,7 @@ export const BUILT_IN_BOOK: AddressBook = { type: AddressBookType.local, id: 0 }
 export const initialContactsState: ContactsState = {
   contacts: { [AddressBookType.local]: {}, [AddressBookType.LDAP]: {}, [AddressBookType.cardDav]: {} },
   isContactsLoading: false,
-  isRefreshing: false,
+  refreshing: [],
   groupByContact: {},
   localAddressBooks: [{ id: 0, name: 'Контакты' }],
   nestedGroups: {},

@@ -61,19 +61,29 @@ const downloadDirectory =
     await Promise.all([dispatch(reloadLdapBooks()), dispatch(reloadLdapContacts())]);
   };
 
+/** Does nothing while the same address book is still being read. */
+const refreshing =
+  (book: string, read: () => AppThunk<Promise<void>>): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const busy = () => getState().contacts.refreshing;
+    if (busy().includes(book)) return;
+    dispatch(contactsActions.setRefreshing([...busy(), book]));
+    await dispatch(read());
+    dispatch(contactsActions.setRefreshing(busy().filter((one) => one !== book)));
+  };
+
 /** Reads all address books anew and asks all servers for theirs. Accounts that only send have nothing to give. */
 export const refreshAddressBooks = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
-  if (getState().contacts.isRefreshing) return;
-  dispatch(contactsActions.setRefreshing(true));
-  await dispatch(loadAllAddressBooks());
+  await dispatch(refreshing('all', loadAllAddressBooks));
   const { ldapAdressBooks, cardDavAdressBooks } = getState().contacts;
   await Promise.all([
-    ...ldapAdressBooks.map(({ id }) => dispatch(downloadDirectory(CONTACTS_ROUTE, id))),
+    ...ldapAdressBooks.map(({ id }) =>
+      dispatch(refreshing(`LDAP/${id}`, () => downloadDirectory(CONTACTS_ROUTE, id))),
+    ),
     ...cardDavAdressBooks
       .filter(({ syncOrder }) => syncOrder !== SyncOrder.upLoad)
-      .map(({ id }) => dispatch(downloadAccount(CONTACTS_ROUTE, id))),
+      .map(({ id }) => dispatch(refreshing(`cardDav/${id}`, () => downloadAccount(CONTACTS_ROUTE, id)))),
   ]);
-  dispatch(contactsActions.setRefreshing(false));
 };
 
 /**

@@ -17,7 +17,7 @@ export function AddressBookSwitcher() {
   const dispatch = useAppDispatch();
   const name = useAppSelector(selectBookName);
   const { type } = useAppSelector(({ contacts }) => contacts.choosedAdressBook);
-  const isRefreshing = useAppSelector(({ contacts }) => contacts.isRefreshing);
+  const isRefreshing = useAppSelector(({ contacts }) => contacts.refreshing.length > 0);
   const [isOpen, setIsOpen] = useState(false);
   /** The book on a server whose settings stand in the place of the list. */
   const [viewed, setViewed] = useState<NamedBook>();
