@@ -1,3 +1,4 @@
+import { causeInWords } from '../../../shared/causeInWords';
 import { isSameCertificate } from '../../../shared/certificateLists';
 import { withFullStop } from '../../../shared/withFullStop';
 import type { PowerOfAttorney } from '../../../types/documents';
@@ -44,6 +45,13 @@ const factsOf = (attorney: PowerOfAttorney | undefined, signs: DocumentList): Fi
     ...signs.flatMap(({ signProps }) => signProps?.[0]?.checkedFiles ?? []),
   ].map(({ path, size, mtime }) => ({ path, size, mtime }));
 
+/** What could not be done with a file, and why: it may have gone. */
+function inWords(error: ErrorMsg): string {
+  const { title = '' } = error;
+  const cause = causeInWords(error);
+  return cause && cause !== title ? `${withFullStop(title)} ${withFullStop(cause)}` : title;
+}
+
 interface CheckedAttorney {
   readonly faults: readonly string[];
   readonly checkedMCHD: readonly FileFacts[];
@@ -60,7 +68,7 @@ async function checkAttorney(
   const [attorney] = data.map(parseAttorney);
   const signs = await Promise.all(chosenSigns.map((sign) => settleAttorneySign(path, sign)));
   const faults = [
-    ...(attorney ? [] : errorMsgs.flatMap(({ title }) => title ?? [])),
+    ...(attorney ? [] : errorMsgs.map(inWords)),
     ...(attorney && hasAttorneyExpired(attorney) ? ['Срок действия доверенности истёк.'] : []),
     ...(attorney && !attorney.xsdObject ? ['Не удалось определить вид доверенности.'] : []),
     faultOfSigns(signs) ?? [],

@@ -27,12 +27,18 @@ vi.mock('./runFileProcessing', () => ({
 /** What checks find in signature files, by path. */
 const signers = vi.hoisted((): Record<string, RowSignProps[] | Promise<never>> => ({}));
 vi.mock('../../requests/requestMain', () => ({
-  requestMain: async (name: string, file: { path?: string; filepath?: string } = {}) => ({
-    data:
-      name === 'getMCHDFileProps'
-        ? [{ fileInfo: {}, xmlObject: '{"Срок":{"$":{"ДатаКонДовер":"2020-01-31"}}}' }]
-        : ((await signers[file.filepath ?? file.path ?? '']) ?? []),
-  }),
+  requestMain: async (name: string, file: { path?: string; filepath?: string; pathToMCHD?: string } = {}) =>
+    file.pathToMCHD === '/gone.xml'
+      ? {
+          data: [],
+          errorMsgs: [{ title: 'Не удалось получить свойства файла: /gone.xml', text: 'ENOENT: ' }],
+        }
+      : {
+          data:
+            name === 'getMCHDFileProps'
+              ? [{ fileInfo: {}, xmlObject: '{"Срок":{"$":{"ДатаКонДовер":"2020-01-31"}}}' }]
+              : ((await signers[file.filepath ?? file.path ?? '']) ?? []),
+        },
 }));
 
 /** What the worker answers, by function. */
@@ -374,6 +380,13 @@ it('warns of a power of attorney that has expired', async () => {
   worker.findChangedFiles = () => ['/m.xml'];
   await attempt({ usesDespite });
   expect(usesDespite).toHaveBeenCalledTimes(2);
+
+  const gone = { fileInfo: { path: '/gone.xml' } } as PowerOfAttorney;
+  store.dispatch(documentsActions.setMCHDFile({ fullRoute: route, data: gone }));
+  store.dispatch(documentsActions.setSelectedSignAndEncyptDocuments({ fullRoute: route, MCHD: false }));
+  await attempt({ usesDespite });
+  const reason = 'Не удалось получить свойства файла: /gone.xml. Файл или папка не найдены.';
+  expect(usesDespite).toHaveBeenLastCalledWith({ MCHD: [reason] }, expect.any(String));
 });
 
 it('warns of a revoked recipient whom the user has chosen while nobody could tell', async () => {
