@@ -1,4 +1,5 @@
 import { chmodSync, mkdirSync, statSync } from 'node:fs';
+import { closeToOthers } from '../../../platform/files/closeToOthers';
 import { isFreeOrOwn } from '../../constants/ownTempDir';
 import {
   DEFAULT_ATTACHMENTS_DIR,
@@ -31,6 +32,8 @@ export function makeDefaultDirsSync(): void {
     XSD_DIR,
   ])
     makeFolder(folder);
+  // An earlier version, or a backup on a memory stick, may have left it open: letters and documents lie in it as others may read them.
+  closeToOthers(PATH_TO_APP_DATA_DIR, OWNER_ONLY);
   makePrivateTempDir();
 }
 

@@ -14,7 +14,7 @@ import { chmod, copyFile, link, lstat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
-import { DEFAULT_DOCUMENTS_DIR, PATH_TO_DB_DIR, TEMP_DIR } from '../../constants/paths';
+import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR, TEMP_DIR } from '../../constants/paths';
 import {
   addIndexForFileAtPath,
   addIndexIfFileExists,
@@ -231,12 +231,15 @@ it.each([
 ])('a signature by name: %s is %s', (name, isOne) => expect(hasSignatureExtension(name)).toBe(isOne));
 
 describe('data folders', () => {
-  it('are for the owner only, the temp folder also when it was open before', () => {
-    mkdirSync(TEMP_DIR);
-    chmodSync(TEMP_DIR, 0o755);
+  it('are for the owner only, also when they were open before', () => {
+    for (const folder of [TEMP_DIR, PATH_TO_APP_DATA_DIR]) {
+      mkdirSync(folder, { recursive: true });
+      chmodSync(folder, 0o755);
+    }
     makeDefaultDirsSync();
     makeDefaultDirsSync();
-    for (const folder of [TEMP_DIR, PATH_TO_DB_DIR]) expect(statSync(folder).mode & 0o777).toBe(0o700);
+    for (const folder of [TEMP_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR])
+      expect(statSync(folder).mode & 0o777).toBe(0o700);
   });
 
   it("removes one tab's folder and refuses names that reach further", async () => {
