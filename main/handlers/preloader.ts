@@ -44,7 +44,11 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
       try {
         const profiles = await earlierProfiles();
         if (profiles.length > 0 && (await askWhetherToImport())) {
-          dataBase.saveImportedProfiles(profiles);
+          // A program that is killed now offers them no second time: they would replace what the user has made of them.
+          dataBase.transaction(() => {
+            dataBase.saveImportedProfiles(profiles);
+            dataBase.addFirstStart();
+          });
           await atMostFor(READING_MS, havePageRead());
         }
       } catch (error) {
