@@ -12,6 +12,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { open, type FileHandle } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { PDFDocument } from '@cantoo/pdf-lib';
@@ -444,6 +445,21 @@ it('shows what is in a small archive before a large one is unpacked, and leaves 
   };
   await functions.reverseProcessFile({ files, unzipNeeded: true }, hear, stop.signal);
   expect(unpacked).toEqual([['малый.zip', 'малый'], ['большой.zip']]);
+});
+
+it('tells that signatures are made once their names are on the disk', async () => {
+  const file = await open(aFile('a.txt'));
+  const flushed = new Set<number>();
+  const sync = vi.spyOn(Object.getPrototypeOf(file) as FileHandle, 'sync');
+  await file.close();
+  sync.mockImplementation(async function (this: FileHandle) {
+    flushed.add((await this.stat()).ino);
+  });
+  const [selectedPath, pathCopy] = [aFolder('готово'), aFolder('копии')];
+  await run([at('a.txt')], { selectedPath, pathCopy });
+  await run([at('a.txt')], {});
+  sync.mockRestore();
+  expect([folder, selectedPath, pathCopy].filter((path) => !flushed.has(statSync(path).ino))).toEqual([]);
 });
 
 it('numbers archives of one name in the order of their files', async () => {

@@ -1,10 +1,10 @@
 import { lstat, realpath, rm } from 'node:fs/promises';
-import { resolve } from 'node:path';
+import { dirname, resolve } from 'node:path';
 import type { ProcessFileResult, ResultStatus } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import { failure } from '../failure';
-import { expectUnchanged, removeFile } from '../files';
+import { expectUnchanged, flushNames, isPassing, removeFile } from '../files';
 import { report, reporting } from '../report';
 import { archiveBatch, NO_ARCHIVE } from './archiveBatch';
 import type { Batch } from './Batch';
@@ -37,6 +37,7 @@ export async function finishBatch(
   const archive = isArchived
     ? await archiveBatch(batch, { files: placesOf(files), originals, stop })
     : withoutArchive(batch, files, stop);
+  await flushResults(batch, files);
   if (stop?.aborted) return endStopped(files, archive.archives);
 
   const isAllWritten = isArchived === batch.archiving && archive.errors.length === 0;
@@ -52,6 +53,13 @@ export async function finishBatch(
     archive: { archives, errors },
     isArchivingSuccessfull: archive.isMade,
   };
+}
+
+/** Whoever has heard that his files are signed finds them there also when the power fails right after. */
+async function flushResults(batch: Batch, files: readonly FinishedFile[]): Promise<void> {
+  const own = files.map(({ filePath }) => batch.selectedPath || dirname(filePath));
+  for (const folder of new Set([...own, batch.folder, batch.pathCopy]))
+    if (folder !== '' && !isPassing(folder)) await flushNames(folder);
 }
 
 /** The other files are done, and whoever reads of the failed ones alone would look for them in an archive. */
