@@ -247,22 +247,28 @@ it.each([
   },
 );
 
-it('sends nothing over an open way that others could read', async () => {
+it('asks for nothing whose results could go nowhere, or over an open way that others could read', async () => {
   const file = (url: string) => ({ id: 1, name: 'a', url: `${url}/a` });
-  const cases: [(url: string) => object, boolean][] = [
-    [(url) => ({ extra: {}, files: [file(url)], uploader: 'http://a.example/' }), false],
-    [(url) => ({ extra: { token: 't' }, files: [file(url), file('http://a.example')] }), false],
-    [(url) => ({ extra: {}, files: [file(url)], uploader: 'http://127.0.0.1:1/' }), true],
+  const isOpenWay = 'plain http: a.example';
+  const cases: [(url: string) => object, refusal?: string, told?: string][] = [
+    [(url) => ({ extra: {}, files: [file(url)], uploader: 'http://a.example/' }), isOpenWay, 'без защиты'],
+    [
+      (url) => ({ extra: { token: 't' }, files: [file(url), file('http://a.example')] }),
+      isOpenWay,
+      'без защиты',
+    ],
+    [(url) => ({ extra: {}, files: [file(url)], uploader: 'file:///tmp' }), 'kind: file:', 'по адресу file:'],
+    [(url) => ({ extra: {}, files: [file(url)], uploader: 'http://127.0.0.1:1/' })],
   ];
-  for (const [props, isAsked] of cases) {
+  for (const [props, refusal, told] of cases) {
     const service = await aPlatform((url) => ({ operation: ['SIGN'], props: props(url) }), { '/a': 'a' });
     const signAndEncrypt = { resultFiles: [], isCanceled: true };
     const asked = await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, signAndEncrypt });
-    expect(asked.includes('signAndEncrypt')).toBe(isAsked);
-    if (isAsked) continue;
-    const ErrorDescription = expect.stringContaining('plain http: a.example') as string;
+    expect(asked.includes('signAndEncrypt')).toBe(!refusal);
+    if (!refusal) continue;
+    const ErrorDescription = expect.stringContaining(refusal) as string;
     expect(service.heard.at(-1)).toMatchObject({ params: { status: 'Canceled', ErrorDescription } });
-    expect(notices()).toContain('без защиты');
+    expect(notices()).toContain(told);
   }
 });
 

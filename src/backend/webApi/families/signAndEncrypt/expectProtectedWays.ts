@@ -8,8 +8,18 @@ const hostOnOpenWay = (address: string): string | undefined => {
   return url?.protocol === 'http:' && !OWN_COMPUTER.test(url.hostname) ? url.host : undefined;
 };
 
-/** On an open way anybody reads results and access tokens: an order that wants them sent there is refused. */
+/**
+ * On an open way anybody reads results and access tokens: an order that wants them sent there is refused, and so is one whose
+ * results cannot be sent at all.
+ */
 export function expectProtectedWays({ uploader, extra, files, archive }: Order): void {
+  const scheme = URL.canParse(uploader) ? new URL(uploader).protocol : 'https:';
+  if (!/^https?:$/.test(scheme)) {
+    throw explained(
+      `Веб-сервис просит передать результаты по адресу ${scheme}, а не https`,
+      `Results are not sent to an address of this kind: ${scheme}`,
+    );
+  }
   const withToken = extra.token ? [...files, ...(archive ? [archive] : [])] : [];
   const addresses = [uploader, ...withToken.flatMap(({ url, urlDetached }) => [url, urlDetached])];
   const host = addresses.map(hostOnOpenWay).find(Boolean);
