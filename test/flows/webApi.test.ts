@@ -122,6 +122,9 @@ it('signs the files of a web service that the user allows, and gives them back t
   await press('Сохранить');
   for (const { name } of platform.files) await comes(name);
   await chooseSigner();
+  await press('Настройки операций');
+  // A stamp is drawn before anything is signed.
+  await page.getByRole('checkbox', { name: 'Добавить печатную форму' }).click();
   await press('Выполнить');
   // The user does not stay to watch: he closes the window as soon as the work has begun.
   await page.getByRole('button', { name: 'Подтверждаю' }).evaluate((button) => {

@@ -2,7 +2,7 @@ import type { ApiAnswer, ApiQuestion, ApiQuestionKind, APIParams } from '../../t
 import { isAsked, setupBackendListener } from '../channel/questions';
 import { callMainApi, sendMessageToRendererChannel } from '../channel/workerMessages';
 import { CANCELED } from './ApiFailure';
-import { giveWay, isAnswering, isLocal, takeOver, type Command } from './runningCommands';
+import { giveWay, isAnswering, isLocal, noteServed, takeOver, type Command } from './runningCommands';
 import { tellUser } from './tellUser';
 
 /** The names under which the answers come, each before the command's key. */
@@ -44,7 +44,11 @@ export function askUser<K extends ApiQuestionKind>(
   const callbackChannel = CHANNELS[kind] + key;
   return new Promise((resolve, reject) => {
     const cancel = () => reject(new Error(CANCELED));
-    const forget = setupBackendListener(callbackChannel, resolve, cancel);
+    const take = (answer: ApiAnswer<K>) => {
+      if (IN_TABS.includes(kind)) noteServed(key);
+      resolve(answer);
+    };
+    const forget = setupBackendListener(callbackChannel, take, cancel);
     over.addEventListener('abort', () => {
       forget();
       // Other commands may wait for the same answer.

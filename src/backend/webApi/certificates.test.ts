@@ -1,11 +1,12 @@
 import { beforeAll, expect, it, vi } from 'vitest';
 import { TestAuthority, testWorld } from '../../../platform/crypto/test/openssl';
-import type { CertificateOffer } from '../../types/webApi';
+import type { APIParams, CertificateOffer } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
 import { certStore } from '../singletons';
+import { callOffOrders } from './runningCommands';
 import { questions, sent } from './sent.fixture';
 import { aService } from './service.fixture';
-import { ALLOWED, open } from './test.fixture';
+import { ALLOWED, answerAs, open } from './test.fixture';
 
 vi.mock('../channel/workerMessages', async () => (await import('./sent.fixture')).channel);
 
@@ -55,7 +56,14 @@ it('takes a certificate in only where it belongs, and only when the user agrees'
 
 it('hands over what the user picks, and shows what a service sends', async () => {
   const [picked] = certStore.find({ category: ['AddressBook'] });
-  const exportCertificates = { certs: [picked!], isCanceled: false };
+  const exportCertificates = (asked: APIParams) => {
+    setImmediate(() => {
+      answerAs(asked, { certs: [picked!], isCanceled: false });
+      // The user has done his part, and closes the window.
+      void callOffOrders();
+    });
+    return undefined;
+  };
   expect(await order('certificates', { operation: 'export' }, { exportCertificates })).toMatchObject({
     method: 'certificates.base64',
     params: { id: 'z', certificates: [{ certificateBase64: textOf(testWorld().ivan), hash: picked!.hash }] },

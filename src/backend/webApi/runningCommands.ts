@@ -1,4 +1,3 @@
-import { tabFolder } from '../../shared/tabFolder';
 import type { ParsedApiUrl } from '../../types/webApi';
 import { callMainApi } from '../channel/workerMessages';
 import { atMostFor } from '../sideBySide';
@@ -24,8 +23,8 @@ interface Running {
   isAnswered?: boolean;
   /** Whether the letter that it has asked for goes out: the last try. */
   letter?: Promise<boolean>;
-  /** The user has begun the work on its files: the window answers with what comes of that, be it shown or not. */
-  isAtWork?: boolean;
+  /** The user has done his part: what comes of that is answered, be the window shown or not. */
+  isServed?: boolean;
   /** The certificate of its service that the user has accepted last. */
   accepted?: string;
   /** Nothing has come of it, and a repetition of it answers. */
@@ -101,25 +100,24 @@ export function noteLetter(key: string, letter: Promise<boolean>): void {
 export const isLetterSent = async ({ key }: Command): Promise<boolean> =>
   (await running.get(key)?.letter) ?? false;
 
-/** The user has files worked on, which a command may have asked for: the folder for that is named after its tab. */
-export function noteWork(folder: string | undefined): void {
-  for (const [index, order] of running) {
-    if (tabFolder({ route: 'processResult', index }) === folder) order.isAtWork = true;
-  }
+/** What is left to do takes a while: signing, or looking at certificates. Nobody has to keep the window open for it. */
+export function noteServed(key: string): void {
+  const order = running.get(key);
+  if (order) order.isServed = true;
 }
 
 /** For the answers that are under way when the program ends. */
 const ANSWER_PATIENCE_MS = 3000;
 
 /**
- * Calls off what web services have ordered, and resolves when they know. An answer, a letter or a run that is under way is left
- * alone, unless the program is ending and cannot wait for it any longer.
+ * Calls off what web services have ordered, and resolves when they know. What the user has served is left alone, and so are answers
+ * and letters that are under way, unless the program is ending and cannot wait for them any longer.
  */
 export async function callOffOrders(isEnding = false): Promise<void> {
   const orders = [...running.values()].filter(({ command }) => !isLocal(command));
   await Promise.all(
-    orders.map(async ({ command, end, hasEnded, isAnswering, isAtWork }) => {
-      if (isAtWork && !isEnding) return;
+    orders.map(async ({ command, end, hasEnded, isAnswering, isServed }) => {
+      if (isServed && !isEnding) return;
       const letter = isLetterSent(command);
       const isDone = isAnswering || (await (isEnding ? atMostFor(ANSWER_PATIENCE_MS, letter) : letter));
       if (isDone && !isEnding) return;

@@ -81,6 +81,8 @@ export interface PageWorkerFunctions {
 export interface WebApiWorkerFunctions {
   /** Runs the first command URL among the texts; nothing happens when there is none. */
   handleAPICalls(call: ApiCalls): void;
+  /** The user has begun to serve the order with this key, and may close the window. Nothing happens for his own work. */
+  noteServed(key: string): void;
   /** Tells web services that nothing comes of their orders, because the window or the whole program is closed. */
   callOffOrders(why: { readonly isEnding: boolean }): void;
   /** The user has taken back the permission of the service with this origin. */

@@ -3,7 +3,6 @@ import type { BatchWorkerFunctions, WorkerHandlers } from '../../../types/messag
 import { processFile } from '../../batches/processFile';
 import { reverseProcessFile } from '../../batches/reverseProcessFile';
 import { sendMessageToRendererChannel } from '../../channel/workerMessages';
-import { noteWork } from '../../webApi/runningCommands';
 
 interface Running {
   /** The subfolder of the temp folder that it works in. */
@@ -42,11 +41,8 @@ export function stopBatches(): boolean {
 
 /** Operations on many files; the page hears of each file on a channel of its own. */
 export const batchFunctions: WorkerHandlers<BatchWorkerFunctions> = {
-  processFile: (requests) => {
-    const folder = requests[0]?.tmpDirName;
-    noteWork(folder);
-    return run(folder, (stop) => processFile(requests, sendMessageToRendererChannel, stop));
-  },
+  processFile: (requests) =>
+    run(requests[0]?.tmpDirName, (stop) => processFile(requests, sendMessageToRendererChannel, stop)),
   reverseProcessFile: (batch) =>
     run(batch.files[0]?.tmpDirName, (stop) => reverseProcessFile(batch, sendMessageToRendererChannel, stop)),
   stopProcessFile: async (tmpDirName) => {

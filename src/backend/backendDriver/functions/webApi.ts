@@ -1,11 +1,15 @@
 import type { WebApiWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { runCommand } from '../../webApi/runCommand';
-import { callOffOrders, endOrdersOf } from '../../webApi/runningCommands';
+import { callOffOrders, endOrdersOf, noteServed } from '../../webApi/runningCommands';
 
 /** Command URLs of web services and local programs. */
 export const webApiFunctions: WorkerHandlers<WebApiWorkerFunctions> = {
   handleAPICalls: async (call) => {
     await runCommand(call);
+    return {};
+  },
+  noteServed: (key) => {
+    noteServed(key);
     return {};
   },
   callOffOrders: async ({ isEnding }) => {

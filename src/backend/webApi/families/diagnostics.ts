@@ -9,7 +9,7 @@ import { askParameters, asRecord, asText } from '../askParameters';
 import { askUser } from '../askUser';
 import { getDataDiagnostics } from '../getDataDiagnostics';
 import { localPath } from '../localPath';
-import { isLocal, type Command } from '../runningCommands';
+import { isLocal, noteServed, type Command } from '../runningCommands';
 
 const PARAMETERS = 'diagnostics.parameters';
 
@@ -21,9 +21,11 @@ export async function runDiagnostics(command: Command): Promise<void> {
   const operation = asRecord(result).operation;
   if (typeof operation !== 'string' && !Array.isArray(operation)) throw noOperation();
   if (operation.length === 0) throw noOperation();
+  noteServed(command.key);
   const params = { ...(await getDataDiagnostics(operation)), id };
   const message = JSON.stringify({ jsonrpc: '2.0', method: 'diagnostics.information', params });
-  callMainApi('utilShowWindow');
+  // Whoever was asked has the window, or has closed it since.
+  if (isAllowed) callMainApi('utilShowWindow');
   if (!isLocal(command)) {
     await answerService(command, message);
     return;

@@ -11,6 +11,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { selectIsOpen } from '../../user/selectors';
 import { tellFailure } from '../../user/tellFailure';
+import { selectCommand } from '../../webApi/commandTabs';
 import { answerWithRun } from '../../webApi/documentCommands';
 import { checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
@@ -41,6 +42,10 @@ export const runFileProcessing =
     };
 
     dispatch(documentsActions.beginRun({ fullRoute, order }));
+    if (selectCommand(getState(), 'signAndEncrypt', order.key)) {
+      // A worker that cannot hear it has lost the order as well.
+      invokeBackend('noteServed', order.key).catch(() => {});
+    }
     const stamp = await drawnStamp(order, drawStamp, tell);
     // The tab may have been closed meanwhile.
     if (current()?.order !== order) return;
