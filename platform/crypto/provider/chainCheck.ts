@@ -91,7 +91,8 @@ export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainRe
     // What has come may lead to another way to the root, whose authorities have to be asked as well.
     if (fetched.includes(true)) continue;
     const awaited = unclear.filter(({ certificate }) => revocationData.isAwaited(certificate));
-    if (awaited.length === 0) return result;
+    // Nobody waits to hear that a revocation without a reason was only a suspension: that would be news for all.
+    if (awaited.length === 0 || result.links.some(({ isOnHold }) => isOnHold === 'maybe')) return result;
     for (const { certificate } of awaited) answers.getStore()?.push(revocationData.settled(certificate));
     return { ...result, isPreliminary: true };
   }

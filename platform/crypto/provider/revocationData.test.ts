@@ -250,16 +250,22 @@ describe('revocation data', () => {
     expect(onNews).toHaveBeenCalledTimes(1);
 
     const other = new RevocationData(folder, () => Promise.resolve(good!));
-    expect(status(other)).toBe('revoked');
-    await other.fetch(certificate!, itsIssuer!);
-    expect(status(other)).toBe('revoked');
+    const witness = new RevocationData(folder, ({ url }) =>
+      url === 'http://first' ? Promise.resolve(answer()) : Promise.reject(new Error('It is gone')),
+    );
+    for (const one of [other, witness]) {
+      expect(status(one)).toBe('revoked');
+      await one.fetch(certificate!, itsIssuer!);
+      expect(status(one)).toBe('revoked');
+    }
     // The authority has taken it back.
     good = undefined;
     const register = `V\t${timeText(hoursAgo(-99))}\t\t${certificate!.serial}\tunknown\t/CN=N\n`;
     ofFirst = answer('-index', testFile('restored.txt', register));
     data.askAnew();
     await data.fetch(certificate!, itsIssuer!);
-    expect([status(), status(other)]).toEqual(['good', 'good']);
+    expect([status(), status(other), status(witness)]).toEqual(['good', 'good', 'unknown']);
+    expect(witness.knows(certificate!, itsIssuer!)).toBe(false);
   });
 
   it('come from a server that only a root of the user vouches for', async () => {
@@ -277,14 +283,14 @@ describe('revocation data', () => {
     closeServers();
   });
 
-  it('clear who was only suspended, as soon as somebody asks again', async () => {
+  it.each([
+    ['with', ['-crl_reason', 'certificateHold']],
+    ['without', []],
+  ])('clear who was only suspended, as soon as somebody asks again: %s a reason', async (_, reason) => {
     const list = `crlDistributionPoints = URI:${address}/hold.crl`;
     const person = issuer.issue({ subject: '/CN=O', extensions: [...PERSON, list] });
     const ask = () => checkChainOnline({ certificate: parseCertificate(person.certificate) });
-    writeFileSync(
-      inFolder('hold.crl'),
-      issuer.revocationListWith(person, ['-crl_reason', 'certificateHold']),
-    );
+    writeFileSync(inFolder('hold.crl'), issuer.revocationListWith(person, reason));
     expect(await ask()).toMatchObject({ reason: 'revoked' });
     writeFileSync(inFolder('hold.crl'), issuer.revocationList());
     askAuthoritiesAnew();

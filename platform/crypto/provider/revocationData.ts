@@ -1,12 +1,12 @@
 import { createHash } from 'node:crypto';
 import { lookup } from 'node:dns';
-import { rmSync, statSync } from 'node:fs';
+import { existsSync, rmSync, statSync } from 'node:fs';
 import type { LookupFunction } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { HttpError } from '../../http/HttpError';
 import type { SendRequest } from '../trust/http';
-import { CLOCK_SKEW_MS } from '../trust/listStatus';
+import { CLOCK_SKEW_MS, ON_HOLD } from '../trust/listStatus';
 import { parseOcspResponse, requestOcsp, type OcspAnswer, type OcspEntry } from '../trust/ocsp';
 import { revocationStatus } from '../trust/revocation';
 import { isSignedBy } from '../trust/signedBy';
@@ -39,6 +39,8 @@ interface KnownAnswer {
   /** When the service knew what it says. */
   readonly thisUpdate: Date;
   readonly cameAt: number;
+  /** It accuses somebody, of which this file tells all processes. */
+  readonly sharedAs?: string;
 }
 
 interface Request {
@@ -86,8 +88,17 @@ export class RevocationData {
   }
 
   get ocspAnswers(): OcspAnswer[] {
+    const accusations = this.accusations.entries();
+    for (const [mark, { sharedAs }] of this.answers) {
+      const isThere =
+        !sharedAs || accusations.has(sharedAs) || existsSync(join(this.accusations.path, sharedAs));
+      if (isThere) continue;
+      // Another process has heard that the authority has taken it back.
+      this.answers.delete(mark);
+      this.pauses.delete(mark);
+    }
     const own = [...this.answers.values()].map(({ answer }) => answer);
-    return [...own, ...this.accusations.entries().values()];
+    return [...own, ...accusations.values()];
   }
 
   /** Whether one of the certificate's own addresses has told lately what holds: nothing newer is to be had then. */
@@ -245,7 +256,7 @@ export class RevocationData {
     if (verdict.state === 'unknown') throw new Error('The OCSP service does not know the certificate');
     const mark = ocspMark(url, certificate.thumbprint);
     const { thisUpdate } = verdict.entry;
-    const accusation = this.accusations.entries().get(fileNameOf(mark));
+    const accusation = this.accusations.get(fileNameOf(mark));
     const known = accusation?.entries.find(({ serialBytes }) =>
       equalBytes(serialBytes, certificate.serialBytes),
     );
@@ -253,25 +264,31 @@ export class RevocationData {
     if ([this.answers.get(mark), known].some((before) => isOlder(thisUpdate, before?.thisUpdate))) {
       throw new Error(`${url} has said something newer before`);
     }
-    this.answers.set(mark, { answer, thisUpdate, cameAt: performance.now() });
-    this.shareAccusation(fileNameOf(mark), answer, { before: known, now: verdict.entry });
+    const sharedAs = this.shareAccusation(fileNameOf(mark), answer, { before: known, now: verdict.entry });
+    this.answers.set(mark, { answer, thisUpdate, cameAt: performance.now(), sharedAs });
   }
 
-  /** Others may go on relying on what they heard before, and this process forgets what it has heard when it ends. */
+  /**
+   * Others may go on relying on what they heard before, and this process forgets what it has heard when it ends. Gives the name under
+   * which all know of somebody who is revoked.
+   */
   private shareAccusation(
     name: string,
     answer: OcspAnswer,
     { before, now }: { readonly before?: OcspEntry; readonly now: OcspEntry },
-  ): void {
+  ): string | undefined {
     const isRevoked = now.status === 'revoked';
-    if (isRevoked ? before?.reason === now.reason && before : !before) return;
+    const isNews = isRevoked ? !before || before.reason !== now.reason : before !== undefined;
     const path = join(this.accusations.path, name);
     try {
-      if (isRevoked) replaceFile(path, answer.der);
-      else rmSync(path, { force: true });
-      this.onNews();
+      // What is said of a suspension counts only for a time.
+      if (isRevoked && (isNews || now.reason === ON_HOLD)) replaceFile(path, answer.der);
+      else if (isNews) rmSync(path, { force: true });
+      if (isNews) this.onNews();
+      return isRevoked ? name : undefined;
     } catch (error) {
       log('warning', 'Others will learn later of a revocation', error);
+      return undefined;
     }
   }
 

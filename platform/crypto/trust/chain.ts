@@ -33,8 +33,8 @@ export interface ChainLink {
   readonly certificate: CertificateData;
   readonly faults: readonly ChainFault[];
   readonly revokedAt?: Date;
-  /** It is only suspended: newer revocation data may say that this has ended. */
-  readonly isOnHold?: boolean;
+  /** It is only suspended, for sure or maybe as no reason is given: newer revocation data may say that this has ended. */
+  readonly isOnHold?: true | 'maybe';
   /** Beside "revocationUnknown": the revocation data at hand are of this later time, by the computer's clock. */
   readonly clearedFrom?: Date;
   /** Beside "issuerNotFound": a certificate with the issuer's name is there, but it is that of another key. */
@@ -224,7 +224,7 @@ function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: Ch
     const countsAlways = isDating ? (i === 0 ? mayBeBackdated : isKeyStolen) : undefined;
     const status = revocationStatus({ certificate, issuer, time, now, countsAlways, ...data });
     if (status.state === 'revoked') {
-      const isOnHold = status.reason === ON_HOLD;
+      const isOnHold = status.reason === ON_HOLD || (!status.reason && 'maybe');
       return {
         certificate,
         faults: [...faults, 'revoked'],
