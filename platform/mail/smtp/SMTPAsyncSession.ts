@@ -12,7 +12,8 @@ import { smtpFailure, type SmtpFailure } from './smtpFailure';
 /** What the library knows and does not tell. */
 interface Inner {
   readonly _supportedAuth: readonly string[];
-  readonly _ehloLines: readonly string[];
+  /** Unknown of a server that only answers the older greeting. */
+  readonly _ehloLines?: readonly string[];
   /** Has nothing before the first recipient is named. */
   readonly _envelope: {
     readonly accepted?: readonly string[];
@@ -97,7 +98,7 @@ export class SMTPAsyncSession {
     // The connection may also tell an error after the last answer that anybody waits for.
     connection.on('error', () => {});
     await this.settled(connection, (done) => connection.connect(done));
-    const { _supportedAuth: offered, _ehloLines: extensions } = inner(connection);
+    const { _supportedAuth: offered, _ehloLines: extensions = [] } = inner(connection);
     // Such a server knows its senders by their network. One that does not says so when it hears of the letter.
     if (!connection.allowsAuth && !extensions.includes('STARTTLS')) return connection;
     const method = offered.includes('LOGIN') ? 'LOGIN' : undefined;

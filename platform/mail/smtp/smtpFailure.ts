@@ -18,6 +18,9 @@ const CONTENT_CODES = /^\d{3}[ -]\d\.(6\.\d|7\.0)\b/;
 /** RFC 3463: the mail system is full, closed or overloaded, or the sender has used up his letters for today. */
 const SYSTEM_CODES = /^\d{3}[ -]\d\.(3\.[12]|4\.5)\b/;
 
+/** A recipient has no room: the letter may be as small as it likes. */
+const FULL_MAILBOX = /^\d{3}[ -](\d\.2\.2\b|(?!\d\.).*(quota|mailbox.{0,20} full))/i;
+
 /** RFC 5321, 4.5.3.1.10: it could be sent to the others by itself, and never to all. */
 const MANY_RECIPIENTS = /^452[ -](4\.5\.3\b|.*too many recipients)/i;
 
@@ -40,7 +43,7 @@ function kindOf({
   if (responseCode && LOGIN_CODES.includes(responseCode)) return 'login';
   if (code === 'EMESSAGE' && command === 'MAIL FROM') return 'tooLarge';
   if (CONTENT_CODES.test(response)) return 'badContent';
-  if (responseCode === 552) return 'tooLarge';
+  if (responseCode === 552 && !FULL_MAILBOX.test(response)) return 'tooLarge';
   return command === 'MAIL FROM' ? 'senderRefused' : 'notSent';
 }
 
