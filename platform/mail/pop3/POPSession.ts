@@ -26,6 +26,9 @@ export interface PopMessage {
 
 /** RFC 2449 and 3206: the mailbox cannot be opened now, so nothing is wrong with the login. */
 const NOT_NOW = /^-ERR \[(IN-USE|LOGIN-DELAY|SYS)/i;
+/** Older servers say in words that another program has the mailbox open. */
+const IN_USE =
+  /(unable|cannot|can't|could not|failed) .{0,20}\block|(mailbox|maildrop)( is)?( already| currently)? (locked|in use|busy|open)|already in use|another .{0,20}session/i;
 
 /** One connection to a POP3 server. Refusals are thrown as `MailError`; after one of them the session can go on. */
 export class POPSession {
@@ -166,7 +169,8 @@ export class POPSession {
   private async answer(refusal: MailFailure): Promise<string> {
     const line = await this.reader!.line();
     if (/^\+OK/i.test(line)) return line;
-    const failure = refusal === 'login' && (NOT_NOW.test(line) || isBusyText(line)) ? 'busy' : refusal;
+    const isBusy = NOT_NOW.test(line) || IN_USE.test(line) || isBusyText(line);
+    const failure = refusal === 'login' && isBusy ? 'busy' : refusal;
     const text = `${this.server.hostname}: ${line.replace(/^-ERR */i, '') || 'отказ'}`;
     throw refusedLogin(new MailError(failure, text), this.server);
   }
