@@ -2,7 +2,7 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { POPSession, PopMessage } from '../../../../platform/mail/pop3/POPSession';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { dataBase } from '../../singletons';
-import { nameIn, nameOf } from './isSamePopLetter';
+import { beginningOnServer, headerOnServer, nameIn, nameOf } from './isSamePopLetter';
 import { readStoredLetter } from './storedLetter';
 
 /**
@@ -35,6 +35,9 @@ async function isKeptLetter(session: POPSession, message: PopMessage, previewId:
     dataBase.setMessageIsLocal(previewId, false);
     return false;
   }
-  const header = await session.fetchHeader(message.index);
-  return nameIn(header) === nameOf(letter) && (letter.messageId !== '' || letter.size === message.size);
+  const header = await headerOnServer(session, message);
+  if (header && nameIn(header) !== nameOf(letter)) return false;
+  if (header && (letter.messageId !== '' || letter.size === message.size)) return true;
+  const beginning = await beginningOnServer(session, message);
+  return letter.beginning.equals(beginning.subarray(0, letter.beginning.length));
 }

@@ -286,6 +286,20 @@ function guessing(letters: Readonly<Record<string, string>>): Record<string, str
   return { ...script, LIST: script.LIST!.replace(/(?<= )\d+/g, (size) => `${Number(size) + 7}`) };
 }
 
+it.each<[string, Script]>([
+  ['shows no headers', { 'TOP 1 0': '-ERR what', 'TOP 1 32768': '-ERR what' }],
+  ['only guesses sizes', { LIST: '+OK\r\n1 999\r\n.' }],
+])('deletes an unnamed letter that is kept only here also where its server %s', async (habit, changes) => {
+  const { sync, set, idOf } = await aPopAccount(`${habit.length}unnamed@x`);
+  const script = { ...listing({ a: 'kept' }, () => 'From: b@x'), ...changes };
+  const { server: scripted, heard } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true);
+  dataBase.setMessageIsLocal(idOf('kept'), true);
+  await sync(false);
+  expect(heard).toContain('DELE 1');
+});
+
 it('asks only once whether older letters, which it has not fetched, are ones that were deleted here', async () => {
   const { sync, set, idOf, accountId, inbox } = await aPopAccount('older@x');
   const script = listing({ a: 'old 1', b: 'old 2', c: 'new 3', d: 'new 4' });
