@@ -48,7 +48,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
     },
     goToLink: (url) => openLink(app, url),
     showDesktopNotice: (notice) =>
-      app.shell.notify({ ...notice, onClick: () => void app.mainWindow?.show() }),
+      app.shell.notify({ ...notice, onClick: () => void app.commandWindow.show() }),
     removeTempSubfolder: async (name) => {
       // A batch may still be at work there.
       await app.router.callBackendApiFromMain('stopProcessFile', name);

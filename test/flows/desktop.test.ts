@@ -2,6 +2,7 @@ import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { testWorld } from '../../platform/crypto/test/openssl';
 import { startFakeDesktop } from '../../platform/shell/testing/fakeDesktop';
@@ -103,29 +104,40 @@ it('asks on the first start, hides in the tray, comes back as it was, and quits 
   expect(readdirSync(join(station.home, 'tmp'))).toEqual([]);
 });
 
-it('stays when a web service has started it and its user goes on in it', async () => {
+/** A web service that shows a certificate; `answered` waits for what it hears in the end, and lets it take that later. */
+async function aSlowService() {
   const certificateBase64 = Buffer.from(testWorld().anna512.certificate).toString('base64');
   let last: ServerResponse | undefined;
-  const service = await aService(({ params, id }, response) => {
+  const { url } = await aService(({ params, id }, response) => {
     if (params) return void (last = response);
     return { id, result: { operation: 'information', props: { certificateBase64 } } };
   });
-  const page = await station.start([`quorvex://certificates/${service.url}`]);
+  return { link: `quorvex://certificates/${url}`, answered: () => waitFor(() => last, 'the answer') };
+}
+
+async function serve(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Сохранить' }).click();
   await page.getByRole('heading', { level: 1, name: 'Информация о сертификате' }).waitFor();
   await page.keyboard.press('Control+w');
-  await waitFor(() => last, 'the answer');
+}
+
+it('stays when a web service has started it and its user goes on in it', async () => {
+  const { link, answered } = await aSlowService();
+  const page = await station.start([link]);
+  await serve(page);
+  const last = await answered();
   await page.getByRole('button', { name: 'Добавить почту' }).click();
-  last!.end('{}');
+  last.end('{}');
   // Else it would go at once.
   await page.waitForTimeout(1000);
   expect(seen()).toEqual(['1280x800']);
 });
 
 it('tells of new letters on the desktop while its window is hidden, and a click there shows it', async () => {
-  const page = await station.start();
-  await areSeen('1280x800');
-  await page.getByRole('button', { name: 'Меню' }).waitFor();
+  const { link, answered } = await aSlowService();
+  const page = await station.start([link]);
+  await serve(page);
+  const last = await answered();
   await close('1280x800');
   await areSeen();
   const desktop = startFakeDesktop({ ...process.env, ...display.env });
@@ -137,6 +149,10 @@ it('tells of new letters on the desktop while its window is hidden, and a click 
   await station.speakAsWorker({ type: 'commonPush', functionName: 'autoSyncMail', data });
   await waitFor(() => told.includes('"Новых писем: 1","Счёт - Анна"'), 'the notice');
   await areSeen('1280x800');
+  // The service that has brought the window up is done with it only now.
+  last.end('{}');
+  await page.waitForTimeout(1000);
+  expect(seen()).toEqual(['1280x800']);
   desktop.kill();
 });
 
