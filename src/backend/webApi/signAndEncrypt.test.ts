@@ -72,6 +72,7 @@ it('has the files of a service signed, and gives back what came of them', async 
     }),
     { '/a': 'первый', '/b': 'второй' },
   );
+  let answeredAfter = Infinity;
   const asked = await open(`quorvex://signandencrypt/${service.url}/?id=заказ`, {
     access: ALLOWED,
     missingFiles: { isCanceled: false },
@@ -86,11 +87,14 @@ it('has the files of a service signed, and gives back what came of them', async 
             { id: first!.id, path: first!.path },
             { id: second!.id, path: '' },
           ];
+          // The user has closed the window meanwhile.
+          answeredAfter = sent.length;
           answerAs(question, { resultFiles, isCanceled: false });
         });
       return undefined;
     },
   });
+  expect(JSON.stringify(sent.slice(answeredAfter))).toContain('utilShowWindow');
   expect(asked).toEqual(['access', 'signAndEncrypt', 'missingFiles']);
   expect(questions().at(-1)?.question).toEqual({ names: ['passwd', 'away', 'missing.pdf'] });
   // Only what the order says is fixed.

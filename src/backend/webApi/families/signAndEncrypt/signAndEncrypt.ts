@@ -1,5 +1,5 @@
 import type { ApiOperationReply, ApiQuestion } from '../../../../types/webApi';
-import { sendMessageToRendererChannel } from '../../../channel/workerMessages';
+import { callMainApi, sendMessageToRendererChannel } from '../../../channel/workerMessages';
 import { messageOf } from '../../../failure';
 import { dataBase } from '../../../singletons';
 import { ApiFailure, CANCELED, NotDelivered } from '../../ApiFailure';
@@ -40,6 +40,8 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   if (isCanceled) throw new ApiFailure(method, CANCELED, url);
   // The user has done his part: closing the window takes nothing back.
   beginAnswer(command);
+  // He may have closed it by now, sure that all was signed: the window tells him what was not.
+  if (!order.isVerification && resultFiles.some(({ path }) => !path)) callMainApi('utilShowWindow');
   try {
     const { files, missing } = await fetched;
     const paths = (order.isVerification ? files : resultFiles).map(({ path }) => path);
