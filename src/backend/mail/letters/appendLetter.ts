@@ -2,7 +2,7 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import { dataBase } from '../../singletons';
 import { uidOfArrival } from '../server/findAgain';
 import { markTogether } from '../server/markTogether';
-import type { ServerFolder } from '../server/serverFolders';
+import { expectNumbers, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { letterSource } from './letterSource';
 
@@ -17,12 +17,14 @@ export async function appendLetter(
   previewId: number,
   target: ServerFolder,
 ): Promise<number> {
+  const session = await sessions.of(target.accountId);
+  // A server that does not open the folder has to say so now: once the letter is there, it would count as not sent and stay.
+  await expectNumbers(session, target);
   const source = await letterSource(previewId);
   if (!source) throw new Error(NO_CONTENT);
   const place = dataBase.getPreviewUidFolderAndAccount(previewId);
   if (!place) throw new Error(`Не найдено сообщение с идентификатором ${previewId}`);
   markTogether([{ id: previewId, ...place }], (letter) => dataBase.markAsMoving(letter, target.id));
-  const session = await sessions.of(target.accountId);
   const { date } = dataBase.getMsgInfo(previewId);
   const flags = dataBase.getPreviewFlags(previewId) ?? 0;
   try {

@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, describe, expect, it, vi } from 'vitest';
+import { MailError } from '../../../../platform/mail/connection/MailError';
 import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { dataBase } from '../../singletons';
@@ -87,6 +88,22 @@ describe.each([
     dataBase.run('UPDATE MailAccount SET eraseMailFromServer = 1 WHERE id = ?', boris.accountId);
     expect(await moveTo(anna, boris, id)).toMatchObject([{ status: true, suberrors: [] }]);
     expect(await whereIs(id, anna, boris)).toEqual(HERE);
+  });
+
+  it('leaves no copy in a folder that the other server does not open', async () => {
+    const [anna, boris] = [await anAccount('anna3@x'), await anAccount('boris3@x')];
+    const id = await receive(anna);
+    const { folderStatusAsync } = IMAPSession.prototype;
+    vi.spyOn(IMAPSession.prototype, 'folderStatusAsync').mockImplementation(function (
+      this: IMAPSession,
+      path,
+    ) {
+      if (path === 'Archive') return Promise.reject(new MailError('refused', 'try later'));
+      return folderStatusAsync.call(this, path);
+    });
+    expect(await moveTo(anna, boris, id)).toMatchObject([{ status: false, suberrors: [{}] }]);
+    vi.restoreAllMocks();
+    expect(await whereIs(id, anna, boris)).toEqual(onServer('INBOX, as stored'));
   });
 
   it('keeps letters here alone and puts them back, with their flags', async () => {
