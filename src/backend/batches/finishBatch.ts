@@ -6,6 +6,7 @@ import type { FileInfo } from '../../types/fileInfo';
 import { failure } from '../failure';
 import { expectUnchanged, flushNames, isPassing, removeFile } from '../files';
 import { report, reporting } from '../report';
+import { atMostFor } from '../sideBySide';
 import { archiveBatch, NO_ARCHIVE } from './archiveBatch';
 import type { Batch } from './Batch';
 import type { FileOutcome } from './processOneFile';
@@ -16,6 +17,9 @@ export interface FinishedFile {
   readonly filePath: string;
   readonly outcome: FileOutcome;
 }
+
+/** Nobody waits longer for a drive that has just fallen silent: all is written. */
+const FLUSHING_MS = 5000;
 
 const hasFailed = ({ outcome }: FinishedFile): boolean => outcome.error !== undefined && !outcome.isMinor;
 
@@ -37,7 +41,6 @@ export async function finishBatch(
   const archive = isArchived
     ? await archiveBatch(batch, { files: placesOf(files), originals, stop })
     : withoutArchive(batch, files, stop);
-  await flushResults(batch, files);
   if (stop?.aborted) return endStopped(files, archive.archives);
 
   const isAllWritten = isArchived === batch.archiving && archive.errors.length === 0;
@@ -48,6 +51,7 @@ export async function finishBatch(
   const archives = [...sources.filter(({ path }) => !unwanted.has(resolve(path))), ...archive.archives];
   const isAnythingWrong = errors.length > 0 || files.some(({ outcome }) => outcome.error);
   const isNothingDone = files.every(hasFailed) || (batch.archiving && !batch.sign && archives.length === 0);
+  await atMostFor(FLUSHING_MS, flushResults(batch, files));
   return {
     resultStatus: statusOf(isAnythingWrong, isNothingDone),
     archive: { archives, errors },
