@@ -32,8 +32,9 @@ export function makeDefaultDirsSync(): void {
     XSD_DIR,
   ])
     makeFolder(folder);
-  // An earlier version, or a backup on a memory stick, may have left it open: letters and documents lie in it as others may read them.
-  closeToOthers(PATH_TO_APP_DATA_DIR, OWNER_ONLY);
+  // An earlier version may have left them open, though letters lie there as others may read them, and a backup on a disc comes back
+  // as folders in which nothing can be written.
+  for (const folder of [PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR]) closeToOthers(folder, OWNER_ONLY);
   makePrivateTempDir();
 }
 

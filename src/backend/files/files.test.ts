@@ -232,9 +232,9 @@ it.each([
 
 describe('data folders', () => {
   it('are for the owner only, also when they were open before', () => {
-    for (const folder of [TEMP_DIR, PATH_TO_APP_DATA_DIR]) {
+    for (const folder of [TEMP_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR]) {
       mkdirSync(folder, { recursive: true });
-      chmodSync(folder, 0o755);
+      chmodSync(folder, 0o555);
     }
     makeDefaultDirsSync();
     makeDefaultDirsSync();
