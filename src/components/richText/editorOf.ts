@@ -137,7 +137,10 @@ export class TextEditor implements OpenEditor {
   readonly destroy = (): void => {
     clearTimeout(this.timer);
     this.timer = undefined;
+    // The library takes it away when no text is in view, and does not put it back for those that are shown again.
+    const sheet = document.querySelector('style[data-tiptap-style]');
     this.editor.destroy();
+    if (sheet && !sheet.isConnected) document.head.append(sheet);
   };
 }
 

@@ -98,3 +98,12 @@ it('takes over a text that has changed elsewhere, but not an older state of its 
   flushEditor('text');
   expect(tell).toHaveBeenCalledTimes(1);
 });
+
+it('keeps blanks in view in texts that are still open when another one is closed behind other tabs', () => {
+  const { dom } = write('<p>а  б</p>').editor.view;
+  editorOf('closed', { html: '', label: 'Текст' });
+  releaseEditor('closed');
+  document.body.append(dom);
+  expect(getComputedStyle(dom).whiteSpace).toBe('break-spaces');
+  dom.remove();
+});
