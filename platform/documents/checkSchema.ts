@@ -36,22 +36,25 @@ export function checkSchema(document: XmlDocument, schema: string): SchemaVerdic
   });
 }
 
-/** What follows the name of the element in the messages of libxml2. */
+/** What follows the name of the element in the messages of libxml2. A value in them can be as long as the document. */
 const RULES: readonly (readonly [RegExp, string])[] = [
   [
-    /, attribute '(.+?)': .*'(.*)' is not (?:a valid value of|accepted by) .*/,
+    /^, attribute '([^']+)': (?:\[facet '\w+'\] The value )?'(.*)' is not (?:a valid value of|accepted by) .*/,
     'недопустимое значение «$2» атрибута $1',
   ],
-  [/: .*'(.*)' is not (?:a valid value of|accepted by) .*/, 'недопустимое значение «$1»'],
-  [/: The attribute '(.+)' is required but missing\./, 'нет обязательного атрибута $1'],
-  [/, attribute '(.+)': The attribute '.+' is not allowed\./, 'лишний атрибут $1'],
-  [/: Missing child element\(s\)\..*/, 'не хватает вложенных элементов'],
-  [/: This element is not expected\..*/, 'элемент стоит не на своём месте'],
-  [/: Character content .* is not allowed .*/, 'лишний текст'],
+  [
+    /^: (?:\[facet '\w+'\] The value )?'(.*)' is not (?:a valid value of|accepted by) .*/,
+    'недопустимое значение «$1»',
+  ],
+  [/^: The attribute '([^']+)' is required but missing\./, 'нет обязательного атрибута $1'],
+  [/^, attribute '([^']+)': The attribute '[^']+' is not allowed\./, 'лишний атрибут $1'],
+  [/^: Missing child element\(s\)\..*/, 'не хватает вложенных элементов'],
+  [/^: This element is not expected\..*/, 'элемент стоит не на своём месте'],
+  [/^: Character content .* is not allowed .*/, 'лишний текст'],
 ];
 
 function translate(message: string): string {
-  const [, element = '', rule = ''] = /^Element '(?:\{.*?\})?(.+?)'(.+)$/.exec(message.trim()) ?? [];
+  const [, element = '', rule = ''] = /^Element '(?:\{[^}]*\})?([^']+)'(.+)$/.exec(message.trim()) ?? [];
   const known = RULES.find(([pattern]) => pattern.test(rule));
   return known ? `${element}: ${rule.replace(...known)}` : message.trim();
 }

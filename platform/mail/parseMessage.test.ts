@@ -119,6 +119,13 @@ it('names everybody whom a letter names as its author, in whichever field', asyn
   expect(message.header.from).toBe('Анна <anna@office.ru>, oleg@evil.ru');
 });
 
+it('reads a letter at once whose author has an address of nothing but blanks', async () => {
+  const start = performance.now();
+  const message = await read(`From: "a${' '.repeat(800_000)}b, c"@office.ru\n\nx`);
+  expect(message.header.from.replace(/ +/g, ' ')).toBe('"a b c"@office.ru');
+  expect(performance.now() - start).toBeLessThan(10_000);
+});
+
 it('takes no day for another one', async () => {
   expect((await read('Date: 05.01.2026 09:07\n\n')).header.date).toBeUndefined();
   expect((await read('Date: 2026-01-05T09:07:00Z\n\n')).header.date?.getUTCMonth()).toBe(0);
@@ -148,6 +155,8 @@ it.each([
   ['<img src="cid:1">', '<img'],
   [`${'<table><tr><td>'.repeat(50_000)}Итог`, 'Итог'],
   [`${'<b><div></b>'.repeat(100_000)}Итог`, 'Итог'],
+  [`<style>${'.a{/*}*/'.repeat(10_000)}</style>Итог`, '<p>Итог</p>'],
+  [`<p style="width:${'min&#40;'.repeat(10_000)}">Итог`, '<p>Итог</p>'],
   [`${'<p><font size=2>а<li>'.repeat(5000)}Итог`, '<font'],
 ])('shows in place of a page like %.40s what can be read: %s', async (html, shown) => {
   const alternatives = part('text/plain; charset=utf-8', 'Текст') + part('text/html; charset=utf-8', html);

@@ -183,9 +183,23 @@ it('is as high as its letter, and shows pictures that came with it', async () =>
 const within = (count: number, wrap: (inner: string) => string, inner: string): string =>
   Array.from({ length: count }).reduce<string>(wrap, inner);
 
+/** Each group shows the one before it twice. */
+const DRAWING = `data:image/svg+xml,${encodeURIComponent(
+  `<svg xmlns="http://www.w3.org/2000/svg">${Array.from({ length: 30 }, (_, i) => `<g id="a${i + 1}"><use href="#a${i}"/><use href="#a${i}"/></g>`).join('')}
+  <rect id="a0" width="1" height="1"/></svg>`,
+)}`;
+
 it.each([
   ['columns within columns', within(25, (inner) => `<div style="columns: 2">${inner}</div>`, 'а')],
   ['columns of a sheet', `<style>div { \\63 olumn-width: 9px }</style>${'<div>'.repeat(25)}а`],
+  ['a drawing that repeats its parts', `<img src="${DRAWING}"><td background="${DRAWING}">а`],
+  [
+    'a drawing of a sheet',
+    `<style>@property --a { syntax: "*"; inherits: false; initial-value: url(${DRAWING}) }
+    div { --b: url(${DRAWING.replace('svg', String.raw`\\73 vg`)}) } p { background: url(${DRAWING}) }</style>
+    <p>а</p><div style="background: var(--a), var(--b)">б</div><b style="background: url(${DRAWING})">в</b>`,
+  ],
+  ['names full of quotation marks', `<style>.${String.raw`\"`.repeat(400_000)} { color: red }</style>а`],
   [
     '`:has()`',
     `<style>${'p:has(~ p ~ b) { color: red }\n'.repeat(1000)}</style>${'<p>а<b></b></p>'.repeat(2000)}`,

@@ -30,6 +30,7 @@ describe('files of certificates', () => {
     ['an empty file', () => ''],
     ['a text', () => 'Договор № 1'],
     ['PEM without an end', () => toPem(der, 'CERTIFICATE').slice(0, 200)],
+    ['a header without end', () => `-----BEGIN A-----\n\n${'Proc-Type:'.repeat(100_000)}-----END A-----`],
     ['another object', () => toPem(der, 'X509 CRL')],
     ['more data behind it', () => Buffer.concat([der, der])],
   ])('are refused: %s', (_, file) => {

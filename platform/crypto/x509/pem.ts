@@ -28,7 +28,8 @@ function decodeBase64(text: string): Uint8Array {
 function decodeBody(body: string): Uint8Array {
   if (!body.includes(':')) return decodeBase64(body);
   const blank = /\r?\n[ \t]*\r?\n/.exec(body);
-  if (!blank || /Proc-Type:[^\n]*ENCRYPTED/.test(body)) throw new BerError('A PEM block that cannot be read');
+  if (!blank || /^Proc-Type:[^\r\n]*ENCRYPTED/m.test(body))
+    throw new BerError('A PEM block that cannot be read');
   return decodeBase64(body.slice(blank.index));
 }
 

@@ -19,7 +19,11 @@ const membersOf = ({ group, name, address = '' }: EmailAddress): Address[] =>
  * an address: in `"x, anna@office.ru"@evil.org` another one would be found, and so it would between its angle brackets.
  */
 export function addressText({ name, address }: Address): string {
-  const plain = address.replace(/\s*[,<>]\s*/g, ' ').trim();
+  const plain = address
+    .split(/[,<>]/)
+    .map((part) => part.trim())
+    .join(' ')
+    .trim();
   return name ? `${name.replace(/,\s*/g, ' ')} <${plain}>` : plain;
 }
 

@@ -65,6 +65,13 @@ it('tells where a power of attorney breaks its schema', async () => {
   ]);
 });
 
+it('tells at once of a value that is thousands of letters long', async () => {
+  const start = performance.now();
+  const { errorMsgs } = await read(aPower(": '".repeat(10_000)));
+  expect(errorMsgs![0]!.text).toContain('недопустимое значение «: ');
+  expect(performance.now() - start).toBeLessThan(10_000);
+});
+
 it('names schemas that are of no use only when no other one fits', async () => {
   writeFileSync(join(XSD_DIR, 'a.xsd'), '<?xml version="1.0"?><a/>');
   writeFileSync(join(XSD_DIR, 'b.xsd'), '<?xml version="1.0" encoding="UTF-8"?><a/>');

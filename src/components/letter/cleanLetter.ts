@@ -19,7 +19,8 @@ const RULES: Config = {
 
 /** The kinds of links that a letter may hold; "#" leads to another place in it. */
 const LINK = /^\s*(https?:|mailto:|#)/i;
-const PICTURE = /^\s*(https?:|cid:|data:image\/)/i;
+/** Not drawings: one of a kilobyte can keep the browser busy for ever. Those that come as parts of a letter are not shown, either. */
+const PICTURE = /^\s*(https?:|cid:|data:image\/[\w.*-]+[;,])/i;
 
 const purifier = createPurifier(window);
 
@@ -35,7 +36,8 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
     if (!LINK.test(address)) element.removeAttribute(name);
     else if (address.startsWith('#')) element.setAttribute(name, `#${OWN_NAMES}${address.slice(1)}`);
   }
-  if (!PICTURE.test(element.getAttribute('src') ?? 'cid:')) element.removeAttribute('src');
+  for (const name of ['src', 'background'])
+    if (!PICTURE.test(element.getAttribute(name) ?? 'cid:')) element.removeAttribute(name);
 });
 
 function clean(html: string): HTMLElement {

@@ -8,21 +8,32 @@ const CHOICE = ':(?:is|where|not|-webkit-any)\\(';
 const SLOW = new RegExp(
   String.raw`:has\(|~(?!=)|:nth-(?:last-)?child\([^)]* of |${CHOICE}(?:[^()]|\([^()]*\))*?${CHOICE}`,
 );
-const STRINGS = /"(?:[^"\\]|\\.)*"/g;
+/** Names can hold thousands of escaped quotation marks: none of them begins a string. */
+const WORDS = /\\.|"(?:[^"\\]|\\.)*"/g;
 
-const isSlow = (selector: string): boolean => SLOW.test(selector.replace(STRINGS, ''));
+const isSlow = (selector: string): boolean => SLOW.test(selector.replace(WORDS, ''));
 
 const selectorsOf = (rule: CSSRule): string => {
   if (rule instanceof CSSStyleRule) return rule.selectorText;
   return rule instanceof CSSScopeRule ? `${rule.start ?? ''} ${rule.end ?? ''}` : '';
 };
 
+/** A drawing of a kilobyte can repeat its parts without end. Browsers leave a backslash only where an address might be hidden. */
+const DRAWING = /svg\+|\\/i;
+
 /** Columns within columns take twice as long for each level. */
-function dropColumns(style: CSSStyleDeclaration): boolean {
+function dropSlowLooks(style: CSSStyleDeclaration): boolean {
   const names = ['column-count', 'column-width'].filter((name) => style.getPropertyValue(name));
+  if (DRAWING.test(style.cssText))
+    names.push(...Array.from(style).filter((name) => DRAWING.test(style.getPropertyValue(name))));
   for (const name of names) style.removeProperty(name);
   return names.length > 0;
 }
+
+/** Sheets from elsewhere are never loaded, and each one costs a refusal. */
+const isOfNoUse = (rule: CSSRule): boolean =>
+  rule instanceof CSSImportRule ||
+  (!(rule instanceof CSSStyleRule || rule instanceof CSSGroupingRule) && DRAWING.test(rule.cssText));
 
 /** Whether something was dropped. */
 function dropSlowRules(holder: CSSStyleSheet | CSSGroupingRule | CSSStyleRule): boolean {
@@ -31,12 +42,12 @@ function dropSlowRules(holder: CSSStyleSheet | CSSGroupingRule | CSSStyleRule): 
   for (let place = holder.cssRules.length - 1; place >= 0; place--) {
     const rule = holder.cssRules[place]!;
     // A rule within a rule is one more choice within a choice; no mail program writes any.
-    if (holder instanceof CSSStyleRule || isSlow(selectorsOf(rule))) {
+    if (holder instanceof CSSStyleRule || isSlow(selectorsOf(rule)) || isOfNoUse(rule)) {
       holder.deleteRule(place);
       hasLost = true;
       continue;
     }
-    if (rule instanceof CSSStyleRule && dropColumns(rule.style)) hasLost = true;
+    if (rule instanceof CSSStyleRule && dropSlowLooks(rule.style)) hasLost = true;
     if ((rule instanceof CSSGroupingRule || rule instanceof CSSStyleRule) && dropSlowRules(rule))
       hasLost = true;
   }
@@ -51,6 +62,8 @@ export function dropSlowStyles(root: HTMLElement): void {
     if (sheet && dropSlowRules(sheet))
       element.textContent = Array.from(sheet.cssRules, ({ cssText }) => cssText).join('\n');
   }
-  for (const element of root.querySelectorAll<HTMLElement>(String.raw`[style*="column" i], [style*="\\"]`))
-    dropColumns(element.style);
+  for (const element of root.querySelectorAll<HTMLElement>(
+    String.raw`[style*="column" i], [style*="svg" i], [style*="\\"]`,
+  ))
+    dropSlowLooks(element.style);
 }

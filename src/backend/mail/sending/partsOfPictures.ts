@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { NewAttachment } from '../../../../platform/mail/mime/composeMessage';
 
 /** Up to where the picture begins; it may be far too long for an expression to match. */
-const WRITTEN_OUT = /<img\b(?:(?!<img\b)[^>])*?\bsrc=(["'])data:(image\/([a-z]+)[^;,"']*);base64,/gi;
+const WRITTEN_OUT = /<img\b(?:(?!<img\b)[^>])*?\bsrc=(["'])data:(image\/([a-z]+)(?![a-z])[^;,"']*);base64,/gi;
 
 /**
  * Pictures copied from web pages can stand in the text itself, where most mail programs show none of them: each becomes a part
