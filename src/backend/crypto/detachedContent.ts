@@ -45,7 +45,10 @@ export async function provideContent(
 ): Promise<string | undefined> {
   if (!signedData.isDetached()) return undefined;
   const path = originalFile ?? (await findDetachedContent(signedData, signaturePath, others));
-  return path !== undefined && (await setDetachedContent(signedData, path)) ? path : undefined;
+  if (path !== undefined && (await setDetachedContent(signedData, path))) return path;
+  // One that has gone since it was found could be back in a moment, and would count without being named.
+  signedData.freeContent();
+  return undefined;
 }
 
 /**

@@ -1,4 +1,5 @@
 import {
+  appendFileSync,
   mkdirSync,
   mkdtempSync,
   readFileSync,
@@ -380,6 +381,15 @@ describe('a document that takes the place of the one that was checked is found o
       vi.useRealTimers();
     }
   });
+});
+
+it('is due to be checked again when its document was being saved meanwhile', async () => {
+  const document = aFile('договор.pdf', Buffer.alloc(20_000_000));
+  const { path } = await sign(world.ivan, { signType: 'detached' }, document);
+  const saving = setInterval(() => appendFileSync(document, 'и'), 1);
+  const [signer] = await check(path).finally(() => clearInterval(saving));
+  expect(signer).toMatchObject({ isValid: false, originalFile: document });
+  expect(await findChangedFiles(signer!.checkedFiles!)).toEqual([document]);
 });
 
 it('speaks of no file beside it when the document is in the signature', async () => {

@@ -3,6 +3,8 @@ import { basename, extname } from 'node:path';
 import { cms, membersOf } from '../../../platform/crypto';
 import { causeInWords } from '../../shared/causeInWords';
 import { isXmlExtension } from '../../shared/extensions';
+import { factsDiffer } from '../../shared/factsDiffer';
+import type { FileFacts } from '../../types/fileInfo';
 import type { SignerProps } from '../../types/signatures';
 import { asErrorMsg, failure } from '../failure';
 import { factsOf, isBinExtension } from '../files';
@@ -40,7 +42,8 @@ export async function getSignProps(
   if (!(await isLoaded(signedData, savePath))) return [{ isNotSigned: true }];
   try {
     const content = await provideContent(signedData, shownPath, originalFile || undefined, others);
-    if (content) checked.checkedFiles.push(...(await factsOf(content)));
+    const noted = content && (await noteDocument(content));
+    if (noted) checked.checkedFiles.push(noted);
     const signers = signersOf(signedData, shownPath);
     // Certificates travel in such files as well: nobody has signed anything there.
     if (signers.length === 0) return [{ isNotSigned: true }];
@@ -50,8 +53,9 @@ export async function getSignProps(
         const found = await checkSigner(signedData, signer, shownPath, content);
         signProps.push(found.isValid === undefined ? found : { ...found, ...checked });
       } catch (error) {
-        // One signer who cannot be checked must not hide the verdicts on the others.
-        if (signers.length === 1) throw error;
+        // One signer who cannot be checked must not hide the verdicts on the others, and a document that was just being saved is checked
+        // anew when it is noticed to be another one.
+        if (signers.length === 1 && !(noted && (await isBeingSaved(noted)))) throw error;
         const title = `Не удалось проверить подпись для файла ${basename(shownPath)}`;
         const reason = causeInWords(report(error, { functionName: 'getSignProps', title }));
         signProps.push({ ...unchecked(signedData, signer, content, reason), ...checked });
@@ -62,6 +66,15 @@ export async function getSignProps(
     signedData.freeContent();
   }
 }
+
+/** One that is away for a moment differs from whatever is there later. */
+async function noteDocument(path: string): Promise<FileFacts> {
+  const [facts = { path, size: -1 }] = await factsOf(path);
+  return facts;
+}
+
+const isBeingSaved = async (noted: FileFacts): Promise<boolean> =>
+  noted.size === -1 || factsDiffer(noted, await noteDocument(noted.path));
 
 interface Checked {
   readonly signedData: cms.SignedData;
