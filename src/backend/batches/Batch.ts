@@ -36,6 +36,12 @@ export interface Batch {
 
 const ATTORNEY_CHANGED = 'Доверенность изменилась после проверки. Проверьте её и запустите операцию ещё раз';
 
+/** Each document of the batch says why it has failed: it must not seem to be missing itself. */
+const readAttorney = (path: string): Promise<FileInfo> =>
+  getFileInfo(path).catch(() => {
+    throw new Error(`Нет доступа к файлу доверенности: ${path}`);
+  });
+
 /** Fails when anything is missing that some file will need: then nothing is written at all. */
 export async function openBatch(settings: ProcessFileRequest, stop?: AbortSignal): Promise<Batch> {
   const { processOperations, signCert, encryptCerts = [], tmpDirName, selectedPath = '' } = settings;
@@ -63,7 +69,7 @@ export async function openBatch(settings: ProcessFileRequest, stop?: AbortSignal
     hasSteps: sign && (archiving || encrypt || isEachArchived),
     isDetachedSignAndEncrypt: sign && encrypt && settings.signParams.signType === 'detached',
     powersOfAttorney: await Promise.all(
-      (sign || archiving ? attorney : []).map((path) => getFileInfo(path!)),
+      (sign || archiving ? attorney : []).map((path) => readAttorney(path!)),
     ),
     services: new ServiceWatch(stop),
     settings,

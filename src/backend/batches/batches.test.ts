@@ -586,12 +586,17 @@ it('works on what the user has agreed to, or on nothing: not on what others put 
   }
 });
 
-it('signs nothing with a power of attorney that has changed since its check', async () => {
+it('signs nothing with a power of attorney that has changed since its check, or gone', async () => {
   const pathToMCHD = aFile('м.xml');
   const checkedMCHD = [{ path: pathToMCHD, size: 1 }];
   const { files } = await run([aFile('a.txt')], { pathToMCHD, checkedMCHD });
   expect(causeInWords(files[0]!.errorMsgs![0]!)).toContain('Доверенность изменилась после проверки');
   expect(readdirSync(folder)).toEqual(['a.txt', 'м.xml']);
+
+  const gone = at('нет.xml');
+  const outcome = await run([at('a.txt')], { pathToMCHD: gone });
+  // Beside the document, "not found" would be said of that.
+  expect(causeInWords(outcome.files[0]!.errorMsgs![0]!)).toBe(`Нет доступа к файлу доверенности: ${gone}`);
 });
 
 it('adds a signature to those of others, as long as the document is the same', async () => {
