@@ -98,10 +98,14 @@ it('fetches new mail although the server breaks off each time at the copy of a l
 it('looks for the copy of a letter again with the next run when the connection breaks meanwhile', async () => {
   const anna = await aSender('again@x');
   const broken = new MailError('connection', 'Нет связи');
-  vi.spyOn(IMAPSession.prototype, 'findMessagesAsync').mockRejectedValueOnce(broken);
+  const find = vi.spyOn(IMAPSession.prototype, 'findMessagesAsync').mockRejectedValue(broken);
   await sendingFunctions.sendMessage(order(aLetter(anna)));
   await sentCopies();
-  expect(dataBase.getUnfiledMessages(anna.accountId)).toHaveLength(1);
+  const due = () => dataBase.getUnfiledMessages(anna.accountId);
+  expect(due()).toHaveLength(1);
+  await synchronizeAllMailAccounts(true);
+  expect(due()).toHaveLength(1);
+  find.mockRestore();
 });
 
 it('leaves what others have put into the Sent folder meanwhile to the next synchronisation', async () => {

@@ -35,7 +35,8 @@ export async function putOnServer(
   previewId: number,
   justGone = false,
 ): Promise<void> {
-  const noting = (work: () => Promise<void>, isGiven = false) =>
+  let isGiven = false;
+  const noting = (work: () => Promise<void>) =>
     work().catch((error: unknown) => {
       // Of a draft, a newer version stands for it by now.
       if (!dataBase.getMessagePreviewInfoById(previewId)) return;
@@ -56,10 +57,11 @@ export async function putOnServer(
     if (!dataBase.isUnfiled(previewId)) return;
     await noting(async () => {
       const folder = folderOf();
-      const isDone = !folder || (await file(sessions, folder, previewId, justGone));
+      const begin = () => void (isGiven = true);
+      const isDone = !folder || (await file(sessions, folder, previewId, { justGone, begin }));
       if (isDone) dataBase.markAsFiled(previewId);
       else dataBase.fileLater(previewId, 'justGone');
-    }, !justGone);
+    });
   });
 }
 
@@ -69,12 +71,18 @@ const isErased = ({ accountId }: ServerFolder): boolean =>
 const isDraft = (previewId: number): boolean =>
   Boolean((dataBase.getPreviewFlags(previewId) ?? 0) & MessageFlag.MessageFlagDraft);
 
+interface Filing {
+  readonly justGone: boolean;
+  /** Called before the server gets the letter. */
+  readonly begin: () => void;
+}
+
 /** False when the copy of the service may still come. */
 async function file(
   sessions: ServerSessions,
   folder: ServerFolder,
   previewId: number,
-  justGone: boolean,
+  { justGone, begin }: Filing,
 ): Promise<boolean> {
   if (!isDraft(previewId) && (await takeOverCopy(sessions, folder, previewId))) {
     const place = isErased(folder) && (await placeOf(sessions, previewId));
@@ -87,6 +95,7 @@ async function file(
   await (await sessions.of(folder.accountId)).loginIfNeededAsync();
   // Versions of a draft share their Message-ID: where one may have arrived, a second try could leave two.
   if (isDraft(previewId)) dataBase.markAsFiled(previewId);
+  begin();
   const UID = await appendLetter(sessions, previewId, folder);
   dataBase.markAsOnServer(previewId, UID);
   dataBase.noteArrival(previewId, UID);
