@@ -1,4 +1,4 @@
-import fs, { chmodSync, rmSync } from 'node:fs';
+import fs, { chmodSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { expect, it, vi } from 'vitest';
 import { PATH_TO_APP_DATA_DIR, PATH_TO_SECRET_KEY, PROVIDER_DIR } from '../constants/paths';
@@ -27,6 +27,7 @@ it('notices as long as it lasts that private keys or passwords have come without
   certStore.certificateRequest(requestOf('Анна'));
   dataBase.run(`INSERT INTO LDAP_connection_params (password) VALUES ('secret')`);
   expect((await start()).trouble).toBeUndefined();
+  const key = readFileSync(PATH_TO_SECRET_KEY);
   rmSync(PATH_TO_SECRET_KEY);
   expect((await start()).trouble).toBe('missing');
   const second = await start();
@@ -37,6 +38,14 @@ it('notices as long as it lasts that private keys or passwords have come without
   expect(third.trouble).toBe('wrong');
   third.dataBase.run(`UPDATE LDAP_connection_params SET password = 'again'`);
   expect((await start()).trouble).toBeUndefined();
+
+  // The right file comes back: what was made meanwhile still opens as well.
+  writeFileSync(PATH_TO_SECRET_KEY, key);
+  const last = await start();
+  expect(last.trouble).toBeUndefined();
+  const { utils } = await import('../../platform/crypto');
+  const containers = utils.Csp.enumContainers(80);
+  expect(containers.map(({ unique }) => utils.Csp.canOpenContainer(unique))).toEqual([true, true]);
 });
 
 it('opens on a shared drive that flushes nothing, and gives all to a user who alone may set modes there', async () => {

@@ -1,6 +1,14 @@
-import { mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, it } from 'vitest';
 import { makeSecretKey, secretsIn } from './secrets';
 
@@ -30,6 +38,23 @@ it('opens nothing that was changed or sealed under another key', () => {
   expect(() => other!.openBytes(sealed)).toThrow();
   sealed[sealed.length - 1]! ^= 1;
   expect(() => one!.openBytes(sealed)).toThrow();
+});
+
+it('loses nothing when the key file is replaced or removed while the program runs', () => {
+  const [keyFile, copied] = [newKeyFile(), newKeyFile()];
+  [keyFile, copied].forEach((path) => makeSecretKey(path));
+  const running = secretsIn(keyFile);
+  const before = running.seal('до');
+  copyFileSync(copied, keyFile);
+  const after = running.seal('после');
+  expect(secretsIn(copied).open(after)).toBe('после');
+  rmSync(keyFile);
+  const without = running.seal('без');
+  makeSecretKey(keyFile);
+  const restarted = secretsIn(keyFile);
+  expect([before, after, without].map((sealed) => restarted.open(sealed))).toEqual(['до', 'после', 'без']);
+  for (const name of readdirSync(dirname(keyFile)))
+    expect(statSync(join(dirname(keyFile), name)).mode & 0o777).toBe(0o600);
 });
 
 it('sets a damaged key aside and starts with a new one', () => {

@@ -1,10 +1,21 @@
-import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { closeSync, linkSync, openSync, readFileSync, renameSync, rmSync, writeSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
+import {
+  closeSync,
+  existsSync,
+  linkSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeSync,
+} from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { replaceFile } from '../../platform/crypto/provider/files';
 import { closeToOthers } from '../../platform/files/closeToOthers';
 import { renameFileSync } from '../../platform/files/renameFile';
 import { syncFolder, syncToDisk } from '../../platform/files/syncToDisk';
-import { PATH_TO_SECRET_KEY } from '../constants/paths';
+import { PATH_TO_DB_FILE, PATH_TO_SECRET_KEY } from '../constants/paths';
 
 /**
  * Keeps passwords and private keys unreadable on disk: AES-256-GCM under one key file that only the owner can
@@ -28,7 +39,20 @@ const isSealed = (text: string): boolean => text.startsWith(MARK);
 
 export function secretsIn(keyFile: string): Secrets {
   let key: Buffer | undefined;
-  const getKey = () => (key ??= readKey(keyFile));
+  /** Looked at each time: a backup or a whole profile may be copied into the folder while the program runs. */
+  const getKey = (): Buffer => {
+    let found: Buffer;
+    try {
+      found = readKey(keyFile);
+    } catch (error) {
+      if (!key) throw error;
+      // The next start finds no file, and makes another key.
+      keepKey(keyFile, key);
+      return key;
+    }
+    if (key && !key.equals(found)) keepKey(keyFile, key);
+    return (key = found);
+  };
 
   const sealBytes = (bytes: Uint8Array): Uint8Array => {
     const iv = randomBytes(IV_BYTES);
@@ -39,8 +63,21 @@ export function secretsIn(keyFile: string): Secrets {
   const openBytes = (sealed: Uint8Array): Uint8Array => {
     const [iv, tag] = [sealed.subarray(0, IV_BYTES), sealed.subarray(IV_BYTES, IV_BYTES + TAG_BYTES)];
     if (tag.length < TAG_BYTES) throw new Error('A sealed value is cut off');
-    const decipher = createDecipheriv(ALGORITHM, getKey(), iv).setAuthTag(tag);
-    return Buffer.concat([decipher.update(sealed.subarray(IV_BYTES + TAG_BYTES)), decipher.final()]);
+    const openWith = (one: Buffer): Uint8Array => {
+      const decipher = createDecipheriv(ALGORITHM, one, iv).setAuthTag(tag);
+      return Buffer.concat([decipher.update(sealed.subarray(IV_BYTES + TAG_BYTES)), decipher.final()]);
+    };
+    try {
+      return openWith(getKey());
+    } catch (error) {
+      for (const kept of keptKeys(keyFile))
+        try {
+          return openWith(readKey(kept));
+        } catch {
+          // Sealed with another one.
+        }
+      throw error;
+    }
   };
   return {
     sealBytes,
@@ -62,6 +99,26 @@ function readKey(keyFile: string): Buffer {
   const key = readFileSync(keyFile);
   if (key.length !== KEY_BYTES) throw new Error(`${keyFile}: ${KEY_BYTES} bytes expected, got ${key.length}`);
   return key;
+}
+
+/**
+ * Keeps a key beside the key file, in whose place another one has come or may come: a backup brings back the one that was missing.
+ * What was sealed in between still has to open.
+ */
+function keepKey(keyFile: string, key: Buffer): void {
+  const kept = `${keyFile}.${createHash('sha256').update(key).digest('hex').slice(0, 16)}`;
+  try {
+    if (!existsSync(kept)) replaceFile(kept, key);
+  } catch (error) {
+    console.error('A key cannot be kept:', error);
+  }
+}
+
+function keptKeys(keyFile: string): string[] {
+  const [folder, start] = [dirname(keyFile), `${basename(keyFile)}.`];
+  return readdirSync(folder)
+    .filter((name) => name.startsWith(start) && /^[\da-f]{16}$/.test(name.slice(start.length)))
+    .map((name) => join(folder, name));
 }
 
 /** Makes the key file when there is none; tells whether it had to. Only for the main process, before the workers start. */
@@ -90,6 +147,7 @@ export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): boolean {
   }
   // What is sealed from now on must not outlive the key's name in a power cut.
   syncFolder(dirname(keyFile));
+  if (existsSync(PATH_TO_DB_FILE)) keepKey(keyFile, readKey(keyFile));
   return true;
 }
 
