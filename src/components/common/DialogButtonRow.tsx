@@ -11,6 +11,8 @@ interface DialogButtonRowProps {
   readonly acceptTitle?: string;
   /** Concerns the accept button alone. */
   readonly disabled?: boolean;
+  /** What the accept button has begun is under way. */
+  readonly isBusy?: boolean;
   readonly className?: string;
   readonly reverseButtonsOrder?: boolean;
 }
@@ -23,6 +25,7 @@ export const DialogButtonRow = ({
   form,
   acceptTitle = 'Сохранить',
   disabled,
+  isBusy,
   className,
   reverseButtonsOrder,
 }: DialogButtonRowProps) => (
@@ -55,6 +58,7 @@ export const DialogButtonRow = ({
       <Button
         variant="contained"
         disabled={disabled}
+        loading={isBusy}
         onClick={acceptAction}
         type={form ? 'submit' : 'button'}
         form={form}

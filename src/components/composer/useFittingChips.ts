@@ -8,6 +8,8 @@ const LONGEST_NAME = 48;
 const PADDING_PX = 28;
 const GAP_PX = 8;
 const MORE_PX = 80;
+/** The widest screen has no room for so many; to measure thousands would take longer than a key is pressed. */
+const MOST_IN_LINE = 200;
 
 /** How many recipients fit into one line of the element; at least one. */
 export function useFittingChips(line: RefObject<HTMLElement | null>, entries: readonly string[]): number {
@@ -21,7 +23,7 @@ export function useFittingChips(line: RefObject<HTMLElement | null>, entries: re
   }, [line]);
   const count = getRenderItemCount({
     parentRef: { clientWidth },
-    list: entries.map((entry) => ({
+    list: entries.slice(0, MOST_IN_LINE).map((entry) => ({
       text: personIn(entry).shown.slice(0, LONGEST_NAME),
       padding: PADDING_PX,
     })),

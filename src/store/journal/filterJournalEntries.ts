@@ -38,12 +38,20 @@ export const filterJournalEntries = createSelector(
   (entries, filter, searchString, sort) => {
     // The search box of a filtered journal holds a summary of the filter.
     const text = searchString && (filter?.isActiveFilter ? filter.includesText : searchString);
-    let notes = entries;
+    // Of a million entries few are of the days and sections that were chosen: only these have their texts read.
+    let notes = filter ? entries.filter(passesFilter(filter)) : entries;
     if (text) {
       const holds = textFinder(text);
-      notes = notes.filter(({ title, service, operation }) => holds(title, service, operation));
+      // Thousands of entries are of the same operation.
+      const operations = new Map<string, boolean>();
+      const isOfFound = ({ service, operation }: JournalEntry): boolean => {
+        const key = `${service}\n${operation}`;
+        const isFound = operations.get(key) ?? holds(service, operation);
+        operations.set(key, isFound);
+        return isFound;
+      };
+      notes = notes.filter((entry) => isOfFound(entry) || holds(entry.title));
     }
-    if (filter) notes = notes.filter(passesFilter(filter));
     if (sort) notes = sortList({ ...sort, sortBy: sort.sortBy as keyof JournalEntry, data: notes });
     return { notes, ids: notes.map(({ id }) => id) };
   },

@@ -4,6 +4,7 @@ import { withLatinDomain } from '../../../shared/addresses';
 import type { ErrorMsg } from '../../../types/errors';
 import type { SendError, SendObstacle } from '../../../types/messages';
 import { asErrorMsg, failure } from '../../failure';
+import { inTempSubfolder } from '../../files';
 import { reasonOf } from '../sessions/reasonOf';
 import { startSmtpSession } from '../sessions/startSession';
 import { filledIn } from './buildMessage';
@@ -51,17 +52,17 @@ const OBSTACLES: { readonly [F in MailFailure]?: SendObstacle } = {
  */
 export async function handOver(letter: WrittenLetter, beforeEnd?: () => void): Promise<void> {
   const { To, Cc, Bcc } = letter.params.message;
-  const isHidden = (entry: string) => letter.hiddenCopies.some(({ recipient }) => recipient === entry);
-  const others = filledIn(Bcc).filter((entry) => !isHidden(entry));
+  const hidden = new Set(letter.hiddenCopies.map(({ recipient }) => recipient));
+  const others = filledIn(Bcc).filter((entry) => !hidden.has(entry));
   await give(letter, [...filledIn(To), ...filledIn(Cc), ...others], beforeEnd);
 }
 
 /** To be called when the letter itself has gone out. Gives the failures: none keeps the next one from his copy. */
 export async function handOverHidden(letter: WrittenLetter): Promise<ErrorMsg[]> {
   const errorMsgs: ErrorMsg[] = [];
-  for (const { recipient, source } of letter.hiddenCopies)
+  for (const { recipient, write } of letter.hiddenCopies)
     try {
-      await give({ ...letter, source }, [recipient]);
+      await inTempSubfolder(async (folder) => give({ ...letter, source: await write(folder) }, [recipient]));
     } catch (error) {
       const title = `Письмо отправлено. Скрытая копия не отправлена: ${parseAddress(recipient).address}`;
       errorMsgs.push({ ...asErrorMsg(error, 'handOverHidden', { title }), title });

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, it, vi } from 'vitest';
@@ -7,6 +7,7 @@ import { openssl, testFile, testWorld, tryOpenssl } from '../../../../platform/c
 import { installHolder, trustWorld } from '../../../../platform/crypto/test/providerFolder';
 import { parseMessage } from '../../../../platform/mail/parseMessage';
 import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
+import { TEMP_DIR } from '../../../constants/paths';
 import { letterVerdict } from '../../../shared/letterVerdict';
 import { previewToMail } from '../../../shared/mailMessages';
 import type { ErrorMsg } from '../../../types/errors';
@@ -149,6 +150,25 @@ it('lets nobody find in an encrypted letter who else has got it', async () => {
   expect(sent.onServer.map(String)).toEqual([String(letters[0]!.source)]);
   // A picture of its text is no file.
   expect(sent.stored).toMatchObject([{ htmlBody: 'Сообщение зашифровано', containAttachments: 0 }]);
+});
+
+it('has one hidden copy at a time on the disk, whatever their number', async () => {
+  const anna = await aSender('hidden@x');
+  const hiddenRecipients = Array.from({ length: 12 }, (_, i) => ({
+    recipient: `client${i}@x`,
+    certificates: [service.ivan],
+  }));
+  const Bcc = hiddenRecipients.map(({ recipient }) => recipient);
+  const files: number[] = [];
+  service.deliver = async () => {
+    const names = readdirSync(TEMP_DIR, { recursive: true, encoding: 'utf8' });
+    files.push(names.filter((name) => statSync(join(TEMP_DIR, name)).isFile()).length);
+  };
+  const attaches = [{ name: 'план.pdf', path: aFile('x'.repeat(2_000_000)) }];
+  const recipients = [service.ivan];
+  await send(order(aLetter(anna, { Bcc }), { attaches, encrypted: true, recipients, hiddenRecipients }));
+  expect(files).toHaveLength(13);
+  expect(Math.max(...files)).toBeLessThan(hiddenRecipients.length);
 });
 
 it('keeps what another program has made of a draft that was written on here', async () => {

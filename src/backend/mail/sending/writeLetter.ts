@@ -8,6 +8,14 @@ import { asErrorMsg } from '../../failure';
 import { buildMessage } from './buildMessage';
 import { chooseCertificates, type ChosenCertificates } from './certificates';
 
+interface HiddenCopy {
+  readonly recipient: string;
+  /** Encrypts the letter for him: thousands of copies at once would fill the memory, or the disk. */
+  readonly write: (folder: string) => Promise<LetterSource>;
+}
+
+const NOTHING: LetterSource = { content: Buffer.from('\r\n') };
+
 /** A letter that is ready to be sent or stored. */
 export interface WrittenLetter {
   readonly params: SendMessageParams;
@@ -16,7 +24,7 @@ export interface WrittenLetter {
   /** Its bytes, signed and encrypted as asked. */
   readonly source: LetterSource;
   /** The same for those whom nobody else may find in it. */
-  readonly hiddenCopies: readonly { readonly recipient: string; readonly source: LetterSource }[];
+  readonly hiddenCopies: readonly HiddenCopy[];
   readonly isSignatureRight: boolean;
 }
 
@@ -67,8 +75,13 @@ async function protect(
   const isSignatureRight =
     signer !== undefined && (await openLayers(await wholeOf(signed), folder)).protection.verifyResult;
   const source = recipients.length > 0 ? await encryptMessage(signed, recipients, policy, folder) : signed;
-  const hiddenCopies: { recipient: string; source: LetterSource }[] = [];
-  for (const { recipient, certificates } of hidden)
-    hiddenCopies.push({ recipient, source: await encryptMessage(signed, certificates, policy, folder) });
+  const hiddenCopies: HiddenCopy[] = [];
+  for (const { recipient, certificates } of hidden) {
+    const encryptFor = (letter: LetterSource, place: string) =>
+      encryptMessage(letter, certificates, policy, place);
+    // A certificate that is good for nothing keeps the letter from everybody, as those of the others do.
+    await encryptFor(NOTHING, folder);
+    hiddenCopies.push({ recipient, write: (place) => encryptFor(signed, place) });
+  }
   return { source, hiddenCopies, isSignatureRight };
 }

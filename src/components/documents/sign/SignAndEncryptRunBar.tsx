@@ -34,11 +34,15 @@ const Warnings = ({ warnings }: { readonly warnings: RunWarnings }) => {
   );
 };
 
+/** Drives and the certificates of thousands of recipients may take longer to look at: whoever sees nothing presses again. */
+const SOON_MS = 300;
+
 /** Begins the run, after all that has to be asked, or gives it up. */
 export function SignAndEncryptRunBar() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const [question, setQuestion] = useState<Question>();
+  const [isPreparing, setIsPreparing] = useState(false);
   const attempt = useRef<AbortController>(undefined);
 
   const ask = (asked: Omit<Question, 'answer'>): Promise<boolean> =>
@@ -54,6 +58,7 @@ export function SignAndEncryptRunBar() {
     attempt.current?.abort();
     attempt.current = undefined;
     question?.answer(false);
+    setIsPreparing(false);
     setQuestion(undefined);
   };
 
@@ -61,6 +66,7 @@ export function SignAndEncryptRunBar() {
     if (attempt.current) return;
     const own = new AbortController();
     attempt.current = own;
+    const patience = setTimeout(() => attempt.current === own && setIsPreparing(true), SOON_MS);
     await dispatch(
       startProcessingRun({
         ...{ route, drawStamp, signal: own.signal },
@@ -84,9 +90,11 @@ export function SignAndEncryptRunBar() {
         },
       }),
     );
+    clearTimeout(patience);
     // Given up, it may end when the next one has begun.
     if (attempt.current !== own) return;
     attempt.current = undefined;
+    setIsPreparing(false);
     setQuestion(undefined);
   };
 
@@ -96,6 +104,7 @@ export function SignAndEncryptRunBar() {
         cancelAction={() => dispatch(userActions.closeTab(route))}
         acceptTitle="Выполнить"
         acceptAction={() => void run()}
+        isBusy={isPreparing}
       />
       {question && (
         <ConfirmDialog
