@@ -8,10 +8,11 @@ it.each([
   // Named by a program that writes in windows-1251.
   ['file:///srv/%C4%EE%E3+1%2F2.pdf b.pdf', ['/srv/\ufffd\ufffd\ufffd+1\ufffd2.pdf', '/home/anna/b.pdf']],
   ['README a.pdf', []],
+  ['file:///usr a.pdf', ['/usr', '/home/anna/a.pdf']],
   ['a. b.pdf', []],
   ['quorvex://sign?file=a.pdf', []],
   ['--logcrypto', []],
   ['', []],
-])('finds the files of the command line "%s"', (line, files) => {
-  expect(filesOf({ args: line.split(' ').filter(Boolean), folder: '/home/anna' })).toEqual(files);
+])('finds the files of the command line "%s"', async (line, files) => {
+  expect(await filesOf({ args: line.split(' ').filter(Boolean), folder: '/home/anna' })).toEqual(files);
 });

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import { extname, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Start } from '../platform/shell';
@@ -7,15 +8,24 @@ export const URL_SCHEME = 'quorvex';
 /** An address that calls the local web API. */
 export const isCommandUrl = (word: string): boolean => word.toLowerCase().includes(`${URL_SCHEME}://`);
 
-/** The files of a command line: what stands behind leading switches, when the first of it has an extension. */
-export function filesOf({ args, folder }: Start): string[] {
+/** The files of a command line: what stands behind leading switches, when the first of it has an extension or is there. */
+export async function filesOf({ args, folder }: Start): Promise<string[]> {
   const words = args
     .slice(args.findIndex((word) => !word.startsWith('-')))
     .filter((word) => !word.startsWith('-'));
   const [first] = words;
-  if (!first || isCommandUrl(first) || extname(first).length < 2) return [];
-  return words.map((word) => (isFileUrl(word) ? pathAt(word) : resolve(folder, word)));
+  if (!first || isCommandUrl(first)) return [];
+  const pathOf = (word: string): string => (isFileUrl(word) ? pathAt(word) : resolve(folder, word));
+  // Folders seldom have one, and file managers name them first.
+  if (extname(first).length < 2 && !(await isThere(pathOf(first)))) return [];
+  return words.map(pathOf);
 }
+
+const isThere = (path: string): Promise<boolean> =>
+  stat(path).then(
+    () => true,
+    () => false,
+  );
 
 /** Some file managers name the files that they open by addresses. */
 const isFileUrl = (word: string): boolean => /^file:\/\/(localhost)?\//i.test(word) && URL.canParse(word);

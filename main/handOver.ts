@@ -24,7 +24,7 @@ export async function handOver(app: Application, start: Start, isSecondStart: bo
       await bringUp();
     });
   } else await bringUp();
-  await openFileInQuorvex(app, filesOf(start));
+  await openFileInQuorvex(app, await filesOf(start));
 }
 
 /** Resolves when the whole command has ended; its failures go to the service and the page, not to the caller. */
