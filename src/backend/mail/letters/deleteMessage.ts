@@ -51,12 +51,10 @@ async function deleteOnPopServer(
   accountId: number,
   previewIds: readonly number[],
 ): Promise<Map<number, unknown>> {
-  const listed = new Map<number, string>();
-  for (const id of lettersInPopInbox(accountId, previewIds)) {
-    const popUID = dataBase.getPopUidById(id);
-    if (popUID) listed.set(id, popUID);
-  }
-  return listed.size > 0 ? (await PopDeletions.begin(accountId)).removeAll(listed) : new Map();
+  const listed = lettersInPopInbox(accountId, previewIds).filter((id) => dataBase.getPopUidById(id));
+  if (listed.length === 0) return new Map();
+  const server = await PopDeletions.begin(accountId);
+  return server.removeAll(server.idsOf(listed));
 }
 
 const isTrash = (folderId: number): boolean =>

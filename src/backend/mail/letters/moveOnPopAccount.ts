@@ -23,11 +23,12 @@ export async function moveOnPopAccount(
   // Before the session that deletes: many servers let only one session into a mailbox.
   await fetchSources(listed);
   const suberrors: ErrorMsg[] = [];
-  const leaving = new Map<number, string>();
+  const leaving = new Set<number>();
   const stuck = new Set<number>();
   for (const id of listed)
     try {
-      leaving.set(id, await expectMovable(id));
+      await expectMovable(id);
+      leaving.add(id);
     } catch (error) {
       suberrors.push(notMoved(messageOf(error)));
       stuck.add(id);
@@ -39,7 +40,7 @@ export async function moveOnPopAccount(
     return { status: false, suberrors: [notMoved(messageOf(error))] };
   }
   // Somebody else may have taken a letter from there while this waited for the mailbox.
-  for (const id of leaving.keys()) if (dataBase.getMessageIsLocal(id)) leaving.delete(id);
+  for (const id of leaving) if (dataBase.getMessageIsLocal(id)) leaving.delete(id);
   const moving = previewIds.filter((id) => !stuck.has(id));
   const failures = await dataBase
     .moveMessages(
@@ -52,27 +53,21 @@ export async function moveOnPopAccount(
     });
   suberrors.push(...failures);
   // A letter that the server does not let go now is deleted there by the next synchronisation: it is kept here by then.
-  const moved = [...leaving].filter(([id]) => dataBase.getMessageIsLocal(id));
+  const moved = [...leaving].filter((id) => dataBase.getMessageIsLocal(id));
   if (deletions) suberrors.push(...(await deleteThere(deletions, moved)));
   return { status: true, suberrors };
 }
 
-/** Gives the id by which the server knows the letter. */
-async function expectMovable(id: number): Promise<string> {
+async function expectMovable(id: number): Promise<void> {
   const messageId = dataBase.getMessagePreviewInfoById(id)?.messageId;
-  const popUID = dataBase.getPopUidById(id);
-  if (!popUID) throw new Error(`Не указан UID для сообщения c message-id:${messageId}`);
+  if (!dataBase.getPopUidById(id)) throw new Error(`Не указан UID для сообщения c message-id:${messageId}`);
   await expectSource(id);
-  return popUID;
 }
 
-async function deleteThere(
-  deletions: PopDeletions,
-  letters: readonly (readonly [id: number, popUID: string])[],
-): Promise<ErrorMsg[]> {
+async function deleteThere(deletions: PopDeletions, previewIds: readonly number[]): Promise<ErrorMsg[]> {
   const failures: ErrorMsg[] = [];
   try {
-    for (const [id, popUID] of letters) {
+    for (const [id, popUID] of deletions.idsOf(previewIds)) {
       const reason = await whyNotDeleted(deletions, id, popUID);
       if (reason) failures.push(notMoved(reason));
     }

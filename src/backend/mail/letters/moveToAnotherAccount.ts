@@ -52,12 +52,12 @@ async function moveAll(
   const { eraseMailFromServer } = dataBase.getMailAccount(targetAccountId);
   const target = eraseMailFromServer ? undefined : serverFolder(targetFolderId);
   const inPopInbox = lettersInPopInbox(sourceAccountId, ids);
-  const listed = new Map(inPopInbox.map((id) => [id, dataBase.getPopUidById(id) ?? '']));
   const logIn = async (accountId: number) => (await sessions.of(accountId)).loginIfNeededAsync();
   if (isServerNeeded && !isPop) await reach('текущего', () => logIn(sourceAccountId));
   if (isServerNeeded && target) await reach('целевого', () => logIn(targetAccountId));
   const popServer =
-    listed.size > 0 ? await reach('текущего', () => PopDeletions.begin(sourceAccountId)) : undefined;
+    inPopInbox.length > 0 ? await reach('текущего', () => PopDeletions.begin(sourceAccountId)) : undefined;
+  const listed = popServer?.idsOf(inPopInbox) ?? new Map<number, string>();
 
   const moving = target
     ? appendLetters(sessions, ids, target, new Set(inPopInbox))

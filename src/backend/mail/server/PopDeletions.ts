@@ -52,6 +52,14 @@ export class PopDeletions {
     }
   }
 
+  /**
+   * By which ids the server knows letters. To be asked before they leave the account, and not before this session has begun: until then
+   * a run may find that an id belongs to another letter by now.
+   */
+  idsOf(previewIds: readonly number[]): Map<number, string> {
+    return new Map(previewIds.map((id) => [id, dataBase.getPopUidById(id) ?? '']));
+  }
+
   /** False for a letter that the server does not list: it may have given the id to another one. */
   async remove(popUID: string, previewId: number): Promise<boolean> {
     const message = this.listed.get(popUID);

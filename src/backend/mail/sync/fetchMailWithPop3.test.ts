@@ -468,6 +468,27 @@ it.each([
   },
 );
 
+it('deletes no new letter whose id was that of the deleted one when the user began to wait for a run', async () => {
+  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('meanwhile@x');
+  const script = listing({ a: 'first' });
+  const { server: scripted, heard } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true);
+  Object.assign(script, listing({ a: 'fresh' }));
+  const { fetchMessages } = POPSession.prototype;
+  let deleted: unknown;
+  vi.spyOn(POPSession.prototype, 'fetchMessages').mockImplementationOnce(function (this: POPSession) {
+    const messagesToRemove = [{ id: idOf('first'), accountId, folderId: inbox, messageId: null }];
+    deleted = deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
+    return fetchMessages.call(this);
+  });
+  await sync(true);
+  await deleted;
+  await sync(true);
+  expect(heard).not.toContain('DELE 1');
+  expect(stored()).toEqual(['fresh']);
+});
+
 it('has each letter once after the account got another server, which uses the same ids', async () => {
   const { sync, set, stored, accountId } = await aPopAccount('changed@x');
   const old = await serveScript('pop3', listing({ 1: 'left behind', 2: 'taken along' }));
