@@ -44,6 +44,10 @@ it('names people as the letter does, and first of all those in the address books
   expect(from('"Анна" <anna@b.ru>, "Борис" <boris@b.ru>')).toEqual(['Анна', 'Борис']);
   expect(to('Анна <anna@b.ru>, Вера <vera@b.ru>')).toEqual(['Анна', 'Вера']);
   expect(to('anna@b.ru, vera@b.ru')).toEqual(['anna@b.ru', 'vera@b.ru']);
+  // All of them in each row would keep the browser busy for seconds.
+  expect(to(Array.from({ length: 15_000 }, (_, i) => `client${i}@b.ru`).join(', ')).length).toBeLessThan(
+    1000,
+  );
   expect([to(''), to()]).toEqual([['Получатель не указан'], ['Получатель не указан']]);
 });
 

@@ -33,9 +33,12 @@ const personOf = (entry: string): RowPerson => {
   return { name, email };
 };
 
+/** A row has room for a few names. Those of thousands of recipients in each would take the browser seconds to lay out. */
+const MOST_NAMED = 100;
+
 /** Those to whom it went openly, or else whoever got it. */
 function recipientsOf({ To = [], Cc = [], Bcc = [] }: Partial<Addressed>): readonly RowPerson[] {
-  const lists = [To, Cc, Bcc].map((list) => splitAddresses(list.join(', ')));
+  const lists = [To, Cc, Bcc].map((list) => splitAddresses(list.slice(0, MOST_NAMED).join(', ')));
   const people = (lists.find(({ length }) => length > 0) ?? []).map(personOf);
   return people.length > 0 ? people : [{ name: 'Получатель не указан' }];
 }
