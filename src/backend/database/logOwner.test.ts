@@ -1,4 +1,4 @@
-import { copyFileSync, cpSync, mkdtempSync } from 'node:fs';
+import { copyFileSync, cpSync, mkdtempSync, renameSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
@@ -17,8 +17,8 @@ it('brings a database back from a backup whole, and after a sudden end the last 
     );
   const store = new DataBase({ file });
   /** As the program does within some hours. */
-  const goOn = async (by = store) => {
-    for (let count = 0; count < 4; count++) await renumber(by, file);
+  const goOn = async (by = store, path = file) => {
+    for (let count = 0; count < 4; count++) await renumber(by, path);
   };
   await renumber(store, file);
   add(store, 10);
@@ -109,4 +109,22 @@ it('brings a database back from a backup whole, and after a sudden end the last 
     expect(whole).toEqual({ integrity_check: 'ok', count });
   }
   store.close();
+
+  // A whole folder, copied while the program ran, is laid over the one of a program that goes on for a while.
+  const running = join(mkdtempSync(join(tmpdir(), 'running-')), 'a.db');
+  const hidden = new DataBase({ file: running });
+  await renumber(hidden, running, true);
+  add(hidden, 7);
+  const copied = mkdtempSync(join(tmpdir(), 'copied-'));
+  cpSync(join(running, '..'), copied, { recursive: true });
+  await goOn(hidden, running);
+  for (const name of ['a.db', 'a.db-wal', 'a.db-number'])
+    renameSync(join(copied, name), join(running, '..', name));
+  await goOn(hidden, running);
+  hidden.close();
+  endNote(running);
+  await setForeignLogAside(running);
+  const broughtBack = new DataBase({ file: running });
+  expect(broughtBack.row(COUNT)).toEqual({ count: 7 });
+  broughtBack.close();
 });

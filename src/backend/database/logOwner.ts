@@ -86,12 +86,19 @@ export async function setForeignLogAside(file: string): Promise<void> {
   await rm(noteOf(file), { force: true });
 }
 
+/** Which file each name has stood for since the start, as the disk counts its files. */
+const openedAs = new Map<string, number>();
+
 /**
  * Gives the file its next number: some numbers later, the log does not go with the copies that are made of it now. At a start it gets
  * one that no copy bears.
  */
 export async function renumber(store: Store, file: string, isStart = false): Promise<void> {
+  const { ino } = await stat(file);
+  // Somebody has brought back another file while this one is open, and the log that lies there by now may be of that one.
+  if (!isStart && ino !== (openedAs.get(file) ?? ino)) return;
   if (isStart) {
+    openedAs.set(file, ino);
     // Without a number in it, the log is taken for the file's own. A note that is removed might come back after a power cut.
     await writeFile(noteOf(file), '', { mode: 0o600 });
     await flushToDisk(noteOf(file));
