@@ -353,6 +353,11 @@ it('signs what its user has read, though the page orders something else by the s
   await press('Выполнить');
   await press('Подтверждаю');
   await waitFor(() => taken.length === 1, 'the result');
+  await tabs.waitFor({ state: 'detached' });
+  // The service has not taken it yet.
+  await press('Меню');
+  await press('Выход');
+  await press('Подождать');
   await isPressedAgain();
   taken[0]!.end('{}');
   const { status, directResults } = await platform.answerTo('pay');

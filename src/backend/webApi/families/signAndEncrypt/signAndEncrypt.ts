@@ -42,6 +42,8 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   beginAnswer(command);
   // He may have closed it by now, sure that all was signed: the window tells him what was not.
   if (!order.isVerification && resultFiles.some(({ path }) => !path)) callMainApi('utilShowWindow');
+  // Large results take a while: whoever quits meanwhile is asked whether to wait.
+  if (!order.isVerification) callMainApi('addBusyProcess');
   try {
     const { files, missing } = await fetched;
     const paths = (order.isVerification ? files : resultFiles).map(({ path }) => path);
@@ -53,6 +55,8 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
     return isCompleted(entries);
   } catch (error) {
     throw new NotDelivered(messageOf(error), await keepResults(resultFiles));
+  } finally {
+    if (!order.isVerification) callMainApi('removeBusyProcess');
   }
 }
 
