@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { connect } from 'node:net';
-import { tmpdir } from 'node:os';
+import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -119,17 +119,23 @@ test('a start of an earlier version, which ends its side instead of a line, is t
   await first.release();
 });
 
-test('a folder on the network is left to the computer that works on it, until its program has ended', async () => {
-  const mark = join(folder, 'instance.computer');
-  await (await claimFirst()).release();
-  expect(existsSync(mark)).toBe(false);
-  let count = 0;
-  const work = () => writeFileSync(mark, `buhgalter ${++count}\n`);
-  work();
-  const timer = setInterval(work, 2000);
-  expect(await claimInstance(folder, startWith())).toEqual({ state: 'elsewhere', computer: 'buhgalter' });
-  clearInterval(timer);
-  // It was killed: nobody has taken its mark away.
-  const next = await claimFirst();
-  await next.release();
-});
+test.each([
+  ['another name', 'buhgalter', ''],
+  ['the same name', hostname(), 'b0c5'],
+])(
+  'a folder on the network is left to a computer of %s until its program has ended',
+  async (_, computer, machine) => {
+    const mark = join(folder, 'instance.computer');
+    await (await claimFirst()).release();
+    expect(existsSync(mark)).toBe(false);
+    let count = 0;
+    const work = () => writeFileSync(mark, `${computer} ${++count} ${machine}\n`);
+    work();
+    const timer = setInterval(work, 2000);
+    expect(await claimInstance(folder, startWith())).toEqual({ state: 'elsewhere', computer });
+    clearInterval(timer);
+    // It was killed: nobody has taken its mark away.
+    const next = await claimFirst();
+    await next.release();
+  },
+);

@@ -1,4 +1,5 @@
-import { rmSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { readFileSync, rmSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
@@ -15,6 +16,15 @@ export interface ComputerMark {
   readonly count: string;
 }
 
+/** Tells computers apart that have one name, as their system came with it. Empty where the system has no such number. */
+const MACHINE = ((): string => {
+  try {
+    return createHash('sha256').update(readFileSync('/etc/machine-id')).digest('hex').slice(0, 12);
+  } catch {
+    return '';
+  }
+})();
+
 const markIn = (folder: string): string => join(folder, 'instance.computer');
 
 /**
@@ -23,8 +33,9 @@ const markIn = (folder: string): string => join(folder, 'instance.computer');
  */
 export async function readOtherMark(folder: string): Promise<ComputerMark | undefined> {
   const text = await readFile(markIn(folder), 'utf8').catch(() => '');
-  const [computer, count] = text.trim().split(' ');
-  return computer && count && computer !== hostname() ? { computer, count } : undefined;
+  const [computer, count, machine = MACHINE] = text.trim().split(' ');
+  const isOther = computer !== hostname() || machine !== MACHINE;
+  return computer && count && isOther ? { computer, count } : undefined;
 }
 
 /** Whether the program that has left the mark still runs. */
@@ -49,7 +60,7 @@ export async function markFolder(folder: string): Promise<() => void> {
   let isOver = false;
   const write = async (): Promise<void> => {
     try {
-      await writeFile(beside, `${hostname()} ${++count}\n`, { mode: 0o600 });
+      await writeFile(beside, `${hostname()} ${++count} ${MACHINE}\n`, { mode: 0o600 });
       if (!isOver) await renameFile(beside, file);
     } catch {
       // A full disk is no reason not to start: the next try may succeed.
