@@ -25,7 +25,7 @@ export interface PopMessage {
 }
 
 /** RFC 2449 and 3206: the mailbox cannot be opened now, so nothing is wrong with the login. */
-const NOT_NOW = /^-ERR \[(IN-USE|LOGIN-DELAY|SYS)/i;
+const NOT_NOW = /\[(IN-USE|LOGIN-DELAY|SYS)/i;
 /** Older servers say in words that another program has the mailbox open. */
 const IN_USE =
   /(unable|cannot|can't|could not|failed) .{0,20}\block|(mailbox|maildrop)( is)?( already| currently)? (locked|in use|busy|open)|already in use|another .{0,20}session/i;
@@ -82,11 +82,15 @@ export class POPSession {
     return this.inTurn(async () => void (await this.command('NOOP')));
   }
 
-  /** RFC 2449: whether the server removes what was fetched, as soon as the session has ended well. */
+  /**
+   * RFC 2449: whether the server removes what was fetched, as soon as the session has ended well. One that does not know the question
+   * keeps it. Fails when the server has no time for an answer.
+   */
   removesFetched(): Promise<boolean> {
     this.removal ??= this.inTurn(async () => {
       const capabilities = await this.list('CAPA').catch((error: unknown) => {
-        if (error instanceof MailError) return [];
+        if (error instanceof MailError && !NOT_NOW.test(error.message) && !isBusyText(error.message))
+          return [];
         throw error;
       });
       return capabilities.some(([name = '', days]) => /^expire$/i.test(name) && days === '0');

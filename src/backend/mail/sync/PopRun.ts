@@ -142,7 +142,7 @@ export class PopRun {
       await work(session);
     } finally {
       // Only now the server deletes what it was told to. Some would also remove what was fetched and could not be stored.
-      if (this.hasUnstored && (await session.removesFetched().catch(() => false))) session.abandon();
+      if (this.hasUnstored && (await session.removesFetched().catch(() => true))) session.abandon();
       else await session.disconnect();
     }
   }

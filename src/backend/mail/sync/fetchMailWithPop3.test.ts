@@ -237,6 +237,20 @@ it.each([
   );
 });
 
+it('takes nothing away while its server has no time to say whether it drops what was fetched', async () => {
+  const { sync, set, stored } = await aPopAccount('undecided@x');
+  const script: Record<string, string> = { RETR: '+OK\r\nSubject: 1\r\n\r\n1\r\n.' };
+  const { server: scripted } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(false);
+  const empty = '+OK\r\n.';
+  Object.assign(script, { STAT: '+OK 0 0', LIST: empty, UIDL: empty, CAPA: '-ERR [SYS/TEMP] later' });
+  expect((await sync(false)).result.status).toBe(false);
+  expect(stored()).toEqual(['1']);
+  script.CAPA = '-ERR what';
+  expect(await counts(sync(false))).toEqual([0, 1, 0]);
+});
+
 it('holds each letter of a restored mailbox once, although all have new ids', async () => {
   const { sync, deliver, stored, onServer, idOf, accountId, inbox } = await aPopAccount('restored@x');
   for (const subject of ['1', '2', 'deleted', 'moved']) await deliver(subject);
