@@ -1,4 +1,5 @@
 import { getEmail, isRecipient } from '../../../shared/addresses';
+import { someNames } from '../../../shared/someNames';
 import { withFullStop } from '../../../shared/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { AppThunk, RootState } from '../../state';
@@ -34,6 +35,9 @@ function badAddresses(recipients: readonly string[]): string | undefined {
   const names = bad.join(', ');
   return `Адрес${plural(bad, 'а')} ${names} не распознан${plural(bad, 'ы')}. Проверьте правильность ввода адреса.`;
 }
+
+/** Whoever writes to a whole address book cannot read the names of thousands. */
+const MOST_NAMED = 50;
 
 /** "Анна (anna@office)" */
 const inWords = (recipient: string): string =>
@@ -82,7 +86,7 @@ export function noticeOfLacking(
   encryptedFor: readonly EncryptedFor[],
   lacksOwn = false,
 ): string {
-  const names = lacking.map(inWords).join(', ');
+  const names = someNames(lacking.map(inWords), MOST_NAMED);
   const own = lacksOwn ? 'личного сертификата и ' : '';
   const faults = encryptedFor.flatMap(({ recipient, fault }) =>
     fault && lacking.includes(recipient) ? `${inWords(recipient)}: ${withFullStop(fault)}` : [],
