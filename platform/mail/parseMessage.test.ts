@@ -126,6 +126,11 @@ it('reads a letter at once whose author has an address of nothing but blanks', a
   expect(performance.now() - start).toBeLessThan(10_000);
 });
 
+it('leaves no more marks on a letter than languages have', async () => {
+  const { header } = await read(`Subject: Йод e${'\u0301'.repeat(9000)}!\n\nx`);
+  expect(header.subject).toBe(`Йод e${'\u0301'.repeat(30)}!`);
+});
+
 it('takes no day for another one', async () => {
   expect((await read('Date: 05.01.2026 09:07\n\n')).header.date).toBeUndefined();
   expect((await read('Date: 2026-01-05T09:07:00Z\n\n')).header.date?.getUTCMonth()).toBe(0);

@@ -199,6 +199,7 @@ it.each([
     div { --b: url(${DRAWING.replace('svg', String.raw`\\73 vg`)}) } p { background: url(${DRAWING}) }</style>
     <p>а</p><div style="background: var(--a), var(--b)">б</div><b style="background: url(${DRAWING})">в</b>`,
   ],
+  ['a letter with thousands of marks', `e${'&#769;'.repeat(300_000)}`],
   ['names full of quotation marks', `<style>.${String.raw`\"`.repeat(400_000)} { color: red }</style>а`],
   [
     '`:has()`',

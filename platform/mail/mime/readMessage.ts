@@ -29,6 +29,7 @@ import { readableFields, readableName } from './readableFields';
 import { textOfHtml } from './textOfHtml';
 import { textToHtml } from './textToHtml';
 import { UnlabelledText } from './UnlabelledText';
+import { withoutPiles } from './withoutPiles';
 
 export interface MessageHeader {
   /** Nothing when the letter has none that can be read. */
@@ -200,7 +201,7 @@ async function parse(fields: readonly Field[], body: Stretch, folder: string): P
     attachments: attachments.list.filter((part) => !pictures.has(part)),
     htmlInlineAttachments: [...pictures],
     HtmlRendering: isPage ? html : textToHtml(seen || plain),
-    PlainTextRendering: seen || plain,
+    PlainTextRendering: withoutPiles(seen || plain),
   };
 }
 
@@ -264,7 +265,7 @@ async function* withoutEndlessText(letter: AsyncIterable<Uint8Array>, attachment
 
 function describe({ filename, contentType, cid }: AttachmentStream) {
   const isEnvelope = /^application\/(x-)?pkcs7-mime$/i.test(contentType);
-  const given = readableName(filename)
+  const given = withoutPiles(readableName(filename))
     .replace(/[\\/]/g, '-')
     .replace(/\p{Cc}/gu, '')
     .trim();
@@ -297,7 +298,7 @@ function decoded(id: string): string {
 
 function toHeader(fields: readonly Field[], headers: Headers): MessageHeader {
   const people = (name: string) =>
-    addressTexts(headers.get(name) as AddressObject | AddressObject[] | undefined);
+    addressTexts(headers.get(name) as AddressObject | AddressObject[] | undefined).map(withoutPiles);
   const ids = (name: string) => {
     const value = fieldValue(fields, name);
     return (value.match(/<[^<>]+>/g) ?? value.split(/\s+/)).map(bareMessageId).filter(Boolean);
@@ -310,7 +311,7 @@ function toHeader(fields: readonly Field[], headers: Headers): MessageHeader {
     cc: people('cc'),
     bcc: people('bcc'),
     replyTo: people('reply-to'),
-    subject: String(headers.get('subject') ?? ''),
+    subject: withoutPiles(String(headers.get('subject') ?? '')),
     messageID: bareMessageId(fieldValue(fields, 'message-id')),
     inReplyTo: ids('in-reply-to'),
     references: ids('references'),
