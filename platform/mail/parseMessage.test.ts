@@ -209,8 +209,8 @@ it.each<[string, string, string[]]>([
   ['multiparts within one another without end', `Subject: Важно\n${nested(20_000)}`, ['letter.eml']],
   [
     'thousands of files',
-    mixed(part('text/x; name=a.x').repeat(4000)),
-    Array.from({ length: 4000 }, () => 'a.x'),
+    mixed(part('text/x; name=a.x').repeat(8000)),
+    Array.from({ length: 8000 }, () => 'a.x'),
   ],
   ['more parts than anybody sends', mixed(part('text/x').repeat(50_000)), ['letter.eml']],
   ['nothing but beginnings of parts', mixed('--b\n'.repeat(150_000)), ['letter.eml']],

@@ -76,7 +76,7 @@ const MAX_TEXT = 16 << 20;
 const MAX_FIELD = 1 << 16;
 const MAX_FIELDS = 200;
 /** People do send thousands of files in one letter; within one another, more would take the parser long. */
-const MAX_PARTS = 5000;
+const MAX_PARTS = 10_000;
 
 /** Reads a letter of these fields and this body. One that cannot be read comes with itself as its only attachment. */
 export async function readMessage(
