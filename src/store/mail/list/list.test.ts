@@ -279,6 +279,12 @@ it('ticks and unticks a range with the letters in it that were never loaded', as
   expect(ticked()).toEqual([]);
 });
 
+it('asks again for what the worker has died over', async () => {
+  ask.mockRejectedValueOnce(new Error());
+  await look(0, 9);
+  expect(list()).toMatchObject({ rows: { 1: { id: 1 } } });
+});
+
 it('ends a list where its rows end, whatever was counted', async () => {
   await look(0, 9);
   stored.length = 95;

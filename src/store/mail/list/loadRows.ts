@@ -136,8 +136,11 @@ export const loadRowsInView =
     asked = question;
     try {
       for (let loaded: Range | undefined; loaded !== inView && isShown();) {
-        loaded = inView;
-        await dispatch(loadRows(question, loaded));
+        const wanted = inView;
+        loaded = wanted;
+        const load = () => dispatch(loadRows(question, wanted));
+        // When the worker has died over it, the next one answers: nothing else would ask again until the user scrolls.
+        await load().catch(load);
       }
     } catch (error) {
       dispatch(tellFailure(MAIL_ROUTE, error));
