@@ -39,8 +39,15 @@ export async function moveOnPopAccount(
   } catch (error) {
     return { status: false, suberrors: [notMoved(messageOf(error))] };
   }
-  // Somebody else may have taken a letter from there while this waited for the mailbox.
-  for (const id of leaving) if (dataBase.getMessageIsLocal(id)) leaving.delete(id);
+  // Somebody else may have taken a letter from there while this waited for the mailbox, be it to another server, which keeps it.
+  const left = new Set(lettersInPopInbox(accountId, [...leaving]));
+  for (const id of leaving) {
+    if (left.has(id)) continue;
+    leaving.delete(id);
+    if (dataBase.getMessageIsLocal(id)) continue;
+    suberrors.push(notMoved('Письма здесь больше нет, его уже удалили или переместили'));
+    stuck.add(id);
+  }
   const moving = previewIds.filter((id) => !stuck.has(id));
   const failures = await dataBase
     .moveMessages(

@@ -5,7 +5,7 @@ import { closeScripted, serveScript, type Script } from '../../../../platform/ma
 import { fillAccountFromProfile } from '../../../shared/mailAccounts';
 import { dataBase } from '../../singletons';
 import { deleteMessageFromBasket } from '../letters/deleteMessage';
-import { movingMessagesToFolders } from '../letters/moveMessages';
+import { moveMessagesToAnotherAccount, movingMessagesToFolders } from '../letters/moveMessages';
 import { useMailServer } from '../mailServer.fixture';
 import { PopDeletions } from '../server/PopDeletions';
 import { fetchMailWithPop3 } from './fetchMailWithPop3';
@@ -501,6 +501,25 @@ it('deletes no new letter whose id was that of the deleted one when the user beg
   await sync(true);
   expect(heard).not.toContain('DELE 1');
   expect(stored()).toEqual(['fresh']);
+});
+
+it('leaves a letter where a rule has put it while the user waited for the mailbox', async () => {
+  const { sync, deliver, idOf, accountId, inbox } = await aPopAccount('ruled@x');
+  const other = await anAccount('other@x');
+  await deliver('wanted');
+  await sync(true);
+  const [id, { begin }] = [idOf('wanted'), PopDeletions];
+  vi.spyOn(PopDeletions, 'begin').mockImplementationOnce(async (account) => {
+    const source = { previewIds: [id], sourceAccountId: accountId, sourceFolderId: inbox };
+    const target = { targetAccountId: other.accountId, targetFolderId: other.folders.Archive };
+    await moveMessagesToAnotherAccount({ ...source, ...target });
+    return begin.call(PopDeletions, account);
+  });
+  const messagesToMove = [{ id, accountId, folderId: inbox, messageId: null }];
+  const targetFolderId = dataBase.getFolderIdsByType({ Trash: true }, accountId)[0]!;
+  const moved = await movingMessagesToFolders({ accountId, messagesToMove, targetFolderId });
+  expect(moved).toMatchObject({ suberrors: [{ text: /уже удалили или переместили/ }] });
+  expect(dataBase.getPreviewById(id)).toMatchObject({ folderId: other.folders.Archive, localMessage: 0 });
 });
 
 it('has each letter once after the account got another server, which uses the same ids', async () => {
