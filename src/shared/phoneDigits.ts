@@ -1,11 +1,15 @@
 /** "вн. 12" behind a number leads to somebody in an office. */
 const EXTENSION = /(?:вн|доб)\D*(\d+)\s*$/i;
+/** It stands at the end. A field of thousands of letters is no number, and would take long to search. */
+const MAX_EXTENSION = 100;
+
+const findExtension = (text: string): readonly string[] => EXTENSION.exec(text.slice(-MAX_EXTENSION)) ?? [];
 
 /** A number with its extension as files of contacts write them, in two. */
 export function splitExtension(
   text: string,
 ): { readonly number: string; readonly extension: string } | undefined {
-  const [whole, extension] = EXTENSION.exec(text) ?? [];
+  const [whole, extension] = findExtension(text);
   return whole && extension ? { number: text.slice(0, -whole.length).trim(), extension } : undefined;
 }
 
@@ -14,7 +18,7 @@ export function splitExtension(
  * leave it out.
  */
 export function phoneDigits(text: string): string {
-  const [whole = '', extension = ''] = EXTENSION.exec(text) ?? [];
+  const [whole = '', extension = ''] = findExtension(text);
   const number = whole ? text.slice(0, -whole.length) : text;
   const digits = number.replace(/\D/g, '');
   if (number.includes('+')) return digits + extension;

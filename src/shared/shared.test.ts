@@ -22,6 +22,7 @@ import { quoteLetter } from './quoteLetter';
 import { addressesIn, isRecipient, personIn, splitAddresses, withOpenDomains } from './addresses';
 import { showDirectionMarks } from './showDirectionMarks';
 import { signingTimeInWords } from './signingTimeInWords';
+import { phoneDigits } from './phoneDigits';
 
 const HOUR = 3_600_000;
 
@@ -229,4 +230,11 @@ it.each([
   const quoted = quoteLetter({ ...initNewMessage({ Message_ID: '', profileId: 0 }), content }, '');
   expect(quoted.match(/(?<=<p>)[^<]*/g)).toEqual(texts);
   expect(quoted).toMatch(/^<body[^>]*><div>/);
+});
+
+it('finds the extension behind a telephone number, and looks for none in a long text', () => {
+  expect(phoneDigits('8 (495) 123-45-67 доб. 12')).toBe('7495123456712');
+  const start = performance.now();
+  expect(phoneDigits('вн'.repeat(1_000_000))).toBe('');
+  expect(performance.now() - start).toBeLessThan(10_000);
 });
