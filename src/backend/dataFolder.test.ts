@@ -1,5 +1,6 @@
-import fs, { chmodSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import fs, { chmodSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
+import { basename, join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { PATH_TO_APP_DATA_DIR, PATH_TO_SECRET_KEY, PROVIDER_DIR } from '../constants/paths';
 
@@ -29,6 +30,10 @@ it('notices as long as it lasts that private keys or passwords have come without
   expect((await start()).trouble).toBeUndefined();
   const key = readFileSync(PATH_TO_SECRET_KEY);
   rmSync(PATH_TO_SECRET_KEY);
+  expect((await start()).trouble).toBeUndefined();
+  const isKey = (name: string) => name.startsWith(basename(PATH_TO_SECRET_KEY));
+  for (const name of readdirSync(PATH_TO_APP_DATA_DIR).filter(isKey))
+    rmSync(join(PATH_TO_APP_DATA_DIR, name));
   expect((await start()).trouble).toBe('missing');
   const second = await start();
   expect(second.trouble).toBe('wrong');

@@ -3,13 +3,14 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   statSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { makeSecretKey, secretsIn } from './secrets';
 
 const newKeyFile = () => join(mkdtempSync(join(tmpdir(), 'key-')), 'secret.key');
@@ -55,6 +56,26 @@ it('loses nothing when the key file is replaced or removed while the program run
   expect([before, after, without].map((sealed) => restarted.open(sealed))).toEqual(['до', 'после', 'без']);
   for (const name of readdirSync(dirname(keyFile)))
     expect(statSync(join(dirname(keyFile), name)).mode & 0o777).toBe(0o600);
+});
+
+it('keeps the key of an earlier start when a profile is copied over the folder', () => {
+  const [keyFile, copied] = [newKeyFile(), newKeyFile()];
+  [keyFile, copied].forEach((path) => makeSecretKey(path));
+  const before = secretsIn(keyFile).seal('до');
+  copyFileSync(copied, keyFile);
+  makeSecretKey(keyFile);
+  expect(secretsIn(keyFile).open(before)).toBe('до');
+});
+
+it('seals nothing under a key that no file can hold, and still opens what it can', () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const keyFile = newKeyFile();
+  makeSecretKey(keyFile);
+  const running = secretsIn(keyFile);
+  const sealed = running.seal('до');
+  renameSync(dirname(keyFile), `${dirname(keyFile)}.away`);
+  expect(() => running.seal('без')).toThrow('ENOENT');
+  expect(running.open(sealed)).toBe('до');
 });
 
 it('sets a damaged key aside and starts with a new one', () => {

@@ -15,7 +15,7 @@ import { replaceFile } from '../../platform/crypto/provider/files';
 import { closeToOthers } from '../../platform/files/closeToOthers';
 import { renameFileSync } from '../../platform/files/renameFile';
 import { syncFolder, syncToDisk } from '../../platform/files/syncToDisk';
-import { PATH_TO_DB_FILE, PATH_TO_SECRET_KEY } from '../constants/paths';
+import { PATH_TO_SECRET_KEY } from '../constants/paths';
 
 /**
  * Keeps passwords and private keys unreadable on disk: AES-256-GCM under one key file that only the owner can
@@ -39,7 +39,10 @@ const isSealed = (text: string): boolean => text.startsWith(MARK);
 
 export function secretsIn(keyFile: string): Secrets {
   let key: Buffer | undefined;
-  /** Looked at each time: a backup or a whole profile may be copied into the folder while the program runs. */
+  /**
+   * Looked at each time: a backup or a whole profile may be copied into the folder while the program runs. Fails while the last key
+   * would be lost: what is sealed under one that no file holds never opens again.
+   */
   const getKey = (): Buffer => {
     let found: Buffer;
     try {
@@ -70,9 +73,10 @@ export function secretsIn(keyFile: string): Secrets {
     try {
       return openWith(getKey());
     } catch (error) {
-      for (const kept of keptKeys(keyFile))
+      const files = [keyFile, ...keptKeys(keyFile)];
+      for (const find of [() => key!, ...files.map((file) => () => readKey(file))])
         try {
-          return openWith(readKey(kept));
+          return openWith(find());
         } catch {
           // Sealed with another one.
         }
@@ -101,28 +105,36 @@ function readKey(keyFile: string): Buffer {
   return key;
 }
 
-/**
- * Keeps a key beside the key file, in whose place another one has come or may come: a backup brings back the one that was missing.
- * What was sealed in between still has to open.
- */
+/** Keeps a key beside the key file, in whose place another one may come: what was sealed before still has to open. */
 function keepKey(keyFile: string, key: Buffer): void {
   const kept = `${keyFile}.${createHash('sha256').update(key).digest('hex').slice(0, 16)}`;
-  try {
-    if (!existsSync(kept)) replaceFile(kept, key);
-  } catch (error) {
-    console.error('A key cannot be kept:', error);
-  }
+  if (!existsSync(kept)) replaceFile(kept, key);
 }
 
 function keptKeys(keyFile: string): string[] {
   const [folder, start] = [dirname(keyFile), `${basename(keyFile)}.`];
-  return readdirSync(folder)
+  const names = existsSync(folder) ? readdirSync(folder) : [];
+  return names
     .filter((name) => name.startsWith(start) && /^[\da-f]{16}$/.test(name.slice(start.length)))
     .map((name) => join(folder, name));
 }
 
-/** Makes the key file when there is none; tells whether it had to. Only for the main process, before the workers start. */
+/**
+ * Makes the key file when there is none; tells whether it had to. Only for the main process, before the workers start.
+ * Its key is kept at each start: another profile may be copied over the folder while no process is there to notice it.
+ */
 export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): boolean {
+  const isNew = ensureKey(keyFile);
+  try {
+    keepKey(keyFile, readKey(keyFile));
+  } catch (error) {
+    // On a full disk work goes on: the key file has it.
+    console.error('The key cannot be kept twice:', error);
+  }
+  return isNew;
+}
+
+function ensureKey(keyFile: string): boolean {
   try {
     readKey(keyFile);
     closeToOthers(keyFile);
@@ -147,7 +159,6 @@ export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): boolean {
   }
   // What is sealed from now on must not outlive the key's name in a power cut.
   syncFolder(dirname(keyFile));
-  if (existsSync(PATH_TO_DB_FILE)) keepKey(keyFile, readKey(keyFile));
   return true;
 }
 
