@@ -30,7 +30,7 @@ export class CardDavBook {
 
   /**
    * Logs in and takes the address book that the account names, or else the first one. `known` are those that it has worked
-   * with: a new one that the server lists first does not take their place.
+   * with: a new one that the server lists first does not take their place, nor any other that of the named one.
    */
   static async open(
     access: Access,
@@ -40,8 +40,12 @@ export class CardDavBook {
     const server = new CardDavServer(access);
     const books = await server.findBooks();
     const named = cardUrl('', server.home.href).replace(/\/?$/, '/');
-    const url =
-      books.find((book) => book === named) ?? books.find((book) => known.includes(book)) ?? books[0];
+    // Servers that have moved still answer at the earlier beginning of their addresses.
+    const own = books.find((book) => ownerAndName(book) === ownerAndName(named));
+    const isShared = !own && new URL(named).pathname !== '/' && (await server.isBook(named));
+    if (!own && !isShared && known.includes(named))
+      throw new Error(`Адресная книга ${access.serverUrl} не найдена. Проверьте адрес в настройках аккаунта`);
+    const url = own ?? (isShared ? named : (books.find((book) => known.includes(book)) ?? books[0]));
     if (!url) throw new Error(`На сервере ${server.home.host} нет ни одной адресной книги`);
     return new CardDavBook(url, server, isFileListing);
   }
@@ -140,6 +144,8 @@ export class CardDavBook {
     return whole;
   }
 }
+
+const ownerAndName = (url: string): string => url.split('/').slice(-3).join('/');
 
 /** A mark that was passed on by a compressing server is a weak one, which no condition accepts. */
 const ifMatch = (eTag: string): Record<string, string> =>

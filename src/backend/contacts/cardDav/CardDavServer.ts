@@ -67,12 +67,22 @@ export class CardDavServer {
       const reason = `${this.home.host} не показывает адресных книг (${messageOf(error)})`;
       throw this.failure ?? new Error(reason, { cause: error });
     }
-    const found = await this.query(homeUrl, 'PROPFIND', '1', {
+    return this.booksAt(homeUrl, '1');
+  }
+
+  /** Those of colleagues that the user may work with are not among his own. */
+  async isBook(url: string): Promise<boolean> {
+    const books = await this.booksAt(url, '0').catch(() => []);
+    return books.length > 0;
+  }
+
+  private async booksAt(url: string, depth: '0' | '1'): Promise<string[]> {
+    const found = await this.query(url, 'PROPFIND', depth, {
       'd:propfind': { 'd:prop': { 'd:resourcetype': {} } },
     });
     return found
       .filter(({ props }) => Object.hasOwn(Object(props?.resourcetype) as object, 'addressbook'))
-      .map(({ href }) => cardUrl(href, homeUrl).replace(/\/?$/, '/'));
+      .map(({ href }) => cardUrl(href, url).replace(/\/?$/, '/'));
   }
 
   /** What a query tells of each thing that the server gives. Anything but a list is a failure: it must never look like an empty one. */

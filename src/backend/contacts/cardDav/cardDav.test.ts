@@ -14,7 +14,7 @@ import { getContactPhoto } from '../getContactPhoto';
 import { CadrDavAutoSynchronizer } from './CadrDavAutoSynchronizer';
 import { CardDavBook, type ServerCard } from './CardDavBook';
 import { CardDavServer } from './CardDavServer';
-import { PASSWORD, startRadicale, USER } from './radicale.fixture';
+import { COLLEAGUE, PASSWORD, startRadicale, USER } from './radicale.fixture';
 
 vi.hoisted(() => vi.stubEnv('VITE_CARDDAV_FILE_LISTING_MARKER', '#files'));
 
@@ -268,6 +268,20 @@ it('goes on with the address book that it knows when another one comes first', a
     expect(await cardsOnServer()).toHaveLength(1);
   }
   expect(names()).toEqual(['Борис', 'Борис/']);
+});
+
+it('works with the address book of a colleague that an account names, and with no other after its end', async () => {
+  await onPhone('Анна');
+  await server.makeBook('clients', COLLEAGUE);
+  dataBase.modifyCardDavAccount({ id: account, serverUrl: `${server.url}/${COLLEAGUE}/clients` });
+  await save({ name: 'Заказчик' });
+  await download();
+  expect(names()).toEqual(['Заказчик']);
+  expect(await cardsOnServer()).toHaveLength(1);
+
+  await server.removeBook('clients', COLLEAGUE);
+  await expect(download()).rejects.toMatchObject({ text: expect.stringContaining('не найдена') as string });
+  expect(names()).toEqual(['Заказчик']);
 });
 
 const passOn = (request: IncomingMessage, response: ServerResponse) => {

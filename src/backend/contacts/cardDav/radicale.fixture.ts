@@ -6,11 +6,12 @@ import { makeFetch } from '../../../../platform/http/makeFetch';
 
 export const USER = 'анна';
 export const PASSWORD = 'пароль: 1';
+export const COLLEAGUE = 'отдел';
 
-/** A CardDAV server on loopback, with one address book. */
+/** A CardDAV server on loopback, with one address book. Its users may work with those of one another. */
 export async function startRadicale() {
   const folder = mkdtempSync(join(tmpdir(), 'radicale-'));
-  writeFileSync(join(folder, 'users'), `${USER}:${PASSWORD}\n`);
+  writeFileSync(join(folder, 'users'), `${USER}:${PASSWORD}\n${COLLEAGUE}:${PASSWORD}\n`);
   writeFileSync(
     join(folder, 'config'),
     `[server]
@@ -21,6 +22,8 @@ type = htpasswd
 htpasswd_filename = ${folder}/users
 htpasswd_encryption = plain
 delay = 0
+[rights]
+type = authenticated
 [storage]
 filesystem_folder = ${folder}/data
 [logging]
@@ -44,13 +47,15 @@ level = info
     if (server.exitCode === null && server.kill()) await ended;
   };
   const url = `http://127.0.0.1:${port}`;
-  const fetch = makeFetch({ url, login: { user: USER, password: PASSWORD } });
-  const makeBook = (name: string) =>
-    fetch(`${url}/${USER}/${name}/`, {
+  const fetchAs = (user: string) => makeFetch({ url, login: { user, password: PASSWORD } });
+  const makeBook = (name: string, user = USER) =>
+    fetchAs(user)(`${url}/${user}/${name}/`, {
       method: 'MKCOL',
       body: `<mkcol xmlns="DAV:" xmlns:c="urn:ietf:params:xml:ns:carddav"><set><prop>
         <resourcetype><collection/><c:addressbook/></resourcetype></prop></set></mkcol>`,
     });
+  const removeBook = (name: string, user = USER) =>
+    fetchAs(user)(`${url}/${user}/${name}/`, { method: 'DELETE' });
   await makeBook('book');
-  return { url, makeBook, stop };
+  return { url, makeBook, removeBook, stop };
 }
