@@ -14,6 +14,7 @@ export class CommandWindow {
   private open = 0;
   private before: Promise<Place> = Promise.resolve({});
   timesClosed = 0;
+  timesBroughtUp = 0;
 
   constructor(private readonly window: () => Window | undefined) {}
 
@@ -31,6 +32,12 @@ export class CommandWindow {
       this.running--;
       if (this.running === 0 && this.open === 0) await this.restore(await this.before);
     }
+  }
+
+  /** A command has something for the user. */
+  async bringUp(): Promise<void> {
+    this.timesBroughtUp++;
+    await this.window()?.show();
   }
 
   /** A command has ended well and needs the window no more. */

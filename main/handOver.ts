@@ -9,14 +9,17 @@ import { newCommandKey, serviceOrder } from './serviceOrder';
 
 /**
  * Runs a command URL of the local web API, then opens files. A start beside the running program also brings its window
- * up, once the command has ended: until then the command itself shows it when it has to, and the user may close it for good.
+ * up, once the command has ended: until then the command itself shows it when it has to. The user may close it for good then, or
+ * leave it for something else, where it does not come under his hands.
  */
 export async function handOver(app: Application, start: Start, isSecondStart: boolean): Promise<void> {
   const url = start.args.find(isCommandUrl);
   const { commandWindow } = app;
-  const { timesClosed } = commandWindow;
+  const { timesClosed, timesBroughtUp } = commandWindow;
   const bringUp = async () => {
-    if (isSecondStart && commandWindow.timesClosed === timesClosed) await commandWindow.show();
+    if (!isSecondStart || commandWindow.timesClosed !== timesClosed) return;
+    if (commandWindow.timesBroughtUp === timesBroughtUp) await commandWindow.show();
+    else commandWindow.keep();
   };
   if (url) {
     await commandWindow.run(!isSecondStart, async (before) => {

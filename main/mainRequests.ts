@@ -12,7 +12,7 @@ type MainRequestHandlers = {
 
 /** What a worker may ask of the main process. */
 const handlers: MainRequestHandlers = {
-  utilShowWindow: (app) => void app.mainWindow?.show(),
+  utilShowWindow: (app) => void app.commandWindow.bringUp(),
   utilHideWindow: (app, state) => app.commandWindow.putBack(state),
   addBusyProcess: (app, _, worker) => app.isBusy.push(worker),
   removeBusyProcess: (app, _, worker) => app.isBusy.pop(worker),

@@ -68,6 +68,7 @@ export async function startApplication({ shell, instance, start, later, windows 
       if (calls.includes('handleAPICalls') && !app.isQuitting) {
         const title = 'Фоновый процесс завершился: заказы веб-сервисов и программ прерваны';
         reportEverywhere(router.pushToPage, 'worker process exited', { title, ...SYSTEM });
+        void app.commandWindow.bringUp();
       }
     },
   });

@@ -133,6 +133,23 @@ it('stays when a web service has started it and its user goes on in it', async (
   expect(seen()).toEqual(['1280x800']);
 });
 
+it('does not come back to a user who has left it for something else, for a service that is slow or done', async () => {
+  const { link, answered } = await aSlowService();
+  const page = await station.start();
+  station.launch([link]);
+  await serve(page);
+  await page.getByRole('button', { name: 'Свернуть окно' }).click();
+  await areSeen();
+  const last = await answered();
+  const isGone = async (ms: number) => {
+    await page.waitForTimeout(ms);
+    expect(seen()).toEqual([]);
+  };
+  await isGone(6000);
+  last.end('{}');
+  await isGone(1000);
+});
+
 it('tells of new letters on the desktop while its window is hidden, and a click there shows it', async () => {
   const { link, answered } = await aSlowService();
   const page = await station.start([link]);

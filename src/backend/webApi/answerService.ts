@@ -20,12 +20,14 @@ export async function answerService(
   beginAnswer(command);
   const url = to?.url ?? command.responseUrl;
   const service = `Сервис ${new URL(url).host}`;
-  const { statusCode, data } = await waitForService(url, (goesOn) => {
+  const send = (goesOn: () => void) => {
     const noted = whenHandedOver(body, { onTaken: goesOn, onLast: () => noteAnswered(command) });
     // Results may be large and the line slow: it takes as long as something moves.
     const way = { url, keepsBody: true, statusOnly: true, timeout: Infinity };
     return postToService(asAcceptedNow(command), noted, way);
-  }).catch((error: unknown) => {
+  };
+  const answer = waitForService(url, send, { isServed: true });
+  const { statusCode, data } = await answer.catch((error: unknown) => {
     const unsure = `${service} не подтвердил получение`;
     if (command.over.aborted) throw new NotDelivered(unsure);
     const reason = messageOf(error).replace(/^sendPOSTRequest: /, '');

@@ -51,6 +51,11 @@ it('takes a certificate in only where it belongs, and only when the user agrees'
     });
     expect(certStore.find()).toHaveLength(all + Number(isTaken));
     if (category) expect(isStored(category)).toBe(Number(before) + Number(isTaken));
+    // The user may have closed the window meanwhile, sure that the certificate is there.
+    const since = sent.slice(
+      sent.findIndex((message) => 'data' in message && message.data === questions().at(-1)),
+    );
+    expect(JSON.stringify(since).includes('utilShowWindow')).toBe(chosen !== undefined && !isTaken);
   }
 });
 

@@ -94,6 +94,8 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
     // The journal alone tells later which services he has turned away.
     if (message === DENIED && !isLocal(command)) report(text, { ...ORDERS, ...about });
   } else {
+    // He may have closed the window meanwhile, sure that all was done.
+    callMainApi('utilShowWindow');
     tellUser(text, about);
     // The last notice is the one that pops up.
     if (explanation) tellUser(explanation, WRONG_ORDER);
@@ -116,7 +118,7 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   callMainApi('removePendingOperationById', command.key);
 }
 
-/** He may have closed the window meanwhile, sure that all was done. A program that ends stays out of sight. */
+/** The window is brought up as for any failure, but a program that ends stays out of sight. */
 function tellUndelivered(command: Command, { message, place }: NotDelivered): void {
   const what = place ? 'Результаты не переданы' : 'Ответ не передан';
   const title = isLocal(command) ? 'Результаты не сохранены' : `${what} веб-сервису`;

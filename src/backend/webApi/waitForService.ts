@@ -7,11 +7,16 @@ const SILENCE_MS = 5000;
  * Gives the answer of the service at this address. While it keeps silent the user knows whom he is waiting for. `ask` may say
  * that it still goes on: the silence begins only then.
  */
-export async function waitForService<T>(url: string, ask: (goesOn: () => void) => Promise<T>): Promise<T> {
+export async function waitForService<T>(
+  url: string,
+  ask: (goesOn: () => void) => Promise<T>,
+  /** The user has done his part, and may be at something else: the window does not come under his hands. */
+  { isServed = false } = {},
+): Promise<T> {
   let isTold = false;
   const silence = setTimeout(() => {
     isTold = true;
-    callMainApi('utilShowWindow');
+    if (!isServed) callMainApi('utilShowWindow');
     const text = `Сервис ${new URL(url).host} ещё не ответил. Программа продолжит, как только получит ответ`;
     tellUser(text, { title: 'Программа ждёт веб-сервис' });
   }, SILENCE_MS);
