@@ -60,6 +60,7 @@ it.each<[string, Script, (session: POPSession) => Promise<unknown>, object]>([
   ['lets nobody in without TLS', { USER: '-ERR use STLS first' }, list, { failure: 'needsTls' }],
   ['has the mailbox open elsewhere', { PASS: '-ERR [IN-USE] locked' }, list, { status: 1 }],
   ['says so without a code', { PASS: '-ERR Unable to lock maildrop' }, list, { failure: 'busy' }],
+  ['has locked the account', { PASS: '-ERR Login failed, cannot enter: locked' }, list, { status: 5 }],
   ['lists fewer letters than it has', { STAT: '+OK 2 20' }, list, { failure: 'refused' }],
   ['stops in the middle of a letter', { RETR: '+OK\r\nSubject: only the beginning' }, read, { status: 1 }],
   ['ends every line but the last', { RETR: '+OK\r\nSubject: x\r\n.' }, read, {}],

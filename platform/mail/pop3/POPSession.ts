@@ -26,9 +26,9 @@ export interface PopMessage {
 
 /** RFC 2449 and 3206: the mailbox cannot be opened now, so nothing is wrong with the login. */
 const NOT_NOW = /\[(IN-USE|LOGIN-DELAY|SYS)/i;
-/** Older servers say in words that another program has the mailbox open. */
+/** Older servers say in words that another program has the mailbox open. They also lock accounts after wrong passwords. */
 const IN_USE =
-  /(unable|cannot|can't|could not|failed) .{0,20}\block|(mailbox|maildrop)( is)?( already| currently)? (locked|in use|busy|open)|already in use|another .{0,20}session/i;
+  /(unable|cannot|can't|could not|failed) .{0,20}\block\b|(mailbox|maildrop)( is)?( already| currently)? (locked|in use|busy|open)|already in use|another .{0,20}session/i;
 
 /** One connection to a POP3 server. Refusals are thrown as `MailError`; after one of them the session can go on. */
 export class POPSession {
