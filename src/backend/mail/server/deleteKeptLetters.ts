@@ -2,7 +2,7 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { POPSession, PopMessage } from '../../../../platform/mail/pop3/POPSession';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { dataBase } from '../../singletons';
-import { beginningOnServer, headerOnServer, nameIn, nameOf } from './isSamePopLetter';
+import { beginningOnServer, headerOnServer, isHeaderOf } from './isSamePopLetter';
 import { readStoredLetter } from './storedLetter';
 
 /**
@@ -36,7 +36,7 @@ async function isKeptLetter(session: POPSession, message: PopMessage, previewId:
     return false;
   }
   const header = await headerOnServer(session, message);
-  if (header && nameIn(header) !== nameOf(letter)) return false;
+  if (header && !isHeaderOf(letter, header)) return false;
   if (header && (letter.messageId !== '' || letter.size === message.size)) return true;
   const beginning = await beginningOnServer(session, message);
   return letter.beginning.equals(beginning.subarray(0, letter.beginning.length));

@@ -1,9 +1,8 @@
-import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { asGone } from '../../database/messages/lostPopUids';
 import { dataBase } from '../../singletons';
-import { headerOnServer, isLetterAway, traitsIn } from './isSamePopLetter';
-import { headerOf, readStoredLetter } from './storedLetter';
+import { headerOnServer, isHeaderOf, isLetterAway, traitsIn } from './isSamePopLetter';
+import { readStoredLetter } from './storedLetter';
 
 /** The newest known letters as their servers have shown them last, by account and id. */
 const shown = new Map<number, ReadonlyMap<string, string>>();
@@ -38,7 +37,7 @@ export async function freeNewestIds(
 async function freeIfReused(accountId: number, UID: string, header: Buffer): Promise<boolean> {
   const id = dataBase.findMessageByPopUID(UID, accountId)?.id;
   if (id) {
-    if (await isHeaderOf(id, header)) return false;
+    if (isHeaderOf(await readStoredLetter(id), header)) return false;
     dataBase.setPopUid(id, asGone(UID));
     return true;
   }
@@ -46,12 +45,4 @@ async function freeIfReused(accountId: number, UID: string, header: Buffer): Pro
   if (!away || isLetterAway(away, traitsIn(header), true)) return false;
   dataBase.setPopUidAway(away, asGone(UID));
   return true;
-}
-
-async function isHeaderOf(previewId: number, header: Buffer): Promise<boolean> {
-  const { size, messageId, beginning } = await readStoredLetter(previewId);
-  if (size === 0) return messageIdOf(header) === '' || messageIdOf(header) === messageId;
-  // What stands further down in a long header has not been read of the stored letter either.
-  const [ours, theirs] = [headerOf(beginning), header.subarray(0, beginning.length)].map(traitsIn);
-  return ours!.messageId === theirs!.messageId && ours!.date === theirs!.date;
 }

@@ -16,9 +16,8 @@ export async function isSamePopLetter(
   const letter = await readStoredLetter(previewId);
   if (letter.size === message.size) return true;
   const header = await headerOnServer(session, message);
-  const messageId = header && messageIdOf(header);
-  if (letter.size === 0) return !messageId || messageId === letter.messageId;
-  if (messageId) return nameIn(header) === nameOf(letter);
+  if (letter.size === 0) return !header || isHeaderOf(letter, header);
+  if (header && (messageIdOf(header) || writtenOn(header))) return isHeaderOf(letter, header);
   const beginning = await beginningOnServer(session, message);
   return letter.beginning.equals(beginning.subarray(0, letter.beginning.length));
 }
@@ -52,6 +51,17 @@ export const nameIn = (header: Buffer): string =>
 
 /** The same of a letter whose source is stored. */
 export const nameOf = ({ beginning }: StoredLetter): string => nameIn(headerOf(beginning));
+
+/**
+ * Whether the header that a server shows under the id of a letter is its own. Where there is a date, the subject does not count: virus
+ * scanners on the way mark it when the letter is fetched, and not when only its header is.
+ */
+export function isHeaderOf({ size, messageId, beginning }: StoredLetter, header: Buffer): boolean {
+  if (size === 0) return messageIdOf(header) === '' || messageIdOf(header) === messageId;
+  const marksIn = (text: Buffer) => `${messageIdOf(text)}\n${writtenOn(text) ?? valueIn(text, 'subject')}`;
+  // What stands further down in a long header has not been read of the stored letter either.
+  return marksIn(headerOf(beginning)) === marksIn(header.subarray(0, beginning.length));
+}
 
 /** What a header tells of what is stored of a letter that has gone. */
 export interface LetterTraits {

@@ -314,6 +314,22 @@ it.each<[string, Script]>([
   expect(heard).toContain('DELE 1');
 });
 
+it('has each letter once behind a virus scanner that marks them in their subjects as they are fetched', async () => {
+  const { sync, set, stored, idOf } = await aPopAccount('scanned@x');
+  const dated = (subject: string) => `Message-ID: <${subject}@x>\r\nDate: 1 Jan 2027 10:00:00 +0000`;
+  const script = listing({ a: 'first' }, dated);
+  script['RETR 1'] = script['RETR 1']!.replace('Subject: ', 'X-Scanned: yes\r\nSubject: [SPAM] ');
+  const { server: scripted, heard } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true);
+  const id = idOf('[SPAM] first');
+  for (const isFast of [true, false]) expect(await counts(sync(isFast))).toEqual([0, 0, 0]);
+  expect([idOf('[SPAM] first'), stored()]).toEqual([id, ['[SPAM] first']]);
+  dataBase.setMessageIsLocal(id, true);
+  await sync(false);
+  expect(heard).toContain('DELE 1');
+});
+
 it('asks only once whether older letters, which it has not fetched, are ones that were deleted here', async () => {
   const { sync, set, idOf, accountId, inbox } = await aPopAccount('older@x');
   const script = listing({ a: 'old 1', b: 'old 2', c: 'new 3', d: 'new 4' });
