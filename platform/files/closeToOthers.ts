@@ -1,4 +1,5 @@
 import { chmodSync } from 'node:fs';
+import { expectNotPossible } from './syncToDisk';
 
 /**
  * Leaves a file or folder to its owner alone, who may read and write it. A shared drive may give all that lies there to one owner:
@@ -8,6 +9,6 @@ export function closeToOthers(path: string, mode: 0o600 | 0o700 = 0o600): void {
   try {
     chmodSync(path, mode);
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EPERM') throw error;
+    expectNotPossible(error);
   }
 }

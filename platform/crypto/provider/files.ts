@@ -25,7 +25,7 @@ export function makePrivateFolder(path: string): void {
   mkdirSync(path, { recursive: true, mode: 0o700 });
   const found = lstatSync(path);
   if (!found.isDirectory()) throw new Error(`${path} is no folder`);
-  if (process.platform !== 'win32' && (found.mode & 0o077) !== 0) closeToOthers(path, 0o700);
+  if (process.platform !== 'win32' && (found.mode & 0o777) !== 0o700) closeToOthers(path, 0o700);
   for (const name of readdirSync(path)) {
     const file = join(path, name);
     if (!name.startsWith(UNFINISHED)) continue;

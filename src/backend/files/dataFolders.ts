@@ -32,19 +32,22 @@ export function makeDefaultDirsSync(): void {
     XSD_DIR,
   ])
     makeFolder(folder);
-  // An earlier version may have left them open, though letters lie there as others may read them, and a backup on a disc comes back
-  // as folders in which nothing can be written.
+  // An earlier version may have left them open, though letters lie there as others may read them.
   for (const folder of [PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR]) closeToOthers(folder, OWNER_ONLY);
   makePrivateTempDir();
 }
 
-/** Three processes may start at once: a folder that another has just made is as good. */
+/**
+ * Three processes may start at once: a folder that another has just made is as good. A backup on a disc comes back as folders in which
+ * nothing can be written.
+ */
 function makeFolder(path: string): void {
   try {
     mkdirSync(path, { mode: OWNER_ONLY });
   } catch (cause) {
-    const isThere = statSync(path, { throwIfNoEntry: false })?.isDirectory();
-    if (!isThere) throw cause;
+    const found = statSync(path, { throwIfNoEntry: false });
+    if (!found?.isDirectory()) throw cause;
+    if ((found.mode & OWNER_ONLY) !== OWNER_ONLY) closeToOthers(path, OWNER_ONLY);
   }
 }
 

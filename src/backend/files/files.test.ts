@@ -232,14 +232,14 @@ it.each([
 
 describe('data folders', () => {
   it('are for the owner only, also when they were open before', () => {
-    for (const folder of [TEMP_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR]) {
+    const folders = [TEMP_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR, DEFAULT_DOCUMENTS_DIR];
+    for (const folder of folders) {
       mkdirSync(folder, { recursive: true });
       chmodSync(folder, 0o555);
     }
     makeDefaultDirsSync();
     makeDefaultDirsSync();
-    for (const folder of [TEMP_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR])
-      expect(statSync(folder).mode & 0o777).toBe(0o700);
+    for (const folder of folders) expect(statSync(folder).mode & 0o777).toBe(0o700);
   });
 
   it("removes one tab's folder and refuses names that reach further", async () => {
