@@ -1,9 +1,9 @@
-import { createHash } from 'node:crypto';
-import { readFileSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { MACHINE } from '../files/machine';
 import { renameFile } from '../files/renameFile';
 
 /** How often the running program changes its mark, and how long a start looks whether it does. */
@@ -15,15 +15,6 @@ export interface ComputerMark {
   readonly computer: string;
   readonly count: string;
 }
-
-/** Tells computers apart that have one name, as their system came with it. Empty where the system has no such number. */
-const MACHINE = ((): string => {
-  try {
-    return createHash('sha256').update(readFileSync('/etc/machine-id')).digest('hex').slice(0, 12);
-  } catch {
-    return '';
-  }
-})();
 
 const markIn = (folder: string): string => join(folder, 'instance.computer');
 
