@@ -210,6 +210,14 @@ it('tells once that somebody has changed stores and keys', async () => {
   await vi.waitFor(() => expect(onChange).toHaveBeenCalled());
   other.containers.remove('ключ');
   await vi.waitFor(() => expect(onChange).toHaveBeenCalledTimes(2));
+
+  // A slow service tells of one revocation after the other.
+  for (let revoked = 0; revoked < 8; revoked++) {
+    other.announceChange();
+    await setTimeout(250);
+  }
+  expect(onChange).toHaveBeenCalledTimes(3);
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledTimes(4), 15_000);
   configureProvider(undefined);
 });
 

@@ -15,11 +15,18 @@ export interface ProviderSettings extends Sealing {
   readonly onDamagedFile?: (path: string, error: unknown) => void;
 }
 
+/** One revocation may be noticed in several places. */
+const TOGETHER_MS = 50;
+/** Between two announcements. */
+const GATHER_MS = 10_000;
+
 /** The stores and key containers of one folder. */
 export class Provider {
   readonly stores: CertificateStores;
   readonly containers: KeyContainers;
   readonly revocationData: RevocationData;
+  private announcement?: NodeJS.Timeout;
+  private announcedAt = -Infinity;
 
   constructor(readonly settings: ProviderSettings) {
     const { folder, onDamagedFile } = settings;
@@ -38,10 +45,17 @@ export class Provider {
   }
 
   /**
-   * An authority has told something that turns verdicts round: whoever watches, in any process, hears of it as of a change of
-   * the stores.
+   * An authority has told something that turns verdicts round: whoever watches, in any process, hears of it soon as of a change of
+   * the stores. He then looks at everything anew, which must not happen for each of hundreds who are revoked together.
    */
   announceChange(): void {
+    const isDueIn = this.announcedAt + GATHER_MS - performance.now();
+    this.announcement ??= setTimeout(() => this.announce(), Math.max(isDueIn, TOGETHER_MS)).unref();
+  }
+
+  private announce(): void {
+    this.announcement = undefined;
+    this.announcedAt = performance.now();
     try {
       const mark = join(this.stores.paths[0]!, `${UNFINISHED}${randomUUID()}`);
       writeFileSync(mark, '', { mode: 0o600 });
