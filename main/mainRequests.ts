@@ -12,7 +12,14 @@ type MainRequestHandlers = {
 
 /** What a worker may ask of the main process. */
 const handlers: MainRequestHandlers = {
-  utilShowWindow: (app) => void app.commandWindow.bringUp(),
+  utilShowWindow: (app) => {
+    // A program that ends stays out of sight.
+    if (!app.isQuitting) void app.commandWindow.bringUp();
+  },
+  utilShowClosedWindow: async (app) => {
+    const state = await app.mainWindow?.state();
+    if (state && !state.isVisible && !app.isQuitting) await app.commandWindow.show();
+  },
   utilHideWindow: (app, state) => app.commandWindow.putBack(state),
   addBusyProcess: (app, _, worker) => app.isBusy.push(worker),
   removeBusyProcess: (app, _, worker) => app.isBusy.pop(worker),

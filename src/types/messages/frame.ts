@@ -150,6 +150,8 @@ export interface FramePushes {
 /** What a worker asks the main process to do. */
 export interface MainRequests {
   utilShowWindow(): void;
+  /** For what its user has to know who has closed it, sure that all was done. Else it stays where it is. */
+  utilShowClosedWindow(): void;
   utilHideWindow(state?: { isWindowMinimized?: boolean; isWindowVisible?: boolean }): void;
   addBusyProcess(): void;
   removeBusyProcess(): void;

@@ -1,7 +1,7 @@
 import { SECTION } from '../../../constants/sections';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { SendError, SendingFunctions, WorkerHandlers } from '../../../types/messages';
-import { sendMessageToRenderer } from '../../channel/workerMessages';
+import { callMainApi, sendMessageToRenderer } from '../../channel/workerMessages';
 import { logger } from '../../journal';
 import { buildAndSaveMessage } from '../../mail/sending/buildAndSaveMessage';
 import { buildAndSendMessage } from '../../mail/sending/buildAndSendMessage';
@@ -96,6 +96,7 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
       return { result: { data } };
     } catch (error) {
       const errorMsgs = reportAll(error as readonly SendError[], SENDING);
+      if (!hasGoneOut(errorMsgs)) callMainApi('utilShowClosedWindow');
       if (losses !== before) sendMessageToRenderer('routeErrors', { route: '/mail', errors: errorMsgs });
       return { result: { data: { status: false, suberrors: [] }, errorMsgs } };
     }

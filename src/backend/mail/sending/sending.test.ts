@@ -14,6 +14,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import { mailListFunctions } from '../../backendDriver/functions/mailLists';
+import * as workerMessages from '../../channel/workerMessages';
 import { describeCertificate } from '../../crypto/pkiItems';
 import { logger } from '../../journal';
 import { certStore, dataBase } from '../../singletons';
@@ -318,7 +319,11 @@ it.each<[string, Hindrance, ErrorMsg]>([
     const { data } = await saveDraft(message);
     if (account) changeAccount(anna.accountId, account);
     const before = service.smtp.letters.length;
+    const callMain = vi.spyOn(workerMessages, 'callMainApi');
     const { errorMsgs, ...rest } = await send(order({ ...message, id: data!.msgId! }, hindrance.params));
+    // Its writer may have closed the window at once.
+    expect(callMain).toHaveBeenCalledWith('utilShowClosedWindow');
+    callMain.mockRestore();
     expect(rest).toEqual({ data: { status: false, suberrors: [] } });
     expect(errorMsgs).toMatchObject([{ ...expected, operation: 'Отправление письма' }]);
     expect(errorMsgs![0]).not.toHaveProperty('sent');
