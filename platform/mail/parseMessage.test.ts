@@ -161,6 +161,9 @@ it.each([
   [`${'<table><tr><td>'.repeat(50_000)}Итог`, 'Итог'],
   [`${'<b><div></b>'.repeat(100_000)}Итог`, 'Итог'],
   [`<style>${'.a{/*}*/'.repeat(10_000)}</style>Итог`, '<p>Итог</p>'],
+  [`<style>${'.a{/<!--*}*/'.repeat(10_000)}</style>Итог`, '<p>Итог</p>'],
+  [`<style>${'{b:\\75 rl(/*)*/'.repeat(10_000)}</style>Итог`, '<p>Итог</p>'],
+  [`<style>${String.raw`.m\:w-\(9\){background:url("x(\"{")}/*{*/`.repeat(3000)}</style>Итог`, '<style'],
   [`<p style="width:${'min&#40;'.repeat(10_000)}">Итог`, '<p>Итог</p>'],
   [`${'<p><font size=2>а<li>'.repeat(5000)}Итог`, '<font'],
 ])('shows in place of a page like %.40s what can be read: %s', async (html, shown) => {

@@ -129,6 +129,10 @@ it.each([
   expect(quote).not.toMatch(/position|overflow|<style/);
 });
 
+it('quotes a letter of nothing but frames', async () => {
+  expect(await mail.evaluate((module) => module.seenQuote('<frameset><frame></frameset>'))).toBe('');
+});
+
 it('quotes a sum on the one line that it stood on', async () => {
   const html = '<p style="width: 9px; white-space: nowrap">1 204 500,00 руб.</p>';
   const quote = await mail.evaluate((module, given) => module.seenQuote(given), html);
@@ -191,6 +195,12 @@ const DRAWING = `data:image/svg+xml,${encodeURIComponent(
 
 it.each([
   ['columns within columns', within(25, (inner) => `<div style="columns: 2">${inner}</div>`, 'а')],
+  [
+    'effects within effects',
+    `<style>@keyframes a { from { filter: blur(50px) } to { filter: blur(51px) } } div { animation: a 1s infinite }
+    p { --a: ${'1px 1px 99px red, '.repeat(3000)} 1px 1px red; text-shadow: var(--a) }</style>
+    ${within(100, (inner) => `<div style="backdrop-filter: blur(99px)">${inner}</div>`, `<p>${'а '.repeat(2000)}`)}`,
+  ],
   ['columns of a sheet', `<style>div { \\63 olumn-width: 9px }</style>${'<div>'.repeat(25)}а`],
   ['a drawing that repeats its parts', `<img src="${DRAWING}"><td background="${DRAWING}">а`],
   [
@@ -198,6 +208,10 @@ it.each([
     `<style>@property --a { syntax: "*"; inherits: false; initial-value: url(${DRAWING}) }
     div { --b: url(${DRAWING.replace('svg', String.raw`\\73 vg`)}) } p { background: url(${DRAWING}) }</style>
     <p>а</p><div style="background: var(--a), var(--b)">б</div><b style="background: url(${DRAWING})">в</b>`,
+  ],
+  [
+    'layers within layers',
+    `<style>@layer ${'a.'.repeat(100_000)}a { p { color: red } } @layer ${'b.'.repeat(100_000)}b;</style><p>а`,
   ],
   ['a letter with thousands of marks', `e${'&#769;'.repeat(300_000)}`],
   ['names full of quotation marks', `<style>.${String.raw`\"`.repeat(400_000)} { color: red }</style>а`],

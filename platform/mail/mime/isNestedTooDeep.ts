@@ -1,49 +1,51 @@
 import { defaultTreeAdapter, Parser, type DefaultTreeAdapterMap, type Token } from 'parse5';
+import { depthOfSheet } from './depthOfSheet';
 
-/** Twice as many as browsers keep. Beyond some thousands they need minutes for a letter. */
+/** Twice as many as browsers keep. Beyond some thousands they need minutes for a letter, or crash. */
 const MAX_DEPTH = 1000;
 
-/**
- * Nor do large newsletters have half as many in one sheet. Browsers crash over some thousands of rules or functions within one another,
- * and only they can tell where a comment or a text in a sheet ends: so all count.
- */
-const MAX_BRACKETS = 3000;
+const count = (text: string, sign: RegExp): number => text.match(sign)?.length ?? 0;
 
-const bracketsIn = (text: string, sign = /[{([]/g): number => text.match(sign)?.length ?? 0;
-
-/** Elements know what they stand in, and nothing else of the page is kept. */
-const adapter: typeof defaultTreeAdapter = {
-  ...defaultTreeAdapter,
-  appendChild: (parent, node) => void (node.parentNode = parent),
-  insertBefore: (parent, node) => void (node.parentNode = parent),
-  insertText: () => {},
-  insertTextBefore: () => {},
-};
+/** Large newsletters have thousands of rules in one sheet, but hardly any within one another. */
+const isTooDeep = (css: string): boolean => count(css, /[{([]/g) > MAX_DEPTH && depthOfSheet(css) > MAX_DEPTH;
 
 class DepthMeter extends Parser<DefaultTreeAdapterMap> {
   isTooDeep = false;
-  private sheet: unknown;
-  private brackets = 0;
+
+  constructor(private readonly sheets = new Map<unknown, string[]>()) {
+    /** Elements know what they stand in, and nothing else of the page is kept but its sheets. */
+    const treeAdapter: typeof defaultTreeAdapter = {
+      ...defaultTreeAdapter,
+      appendChild: (parent, node) => void (node.parentNode = parent),
+      insertBefore: (parent, node) => void (node.parentNode = parent),
+      insertText: (parent, text) => {
+        if (parent.nodeName !== 'style') return;
+        const texts = sheets.get(parent);
+        if (texts) texts.push(text);
+        else sheets.set(parent, [text]);
+      },
+      insertTextBefore: () => {},
+    };
+    super({ treeAdapter, scriptingEnabled: false });
+  }
 
   override onStartTag(token: Token.TagToken): void {
     super.onStartTag(token);
-    if (token.attrs.some(({ name, value }) => name !== 'src' && bracketsIn(value) > MAX_BRACKETS))
-      this.stop();
-  }
-
-  override onCharacter(token: Token.CharacterToken): void {
-    super.onCharacter(token);
-    const { current } = this.openElements;
-    if (!current || !('tagName' in current) || current.tagName !== 'style') return;
-    if (this.sheet !== current) this.brackets = 0;
-    this.sheet = current;
-    this.brackets += bracketsIn(token.chars);
-    if (this.brackets > MAX_BRACKETS) this.stop();
+    if (token.attrs.some(({ name, value }) => name !== 'src' && isTooDeep(value))) this.stop();
   }
 
   override onItemPush(...pushed: Parameters<Parser<DefaultTreeAdapterMap>['onItemPush']>): void {
     super.onItemPush(...pushed);
     if (this.openElements.stackTop >= MAX_DEPTH) this.stop();
+  }
+
+  override onEof(token: Token.EOFToken): void {
+    super.onEof(token);
+    for (const texts of this.sheets.values()) {
+      const css = texts.join('');
+      // What remains when the page is cleaned can mean something else.
+      if (isTooDeep(css) || isTooDeep(css.replace(/<!--|-->/g, ''))) this.isTooDeep = true;
+    }
   }
 
   private stop(): void {
@@ -55,10 +57,8 @@ class DepthMeter extends Parser<DefaultTreeAdapterMap> {
 /** Whether a browser would open more elements, or rules of a sheet, within one another than any honest letter has. */
 export function isNestedTooDeep(html: string): boolean {
   // Nearly all letters have fewer elements.
-  let tags = 0;
-  for (let at = html.indexOf('<'); at >= 0 && tags <= MAX_DEPTH; at = html.indexOf('<', at + 1)) tags++;
-  if (tags <= MAX_DEPTH && bracketsIn(html, /[{([&]/g) <= MAX_BRACKETS) return false;
-  const meter = new DepthMeter({ treeAdapter: adapter, scriptingEnabled: false });
+  if (count(html, /</g) <= MAX_DEPTH && count(html, /[{([&]/g) <= MAX_DEPTH) return false;
+  const meter = new DepthMeter();
   meter.tokenizer.write(html, true);
   return meter.isTooDeep;
 }

@@ -46,6 +46,8 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
 
 function clean(html: string): HTMLElement {
   const root = purifier.sanitize(html, { ...RULES, RETURN_DOM: true }) as HTMLElement;
+  // A page of frames has none.
+  if (!root.querySelector('body')) root.append(root.ownerDocument.createElement('body'));
   dropSlowStyles(root);
   return root;
 }
@@ -112,5 +114,4 @@ export function cleanForEditing(
   return root;
 }
 
-/** Not by the document's own property: the document may have lost its body to a frameset. */
-export const bodyOf = (root: HTMLElement): HTMLElement => root.querySelector('body') ?? root;
+export const bodyOf = (root: HTMLElement): HTMLElement => root.querySelector('body')!;

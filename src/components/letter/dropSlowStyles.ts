@@ -21,18 +21,45 @@ const selectorsOf = (rule: CSSRule): string => {
 /** A drawing of a kilobyte can repeat its parts without end. Browsers leave a backslash only where an address might be hidden. */
 const DRAWING = /svg\+|\\/i;
 
-/** Columns within columns take twice as long for each level. */
+/**
+ * Columns within columns take twice as long for each level, and effects are drawn once more for each. Without a duration what moves
+ * is at its end from the beginning.
+ */
+const SLOW_LOOKS = [
+  'columns',
+  'column-count',
+  'column-width',
+  'filter',
+  'backdrop-filter',
+  'animation-duration',
+];
+/** These can be lists of thousands, also by the name of another property. */
+const LISTS = ['text-shadow', 'box-shadow', 'animation'];
+const LONG_LIST = /var\(|[^]{300}/;
+
 function dropSlowLooks(style: CSSStyleDeclaration): boolean {
-  const names = ['column-count', 'column-width'].filter((name) => style.getPropertyValue(name));
+  const names = [
+    ...SLOW_LOOKS.filter((name) => style.getPropertyValue(name)),
+    ...LISTS.filter((name) => LONG_LIST.test(style.getPropertyValue(name))),
+  ];
   if (DRAWING.test(style.cssText))
     names.push(...Array.from(style).filter((name) => DRAWING.test(style.getPropertyValue(name))));
   for (const name of names) style.removeProperty(name);
   return names.length > 0;
 }
 
+/** Browsers crash over a layer within thousands of others, and a name can tell of as many. */
+const TOO_DEEP = /(?:\..*){9}/;
+
+function isTooDeep(rule: CSSRule): boolean {
+  if (rule instanceof CSSLayerBlockRule) return TOO_DEEP.test(rule.name);
+  return rule instanceof CSSLayerStatementRule && rule.nameList.some((name) => TOO_DEEP.test(name));
+}
+
 /** Sheets from elsewhere are never loaded, and each one costs a refusal. */
 const isOfNoUse = (rule: CSSRule): boolean =>
   rule instanceof CSSImportRule ||
+  isTooDeep(rule) ||
   (!(rule instanceof CSSStyleRule || rule instanceof CSSGroupingRule) && DRAWING.test(rule.cssText));
 
 /** Whether something was dropped. */
@@ -48,6 +75,9 @@ function dropSlowRules(holder: CSSStyleSheet | CSSGroupingRule | CSSStyleRule): 
       continue;
     }
     if (rule instanceof CSSStyleRule && dropSlowLooks(rule.style)) hasLost = true;
+    if (rule instanceof CSSKeyframesRule)
+      for (const step of rule.cssRules as Iterable<CSSKeyframeRule>)
+        if (dropSlowLooks(step.style)) hasLost = true;
     if ((rule instanceof CSSGroupingRule || rule instanceof CSSStyleRule) && dropSlowRules(rule))
       hasLost = true;
   }
@@ -63,7 +93,7 @@ export function dropSlowStyles(root: HTMLElement): void {
       element.textContent = Array.from(sheet.cssRules, ({ cssText }) => cssText).join('\n');
   }
   for (const element of root.querySelectorAll<HTMLElement>(
-    String.raw`[style*="column" i], [style*="svg" i], [style*="\\"]`,
+    String.raw`[style*="column" i], [style*="filter" i], [style*="shadow" i], [style*="animation" i], [style*="svg" i], [style*="\\"]`,
   ))
     dropSlowLooks(element.style);
 }
