@@ -40,20 +40,17 @@ const isSealed = (text: string): boolean => text.startsWith(MARK);
 export function secretsIn(keyFile: string): Secrets {
   let key: Buffer | undefined;
   /**
-   * Looked at each time: a backup or a whole profile may be copied into the folder while the program runs. Fails while the last key
-   * would be lost: what is sealed under one that no file holds never opens again.
+   * Looked at each time: a backup or a whole profile may be copied into the folder while the program runs, and again later. So each key
+   * is kept before anything is sealed with it.
    */
   const getKey = (): Buffer => {
-    let found: Buffer;
+    let found = key;
     try {
       found = readKey(keyFile);
     } catch (error) {
-      if (!key) throw error;
-      // The next start finds no file, and makes another key.
-      keepKey(keyFile, key);
-      return key;
+      if (!found) throw error;
     }
-    if (key && !key.equals(found)) keepKey(keyFile, key);
+    keepKey(keyFile, found);
     return (key = found);
   };
 
@@ -119,22 +116,8 @@ function keptKeys(keyFile: string): string[] {
     .map((name) => join(folder, name));
 }
 
-/**
- * Makes the key file when there is none; tells whether it had to. Only for the main process, before the workers start.
- * Its key is kept at each start: another profile may be copied over the folder while no process is there to notice it.
- */
+/** Makes the key file when there is none; tells whether it had to. Only for the main process, before the workers start. */
 export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): boolean {
-  const isNew = ensureKey(keyFile);
-  try {
-    keepKey(keyFile, readKey(keyFile));
-  } catch (error) {
-    // On a full disk work goes on: the key file has it.
-    console.error('The key cannot be kept twice:', error);
-  }
-  return isNew;
-}
-
-function ensureKey(keyFile: string): boolean {
   try {
     readKey(keyFile);
     closeToOthers(keyFile);
