@@ -3,6 +3,7 @@ import { findKeyTrouble } from '../src/backend/dataFolder';
 import { failure } from '../src/backend/failure';
 import { tellCutOff } from '../src/backend/mail/sending/tellCutOff';
 import { reportEverywhere } from '../src/backend/report';
+import { dataBase } from '../src/backend/singletons';
 import { PATH_TO_SECRET_KEY, PROVIDER_DIR } from '../src/constants/paths';
 import { APP_WITH_MAIL } from '../src/constants/build';
 import { SECTION } from '../src/constants/sections';
@@ -32,6 +33,11 @@ export function tellAtStart({ router }: Application): void {
       'Если копии нет, введите пароли ещё раз, ключи импортируйте из их файлов .pfx, а вместо остальных запросите новые сертификаты';
     const text = `Закройте программу и верните файл из резервной копии: ${PATH_TO_SECRET_KEY}. ${advice}`;
     if (trouble) tell(failure({ title: KEY_TITLES[trouble], text }));
+  } catch (error) {
+    tell(error);
+  }
+  try {
+    for (const record of dataBase.takeUndelivered()) tell(failure(record));
   } catch (error) {
     tell(error);
   }

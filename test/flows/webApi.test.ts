@@ -621,3 +621,24 @@ it('answers an order once, however it ends', async () => {
   expect(ids.map((id) => platform.answers(id).length)).toEqual(ids.map(() => 1));
   expect(platform.answers('program')[0]!.params).toMatchObject({ ErrorDescription: 'App closed' });
 });
+
+it('says at the next start what a service had not taken when the program ended', async () => {
+  page = await station.start();
+  let isOffered = false;
+  const platform = await aPlatform({ 'отчёт.txt': 'Текст' }, () => (isOffered = true));
+  const props = { extra: {}, files: platform.files };
+  open(platform.order('signandencrypt', 'ended', { operation: ['SIGN'], props }));
+  await asksForAccess();
+  await press('Сохранить');
+  await comes('отчёт.txt');
+  await chooseSigner();
+  await press('Выполнить');
+  await press('Подтверждаю');
+  await waitFor(() => isOffered, 'the results');
+  station.process.kill('SIGTERM');
+  await station.hasEnded();
+
+  page = await station.start();
+  await page.getByRole('alert').filter({ hasText: 'Результаты не переданы веб-сервису' }).waitFor();
+  expect(readdirSync(join(station.data, 'Documents'))).toContain('отчёт.txt.sig');
+});

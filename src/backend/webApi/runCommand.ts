@@ -2,8 +2,9 @@ import type { ApiCalls } from '../../types/messages';
 import { callMainApi } from '../channel/workerMessages';
 import { messageOf } from '../failure';
 import { report } from '../report';
+import { dataBase } from '../singletons';
 import { admitCaller } from './admitCaller';
-import { ApiFailure, CANCELED, DENIED, NotDelivered } from './ApiFailure';
+import { ApiFailure, CANCELED, CLOSED, DENIED, NotDelivered } from './ApiFailure';
 import { families } from './families';
 import { parametersMethodOf } from './parametersMethodOf';
 import { parseCommandUrl } from './parseCommandUrl';
@@ -118,12 +119,19 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   callMainApi('removePendingOperationById', command.key);
 }
 
-/** The window is brought up as for any failure, but a program that ends stays out of sight. */
+/** The window is brought up as for any failure, but a program that ends stays out of sight: its next start tells of results. */
 function tellUndelivered(command: Command, { message, place }: NotDelivered): void {
   const what = place ? 'Результаты не переданы' : 'Ответ не передан';
   const title = isLocal(command) ? 'Результаты не сохранены' : `${what} веб-сервису`;
-  if (!command.over.aborted) callMainApi('utilShowWindow');
-  tellUser(message, { title: [title, place].filter(Boolean).join('.\n') });
+  const { aborted, reason } = command.over;
+  if (!aborted) callMainApi('utilShowWindow');
+  const record = tellUser(message, { title: [title, place].filter(Boolean).join('.\n') });
+  if (!place || !aborted || messageOf(reason) !== CLOSED) return;
+  try {
+    dataBase.noteUndelivered({ title: record.title ?? title, text: record.text ?? message });
+  } catch (error) {
+    report(error, ORDERS);
+  }
 }
 
 /** Nobody has to tell the user what he has done himself: closed the window, refused a caller, taken back a permission. */

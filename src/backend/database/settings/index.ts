@@ -10,4 +10,5 @@ export {
   removeTrustedService,
   saveTrustedService,
 } from './trustedServices';
+export { noteUndelivered, takeUndelivered } from './undelivered';
 export { forgetUnfinishedLetter, getUnfinishedLetters, noteUnfinishedLetter } from './unfinishedLetters';
