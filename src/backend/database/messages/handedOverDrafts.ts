@@ -20,8 +20,21 @@ export const markAsHandedOver = (store: Store, previewId: number): void => mark(
 export const endSending = (store: Store, previewId: number): void =>
   void store.run('DELETE FROM HandedOverDraft WHERE previewId = ?', previewId);
 
+/** The letter itself has gone out by now. */
+export const noteHiddenCopies = (store: Store, previewId: number, recipients: readonly string[]): void =>
+  void store.run(
+    `INSERT INTO HiddenCopy (previewId, recipient) SELECT mark.previewId, entry.value
+     FROM HandedOverDraft AS mark CROSS JOIN json_each(@recipients) AS entry WHERE mark.previewId = @previewId`,
+    { previewId, recipients: JSON.stringify(recipients) },
+  );
+
+export const forgetHiddenCopy = (store: Store, previewId: number, recipient: string): void =>
+  void store.run('DELETE FROM HiddenCopy WHERE previewId = ? AND recipient = ?', previewId, recipient);
+
 interface CutOffLetter extends Pick<PreviewRow, 'subject' | 'to'> {
   readonly isHandedOver: number;
+  /** Who may lack his hidden copy of a letter that has gone out to the others. */
+  readonly lacking: string | null;
 }
 
 /**
@@ -33,7 +46,9 @@ export const takeCutOff = (store: Store, isStart = false, underWay: Iterable<num
     const values = { from: isStart ? 0 : 1, underWay: JSON.stringify([...underWay]) };
     const isCutOff = 'isHandedOver >= @from AND previewId NOT IN (SELECT value FROM json_each(@underWay))';
     const letters = store.rows<CutOffLetter>(
-      `SELECT letter.subject, letter."to", mark.isHandedOver FROM HandedOverDraft AS mark
+      `SELECT letter.subject, letter."to", mark.isHandedOver,
+         (SELECT group_concat(recipient, ', ' ORDER BY rowid) FROM HiddenCopy WHERE previewId = letter.id) AS lacking
+       FROM HandedOverDraft AS mark
        CROSS JOIN Preview AS letter ON letter.id = mark.previewId WHERE ${isCutOff} ORDER BY letter.id`,
       values,
     );

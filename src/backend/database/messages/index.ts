@@ -31,7 +31,14 @@ export { forgetAttachmentsToSave, getAttachmentsToSave, noteAttachmentsToSave } 
 export { beginRuleLetter, forgetRuleLetter } from './ruleLetters';
 export { forgetLetterToWrite, getLettersToMove, getLettersToWrite, writeLater } from './lettersToWrite';
 export { addLettersForRules, beginRules, endRules, getLettersForRules } from './lettersForRules';
-export { beginSending, endSending, markAsHandedOver, takeCutOff } from './handedOverDrafts';
+export {
+  beginSending,
+  endSending,
+  forgetHiddenCopy,
+  markAsHandedOver,
+  noteHiddenCopies,
+  takeCutOff,
+} from './handedOverDrafts';
 export { messageSave, saveMessages } from './messageSave';
 export { isMountPointAway } from './mountPoints';
 export { moveMessage, moveMessages } from './moveMessage';

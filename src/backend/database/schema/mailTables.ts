@@ -206,6 +206,14 @@ export const MAIL_TABLES = {
       isHandedOver: 'INTEGER NOT NULL DEFAULT 1',
     },
   },
+  /** Who has still to get his hidden copy of a letter that has gone out. */
+  HiddenCopy: {
+    columns: {
+      previewId: 'INTEGER NOT NULL REFERENCES "HandedOverDraft" ("previewId") ON DELETE CASCADE',
+      recipient: 'TEXT NOT NULL',
+    },
+    indexes: { hiddencopy_by_preview: ['previewId', 'recipient'] },
+  },
   /** Letters on which the rules of their account are still to run: see `messages/lettersForRules.ts`. */
   PreviewForRules: {
     columns: {

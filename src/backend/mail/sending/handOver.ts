@@ -5,6 +5,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { SendError, SendObstacle } from '../../../types/messages';
 import { asErrorMsg, failure } from '../../failure';
 import { inTempSubfolder } from '../../files';
+import { dataBase } from '../../singletons';
 import { reasonOf } from '../sessions/reasonOf';
 import { startSmtpSession } from '../sessions/startSession';
 import { filledIn } from './buildMessage';
@@ -57,12 +58,25 @@ export async function handOver(letter: WrittenLetter, beforeEnd?: () => void): P
   await give(letter, [...filledIn(To), ...filledIn(Cc), ...others], beforeEnd);
 }
 
+/** For whoever is told when the process is killed before all have their copies. These do not hang on it. */
+function noting(note: () => void): void {
+  try {
+    note();
+  } catch (error) {
+    console.error(error);
+  }
+}
+
 /** To be called when the letter itself has gone out. Gives the failures: none keeps the next one from his copy. */
 export async function handOverHidden(letter: WrittenLetter): Promise<ErrorMsg[]> {
   const errorMsgs: ErrorMsg[] = [];
+  const { id } = letter.params.message;
+  const recipients = letter.hiddenCopies.map(({ recipient }) => recipient);
+  if (recipients.length > 0) noting(() => dataBase.noteHiddenCopies(id, recipients));
   for (const { recipient, write } of letter.hiddenCopies)
     try {
       await inTempSubfolder(async (folder) => give({ ...letter, source: await write(folder) }, [recipient]));
+      noting(() => dataBase.forgetHiddenCopy(id, recipient));
     } catch (error) {
       const title = `Письмо отправлено. Скрытая копия не отправлена: ${parseAddress(recipient).address}`;
       errorMsgs.push({ ...asErrorMsg(error, 'handOverHidden', { title }), title });

@@ -23,6 +23,7 @@ import { buildAndSendMessage } from './buildAndSendMessage';
 import { buildMessage } from './buildMessage';
 import { partsOfPictures } from './partsOfPictures';
 import { aLetter, changeAccount, inFolder, order, saveDraft, send, useSenders } from './senders.fixture';
+import { tellCutOff } from './tellCutOff';
 
 const { service, aSender } = useSenders();
 afterAll(closeScripted);
@@ -153,7 +154,7 @@ it('lets nobody find in an encrypted letter who else has got it', async () => {
   expect(sent.stored).toMatchObject([{ htmlBody: 'Сообщение зашифровано', containAttachments: 0 }]);
 });
 
-it('has one hidden copy at a time on the disk, whatever their number', async () => {
+it('makes one hidden copy at a time, whatever their number, and knows who has still to get his', async () => {
   const anna = await aSender('hidden@x');
   const hiddenRecipients = Array.from({ length: 12 }, (_, i) => ({
     recipient: `client${i}@x`,
@@ -161,13 +162,22 @@ it('has one hidden copy at a time on the disk, whatever their number', async () 
   }));
   const Bcc = hiddenRecipients.map(({ recipient }) => recipient);
   const files: number[] = [];
-  service.deliver = async () => {
+  const lacking: unknown[] = [];
+  service.deliver = async ({ to }) => {
+    // As after a killed process: the letter itself has gone out by then.
+    if (to[0] === 'client9@x') tellCutOff((_, { errors }) => lacking.push(...errors));
     const names = readdirSync(TEMP_DIR, { recursive: true, encoding: 'utf8' });
     files.push(names.filter((name) => statSync(join(TEMP_DIR, name)).isFile()).length);
   };
   const attaches = [{ name: 'план.pdf', path: aFile('x'.repeat(2_000_000)) }];
   const recipients = [service.ivan];
-  await send(order(aLetter(anna, { Bcc }), { attaches, encrypted: true, recipients, hiddenRecipients }));
+  const message = aLetter(anna, { Bcc });
+  const { data } = await saveDraft(message);
+  await send(
+    order({ ...message, id: data!.msgId! }, { attaches, encrypted: true, recipients, hiddenRecipients }),
+  );
+  const text = expect.stringContaining(': client9@x, client10@x, client11@x') as string;
+  expect(lacking).toMatchObject([{ title: expect.stringContaining('не все скрытые копии') as string, text }]);
   expect(files).toHaveLength(13);
   expect(Math.max(...files)).toBeLessThan(hiddenRecipients.length);
 });

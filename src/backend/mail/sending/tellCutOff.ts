@@ -5,6 +5,8 @@ import { failure } from '../../failure';
 import { reportAll } from '../../report';
 import { dataBase } from '../../singletons';
 
+type CutOffLetter = ReturnType<typeof dataBase.takeCutOff>[number];
+
 type Push = (name: 'routeErrors', data: CommonPushes['routeErrors']) => void;
 
 const named = (subject: string | null): string => `Письмо "${subject || 'Без темы'}"`;
@@ -15,20 +17,25 @@ const notSent = (subject: string | null, reason: string): ErrorMsg =>
     text: 'Письмо лежит в черновиках. Откройте его и отправьте ещё раз',
   });
 
+function inWords({ subject, to, isHandedOver, lacking }: CutOffLetter): ErrorMsg {
+  if (lacking)
+    return failure({
+      title: `${named(subject)} ушло, но не все скрытые копии: программа прервалась раньше`,
+      text: `Письмо лежит в черновиках. Скрытых копий могли не получить: ${lacking}`,
+    });
+  if (!isHandedOver) return notSent(subject, 'программа закрылась раньше, чем его принял сервер');
+  return failure({
+    title: `${named(subject)} могло уйти: программа прервалась, когда его принимал сервер`,
+    text: `Письмо лежит в черновиках. Прежде чем отправлять его снова, уточните, пришло ли оно: ${to ?? ''}`,
+  });
+}
+
 /**
  * Tells of letters that a killed process was sending, so that nobody sends them twice unawares, or believes that they are sent.
  * Drafts whose letters are `underWay` are none of these.
  */
 export function tellCutOff(push: Push, isStart = false, underWay: Iterable<number> = []): void {
-  const records = dataBase.takeCutOff(isStart, underWay).map(({ subject, to, isHandedOver }) =>
-    isHandedOver
-      ? failure({
-          title: `${named(subject)} могло уйти: программа прервалась, когда его принимал сервер`,
-          text: `Письмо лежит в черновиках. Прежде чем отправлять его снова, уточните, пришло ли оно: ${to ?? ''}`,
-        })
-      : notSent(subject, 'программа закрылась раньше, чем его принял сервер'),
-  );
-  tell(push, records);
+  tell(push, dataBase.takeCutOff(isStart, underWay).map(inWords));
 }
 
 /** The same of drafts whose page was lost before it could have them sent. */
