@@ -3,11 +3,19 @@ import type { MailMessage } from '../types/mailMessage';
 export const escaped = (text: string): string =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
+/** Nobody reads more, and the addresses of thousands would keep the window busy for seconds, in each answer anew. */
+const MOST_NAMED = 500;
+
+function named(people: readonly string[]): string {
+  const others = people.length - MOST_NAMED;
+  return escaped(people.slice(0, MOST_NAMED).join(',')) + (others > 0 ? ` и ещё ${others}` : '');
+}
+
 const headOf = ({ From, To = [], Subject }: MailMessage, moment: string): string =>
   [
     '<div>\r\n<br />\r\n-------- Пересылаемое сообщение --------<br />\r\n',
     `От кого: ${escaped(From ?? '')}<br />\r\n`,
-    `Кому: ${escaped(To.join(','))}<br />\r\n`,
+    `Кому: ${named(To)}<br />\r\n`,
     `Дата: ${moment}<br />\r\n`,
     `Тема: ${escaped(Subject ?? '')}<br /><br />\r\n</div>\r\n`,
   ].join('');
@@ -17,7 +25,7 @@ const headOfOne = ({ From, To = [], Subject }: MailMessage, moment: string): str
   [
     '<div><br />\r\n-------- Пересылаемое сообщение --------<br />\r\n',
     `От кого: ${escaped(From ?? '')} <br />\r\n`,
-    `Кому: ${escaped(To.join(','))} <br />\r\n`,
+    `Кому: ${named(To)} <br />\r\n`,
     `Дата: ${moment} <br />\r\n`,
     `Тема: ${escaped(Subject ?? '')} <br />\r\n</div>\r\n `,
   ].join('');

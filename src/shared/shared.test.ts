@@ -230,6 +230,9 @@ it.each([
   const quoted = quoteLetter({ ...initNewMessage({ Message_ID: '', profileId: 0 }), content }, '');
   expect(quoted.match(/(?<=<p>)[^<]*/g)).toEqual(texts);
   expect(quoted).toMatch(/^<body[^>]*><div>/);
+  const To = Array.from({ length: 502 }, (_, i) => `${i}@b.ru`);
+  const sent = quoteLetter({ ...initNewMessage({ Message_ID: '', profileId: 0, To }), content }, '');
+  expect(sent).toContain(',499@b.ru и ещё 2<br />');
 });
 
 it('finds the extension behind a telephone number, and looks for none in a long text', () => {
