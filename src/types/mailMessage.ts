@@ -4,7 +4,7 @@ import type { PkiItem } from './pkiItem';
 export interface LetterSigner extends PkiItem {
   /** Others whose signatures stand beside his. */
   readonly cosigners?: readonly PkiItem[];
-  /** Differs where his letters bring along different `issuers`, which are not stored. */
+  /** Differs where his letters bring along different `issuers`, which are not stored. Unknown for letters of earlier versions. */
   readonly issuersMark?: string;
 }
 

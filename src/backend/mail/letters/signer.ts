@@ -38,9 +38,9 @@ export async function signerOf(
     };
   };
   try {
-    const issuersMark = issuers?.length
-      ? createHash('sha1').update(issuers.join()).digest('base64')
-      : undefined;
+    const issuersMark = createHash('sha1')
+      .update((issuers ?? []).join())
+      .digest('base64');
     const signer: LetterSigner = { ...(await describe(signerCertificate)), issuersMark };
     if (cosignerCertificates.length === 0) return signer;
     const cosigners = await Promise.all(cosignerCertificates.map(describe));
