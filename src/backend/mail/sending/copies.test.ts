@@ -108,6 +108,17 @@ it('looks for the copy of a letter again with the next run when the connection b
   find.mockRestore();
 });
 
+it('puts a draft on its server with the next run when the connection breaks before the server has got it', async () => {
+  const anna = await aSender('draft@x');
+  const broken = new MailError('connection', 'Нет связи');
+  vi.spyOn(IMAPSession.prototype, 'folderStatusAsync').mockRejectedValueOnce(broken);
+  await saveDraft(aLetter(anna));
+  await sentCopies();
+  await synchronizeAllMailAccounts(true);
+  const filed = { onServer: [{}], stored: [{ localMessage: 0, UID: 1 }] };
+  expect(await inFolder(anna, 'Drafts')).toMatchObject(filed);
+});
+
 it('leaves what others have put into the Sent folder meanwhile to the next synchronisation', async () => {
   const anna = await aSender('since@x');
   await send(order(aLetter(anna)));

@@ -8,7 +8,7 @@ import { appendLetter } from '../letters/appendLetter';
 import { keepHere } from '../letters/keepHere';
 import { onLetter } from '../server/onLetter';
 import { placeOf } from '../server/placeOf';
-import { serverFolder, type ServerFolder } from '../server/serverFolders';
+import { expectNumbers, serverFolder, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { mayPass } from '../sessions/mayPass';
 import { meaningOf } from '../sessions/statuses';
@@ -92,7 +92,9 @@ async function file(
   if (justGone) return false;
   if (isErased(folder)) return true;
   // When this fails nothing has been sent; after that the copy may have arrived in spite of a failure.
-  await (await sessions.of(folder.accountId)).loginIfNeededAsync();
+  const session = await sessions.of(folder.accountId);
+  await session.loginIfNeededAsync();
+  await expectNumbers(session, folder);
   // Versions of a draft share their Message-ID: where one may have arrived, a second try could leave two.
   if (isDraft(previewId)) dataBase.markAsFiled(previewId);
   begin();
