@@ -1,3 +1,5 @@
+import { withoutPiles } from '../text/withoutPiles';
+
 /** A property as version 4.0 knows it, whatever the version of the card that it was read from. */
 export interface VCardProperty {
   /** In capitals. */
@@ -25,9 +27,11 @@ const escape = (text: string): string => text.replace(/\r?\n/g, '\n').replace(/[
 const escapeOne = (character: string): string => (character === '\n' ? '\\n' : `\\${character}`);
 
 const unescape = (value: string): string =>
-  value.includes('\\')
-    ? value.replace(/\\([\\,;:nN])/g, (_, character: string) => (/n/i.test(character) ? '\n' : character))
-    : value;
+  withoutPiles(
+    value.includes('\\')
+      ? value.replace(/\\([\\,;:nN])/g, (_, character: string) => (/n/i.test(character) ? '\n' : character))
+      : value,
+  );
 
 export function property(
   name: string,

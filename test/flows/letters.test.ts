@@ -129,6 +129,15 @@ it.each([
   expect(quote).not.toMatch(/position|overflow|<style/);
 });
 
+it('shows and quotes a letter at once that is one line of a hundred thousand words', async () => {
+  const start = Date.now();
+  const html = `<p>${'абв гд '.repeat(100_000)}`;
+  await read(html);
+  await mail.evaluate((module, given) => module.seenQuote(given), html);
+  await open('read', 'home');
+  expect(Date.now() - start).toBeLessThan(10_000);
+});
+
 it('quotes a letter of nothing but frames', async () => {
   expect(await mail.evaluate((module) => module.seenQuote('<frameset><frame></frameset>'))).toBe('');
 });

@@ -29,7 +29,7 @@ import { readableFields, readableName } from './readableFields';
 import { textOfHtml } from './textOfHtml';
 import { textToHtml } from './textToHtml';
 import { UnlabelledText } from './UnlabelledText';
-import { withoutPiles } from './withoutPiles';
+import { withoutPiles } from '../../text/withoutPiles';
 
 export interface MessageHeader {
   /** Nothing when the letter has none that can be read. */

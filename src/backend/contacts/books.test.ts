@@ -174,6 +174,11 @@ it('reads what a card says in its own words', async () => {
   expect(olga).toMatchObject({ name: 'olga', email: 'olga@x.ru', birthday: null });
 });
 
+it('leaves no more marks on a letter of a name than languages have', async () => {
+  await importText(card(`N:Йод e${'\u0301'.repeat(9000)}!;Анна`), 0);
+  expect(contactsIn(0)).toMatchObject([{ surname: `Йод e${'\u0301'.repeat(30)}!`, name: 'Анна' }]);
+});
+
 it('stays quick when hardly anything stands where a certificate has its address', async () => {
   const started = process.cpuUsage();
   await importText(card('FN:Анна', `KEY:http://${' '.repeat(200_000)}x`), 0);

@@ -70,6 +70,26 @@ function dropWindowPlaces(letter: Element): void {
   }
 }
 
+const MOST_SIGNS = 10_000;
+
+/** Browsers take time with the square of what stands in one line before they break it: something without a size parts it. */
+function partLongLines(body: Element): void {
+  const page = body.ownerDocument;
+  const texts = page.createTreeWalker(body, NodeFilter.SHOW_TEXT);
+  let length = 0;
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text;
+    if (!text.data.trim() || text.parentElement!.matches('style')) continue;
+    length += text.length;
+    if (length <= MOST_SIGNS) continue;
+    length = 0;
+    const part = page.createElement('span');
+    part.style.setProperty('display', 'inline-block', 'important');
+    if (text.length > MOST_SIGNS) text.splitText(text.data.lastIndexOf(' ', MOST_SIGNS) + 1 || MOST_SIGNS);
+    text.after(part);
+  }
+}
+
 const OF_WINDOW = ['position', 'overflow', 'overflow-x', 'overflow-y', 'height', 'min-height', 'max-height'];
 
 /** Gives a cleaned letter the looks that it does not bring itself. */
@@ -78,6 +98,7 @@ export function dressLetter(letter: HTMLElement, fonts = ''): HTMLElement {
   // Marked as important they would come before all sheets.
   for (const part of [letter, letter.querySelector('body')])
     for (const name of OF_WINDOW) part?.style.removeProperty(name);
+  partLongLines(letter.querySelector('body')!);
   const styles = letter.ownerDocument.createElement('style');
   styles.textContent = fonts + OWN_STYLES;
   letter.querySelector('head')?.prepend(styles);

@@ -1,4 +1,5 @@
 import { type Entry, FilterParser } from 'ldapts';
+import { withoutPiles } from '../../../../platform/text/withoutPiles';
 import { LDAP_DEFAULT_FILTER } from '../../../constants/addressBooks';
 import { SECTION } from '../../../constants/sections';
 import type { LdapEntry, LdapProfile } from '../../../types/contacts';
@@ -134,10 +135,13 @@ const attributesOf = (asked: readonly string[] = ['*']): readonly string[] =>
 
 const isMark = (name: string): boolean => name.toLowerCase() === MARK.toLowerCase();
 
+const readable = (value: string | Buffer): string | Buffer =>
+  typeof value === 'string' ? withoutPiles(value) : value;
+
 /** Names that were asked for and are absent come as empty lists. */
 function toLdapEntry({ dn, ...values }: Entry): LdapEntry {
   const attributes = Object.entries(values)
-    .map(([type, value]) => ({ type, vals: [value].flat() }))
+    .map(([type, value]) => ({ type, vals: [value].flat().map(readable) }))
     .filter(({ vals }) => vals.length > 0);
   const [name] = attributes.find(({ type }) => type.toLowerCase() === 'cn')?.vals ?? [];
   return { dn, cn: typeof name === 'string' ? name : ownName(dn), path: pathFromDn(dn, true), attributes };
