@@ -5,13 +5,14 @@ import { exchange, type HttpAnswer, type HttpRequest } from '../../platform/http
 import { connectionFailure } from '../../platform/http/HttpError';
 import { examineZodeServer, openZodeTunnel } from '../../platform/net/zodeTunnel';
 import { failure, messageOf } from './failure';
-import { dataBase } from './singletons';
+import { areStoresOpen, dataBase } from './singletons';
 import { trustedRoots } from './trustedRoots';
 
 const DEFAULT_TIMEOUT_S = 600;
 
 /** TLS with the national suites alone, or ordinary TLS: the option of this moment counts. */
-const isStrict = (): Promise<boolean> => dataBase.getGlobalOption('strictZodeForApi');
+const isStrict = async (): Promise<boolean> =>
+  areStoresOpen && (await dataBase.getGlobalOption('strictZodeForApi'));
 
 /** What a caller may ask of a request besides: limits, who may answer, a proxy. */
 export type RequestOptions = Pick<

@@ -7,7 +7,10 @@ import type { DataBase } from './database';
  */
 export let dataBase: DataBase;
 export let certStore: CertStore;
+/** A program that ends before its data folder is open still answers web services. */
+export let areStoresOpen = false;
 
 export function handOn(opened: { readonly dataBase: DataBase; readonly certStore: CertStore }): void {
   ({ dataBase, certStore } = opened);
+  areStoresOpen = true;
 }

@@ -1,8 +1,8 @@
 import { isCspAvailable } from './crypto/provider';
-import { certStore } from './singletons';
+import { areStoresOpen, certStore } from './singletons';
 
 const ROOTS = { type: ['CERTIFICATE'], category: ['ROOT'] };
 
 /** The certificates (PEM) that the user has put among the roots: servers may be known by them. */
 export const trustedRoots = (): string[] =>
-  isCspAvailable ? certStore.find(ROOTS).map((item) => certStore.certInfoToPem(item)) : [];
+  isCspAvailable && areStoresOpen ? certStore.find(ROOTS).map((item) => certStore.certInfoToPem(item)) : [];
