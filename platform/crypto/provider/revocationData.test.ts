@@ -364,6 +364,17 @@ describe('revocation data', () => {
     for (const certificate of [alone, alone, alone, ...withBoth]) states.push(await state(certificate));
     expect(states).toEqual(['invalid', 'invalid', 'invalid', 'valid', 'valid', 'valid']);
     expect(performance.now() - next).toBeLessThan(9000);
+
+    // Many signatures of one person are checked together: the list comes for one of them, and serves all.
+    const shared = issue(service('silent4'), `crlDistributionPoints = URI:${address}/shared.crl`);
+    writeFileSync(inFolder('shared.crl'), issuer.revocationList());
+    const together = [0, 100, 200].map(async (delayMs) => {
+      await sleep(delayMs);
+      return checkChainOnline({ certificate: shared });
+    });
+    for (const result of await Promise.all(together)) {
+      expect([result.state, result.isPreliminary]).toEqual(['valid', undefined]);
+    }
   });
 
   it('are asked for over a few connections at a time, and each certificate gets its answer', async () => {

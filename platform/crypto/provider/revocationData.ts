@@ -161,9 +161,9 @@ export class RevocationData {
   async fetch(certificate: CertificateData, issuer: CertificateData): Promise<boolean> {
     let isFetched = false;
     const isEnough = async (answer: Promise<boolean>): Promise<boolean> => {
-      const came = await answer;
-      isFetched ||= came;
-      return came && this.knows(certificate, issuer);
+      if (await answer) isFetched = true;
+      // What is not asked for again may have come for somebody else meanwhile.
+      return this.knows(certificate, issuer);
     };
     const addresses = [
       ...certificate.ocspUrls.map((url) => () => {
