@@ -116,8 +116,10 @@ const nameInTurn = inTurn(({ folder }: Naming) => resolve(folder), nameAll);
 const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
 
 async function readPicture(path: string): Promise<Uint8Array> {
-  const { size } = await stat(path);
-  if (size > MAX_PICTURE_BYTES) throw new Error('Файл больше 10 МБ');
+  const found = await stat(path);
+  // Reading from a device may never end.
+  if (!found.isFile()) throw new Error('Это не файл');
+  if (found.size > MAX_PICTURE_BYTES) throw new Error('Файл больше 10 МБ');
   const bytes = await readFile(path);
   const isPicture = ['89504e47', 'ffd8ff'].some((start) => bytes.toString('hex', 0, 4).startsWith(start));
   if (!isPicture) throw new Error('Это не картинка JPEG или PNG');

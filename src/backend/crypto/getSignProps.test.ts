@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import {
   appendFileSync,
   mkdirSync,
@@ -465,6 +466,11 @@ describe('a signature is not shown as valid', () => {
       const error = { title: 'Не удалось открыть файл a.sig', text };
       await expect(check(aFile('a.sig', content))).rejects.toMatchObject(error);
     }
+    // Opening a pipe would take for ever.
+    execFileSync('mkfifo', [join(folder, 'труба.sig')]);
+    await expect(check(join(folder, 'труба.sig'))).rejects.toMatchObject({
+      text: expect.stringContaining('Это не файл') as string,
+    });
   });
 });
 

@@ -5,6 +5,7 @@ import { Attribute, Change, Client } from 'ldapts';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { writeVCard } from '../../../../platform/vcard/writeVCard';
 import { pki } from '../../../../platform/crypto';
+import { der, derInteger, derOctets, derSequence } from '../../../../platform/crypto/asn1/der';
 import { TestAuthority } from '../../../../platform/crypto/test/openssl';
 import { closeServers, serveBytes } from '../../../../platform/http/test/servers';
 import { LDAP_POSSIBLE_ATTRIBUTES } from '../../../constants/addressBooks';
@@ -17,6 +18,7 @@ import { directoryUrl } from './Directory';
 import { calculateNearestUpdate, synchronizeAllLdapProfiles } from './LdapProfilesAutoSynchronizer';
 import { pathFromDn } from './paths';
 import { ADMIN, BASE, ldif, PASSWORD, person, startSlapd } from './slapd.fixture';
+import { takeSoundAnswers } from './soundAnswers';
 import { synchronizeWithLdap } from './synchronizeWithLdap';
 
 const UNIT = `ou=Отдел А/Б,${BASE}`;
@@ -260,6 +262,20 @@ it.each([
   );
   const profile = aProfile({ port: new URL(address).port });
   await expect(synchronizeWithLdap(profile)).rejects.toThrow('присылает ответ, который нельзя прочитать');
+});
+
+it('reads at once a long answer that comes in thousands of pieces', () => {
+  const read = vi.fn();
+  const client = { messageParser: { read } };
+  takeSoundAnswers(client as unknown as Client);
+  const start = performance.now();
+  const done = derSequence(derInteger(2), der(0x65, new Uint8Array()));
+  const long = derSequence(derInteger(2), der(0x65, derOctets(new Uint8Array(20_000_000))));
+  const answers = Buffer.concat([long, done]);
+  for (let at = 0; at < answers.length; at += 1000)
+    client.messageParser.read(answers.subarray(at, at + 1000));
+  expect(read.mock.calls.map(([answer]) => (answer as Buffer).length)).toEqual([long.length, done.length]);
+  expect(performance.now() - start).toBeLessThan(10_000);
 });
 
 it.each([

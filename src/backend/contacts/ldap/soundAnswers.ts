@@ -35,17 +35,26 @@ export function takeSoundAnswers(client: Client): void {
   const inner = client as unknown as Inner;
   const { messageParser } = inner;
   const read = messageParser.read.bind(messageParser);
-  let rest = Buffer.alloc(0);
+  let pieces: Buffer[] = [];
+  let missing = 0;
   messageParser.read = (data, asked) => {
-    rest = Buffer.concat([rest, data]);
+    pieces.push(data);
+    missing -= data.length;
+    // Joined anew for each piece, a long answer would take the square of its length.
+    if (missing > 0) return;
+    let rest = Buffer.concat(pieces);
     try {
-      for (let length; (length = lengthOf(rest)) <= rest.length; rest = rest.subarray(length)) {
+      let length;
+      for (; (length = lengthOf(rest)) <= rest.length; rest = rest.subarray(length)) {
         const answer = rest.subarray(0, length);
         expectSound(answer);
         read(answer, asked);
       }
+      pieces = [rest];
+      missing = length === Infinity ? 0 : length - rest.length;
     } catch (cause) {
-      rest = Buffer.alloc(0);
+      pieces = [];
+      missing = 0;
       inner.socket?.destroy(new Error(UNSOUND, { cause }));
     }
   };
