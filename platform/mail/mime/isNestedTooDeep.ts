@@ -4,10 +4,19 @@ import { depthOfSheet } from './depthOfSheet';
 /** Twice as many as browsers keep. Beyond some thousands they need minutes for a letter, or crash. */
 const MAX_DEPTH = 1000;
 
+/** Elements have some dozens at most. */
+const MAX_ATTRIBUTES = 1000;
+
 const count = (text: string, sign: RegExp): number => text.match(sign)?.length ?? 0;
 
 /** Large newsletters have thousands of rules in one sheet, but hardly any within one another. */
 const isTooDeep = (css: string): boolean => count(css, /[{([]/g) > MAX_DEPTH && depthOfSheet(css) > MAX_DEPTH;
+
+/** The tokenizer's types do not tell of these. */
+interface Inner {
+  readonly currentToken: { readonly attrs?: readonly unknown[] } | null;
+  _createAttr(start: string): void;
+}
 
 class DepthMeter extends Parser<DefaultTreeAdapterMap> {
   isTooDeep = false;
@@ -27,6 +36,13 @@ class DepthMeter extends Parser<DefaultTreeAdapterMap> {
       insertTextBefore: () => {},
     };
     super({ treeAdapter, scriptingEnabled: false });
+    // Parsers and cleaners take time with the square of the attributes of one element.
+    const tokenizer = this.tokenizer as unknown as Inner;
+    const create = tokenizer._createAttr.bind(tokenizer);
+    tokenizer._createAttr = (start) => {
+      if ((tokenizer.currentToken?.attrs?.length ?? 0) >= MAX_ATTRIBUTES) this.stop();
+      create(start);
+    };
   }
 
   override onStartTag(token: Token.TagToken): void {
@@ -54,10 +70,11 @@ class DepthMeter extends Parser<DefaultTreeAdapterMap> {
   }
 }
 
-/** Whether a browser would open more elements, or rules of a sheet, within one another than any honest letter has. */
+/**
+ * Whether a browser would open more elements, or rules of a sheet, within one another than any honest letter has, or find more
+ * attributes in one element.
+ */
 export function isNestedTooDeep(html: string): boolean {
-  // Nearly all letters have fewer elements.
-  if (count(html, /</g) <= MAX_DEPTH && count(html, /[{([&]/g) <= MAX_DEPTH) return false;
   const meter = new DepthMeter();
   meter.tokenizer.write(html, true);
   return meter.isTooDeep;
