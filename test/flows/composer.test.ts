@@ -271,7 +271,7 @@ it('has the letter again when it was killed while a server took it, and says tha
   await station.hasEnded();
 
   page = await station.start();
-  await hasTold(/Письмо "Приказ" могло уйти/);
+  await hasTold(/уточните у получателей, пришло ли оно \(.*boris@office\.ru/);
   await page.getByRole('button', { name: /^Черновики/ }).click();
   await listed('Приказ').dblclick();
   expect(await text().innerText()).toBe('К исполнению');

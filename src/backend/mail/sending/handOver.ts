@@ -67,20 +67,35 @@ function noting(note: () => void): void {
   }
 }
 
+/** So long a server may keep copies waiting of which it takes none: all others would wait for it, too, one after the other. */
+const MOST_LOST_MS = 90_000;
+
+const NOT_TRIED = 'Сервер слишком долго не принимал предыдущие копии';
+
 /** To be called when the letter itself has gone out. Gives the failures: none keeps the next one from his copy. */
 export async function handOverHidden(letter: WrittenLetter): Promise<ErrorMsg[]> {
   const errorMsgs: ErrorMsg[] = [];
   const { id } = letter.params.message;
-  const recipients = letter.hiddenCopies.map(({ recipient }) => recipient);
-  if (recipients.length > 0) noting(() => dataBase.noteHiddenCopies(id, recipients));
-  for (const { recipient, write } of letter.hiddenCopies)
+  const copies = letter.hiddenCopies.map((copy) => ({
+    ...copy,
+    address: parseAddress(copy.recipient).address,
+  }));
+  const addresses = copies.map(({ address }) => address);
+  if (copies.length > 0) noting(() => dataBase.noteHiddenCopies(id, addresses));
+  let lostMs = 0;
+  for (const { recipient, address, write } of copies) {
+    const start = performance.now();
     try {
+      if (lostMs > MOST_LOST_MS) throw new Error(NOT_TRIED);
       await inTempSubfolder(async (folder) => give({ ...letter, source: await write(folder) }, [recipient]));
-      noting(() => dataBase.forgetHiddenCopy(id, recipient));
+      lostMs = 0;
+      noting(() => dataBase.forgetHiddenCopy(id, address));
     } catch (error) {
-      const title = `Письмо отправлено. Скрытая копия не отправлена: ${parseAddress(recipient).address}`;
+      lostMs += performance.now() - start;
+      const title = `Письмо отправлено. Скрытая копия не отправлена: ${address}`;
       errorMsgs.push({ ...asErrorMsg(error, 'handOverHidden', { title }), title });
     }
+  }
   return errorMsgs;
 }
 

@@ -8,6 +8,7 @@ import { installHolder, trustWorld } from '../../../../platform/crypto/test/prov
 import { parseMessage } from '../../../../platform/mail/parseMessage';
 import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import { TEMP_DIR } from '../../../constants/paths';
+import { causeInWords } from '../../../shared/causeInWords';
 import { letterVerdict } from '../../../shared/letterVerdict';
 import { previewToMail } from '../../../shared/mailMessages';
 import type { ErrorMsg } from '../../../types/errors';
@@ -162,7 +163,7 @@ it('makes one hidden copy at a time, whatever their number, and knows who has st
   }));
   const Bcc = hiddenRecipients.map(({ recipient }) => recipient);
   const files: number[] = [];
-  const lacking: unknown[] = [];
+  const lacking: ErrorMsg[] = [];
   service.deliver = async ({ to }) => {
     // As after a killed process: the letter itself has gone out by then.
     if (to[0] === 'client9@x') tellCutOff((_, { errors }) => lacking.push(...errors));
@@ -176,10 +177,31 @@ it('makes one hidden copy at a time, whatever their number, and knows who has st
   await send(
     order({ ...message, id: data!.msgId! }, { attaches, encrypted: true, recipients, hiddenRecipients }),
   );
-  const text = expect.stringContaining(': client9@x, client10@x, client11@x') as string;
-  expect(lacking).toMatchObject([{ title: expect.stringContaining('не все скрытые копии') as string, text }]);
+  expect(lacking.map(causeInWords)).toEqual([
+    expect.stringContaining('могли не получить client9@x, client10@x, client11@x'),
+  ]);
   expect(files).toHaveLength(13);
   expect(Math.max(...files)).toBeLessThan(hiddenRecipients.length);
+});
+
+it('tries no more hidden copies when a server has kept some waiting for long, and names each', async () => {
+  const anna = await aSender('patience@x');
+  const Bcc = ['b@x', 'c@x', 'd@x'];
+  const hiddenRecipients = Bcc.map((recipient) => ({ recipient, certificates: [service.ivan] }));
+  vi.useFakeTimers({ toFake: ['performance'] });
+  service.deliver = async ({ to }) => {
+    if (!Bcc.includes(to[0]!)) return;
+    vi.advanceTimersByTime(60_000);
+    throw new Error('busy');
+  };
+  const before = service.smtp.letters.length;
+  const recipients = [service.ivan];
+  const { errorMsgs } = await send(
+    order(aLetter(anna, { Bcc }), { encrypted: true, recipients, hiddenRecipients }),
+  ).finally(() => vi.useRealTimers());
+  expect(errorMsgs!.map(({ title }) => title!.split(': ')[1])).toEqual(Bcc);
+  expect(causeInWords(errorMsgs![2]!)).toContain('слишком долго');
+  expect(service.smtp.letters.slice(before).map(({ to }) => to[0])).toEqual(['boris@x', 'b@x', 'c@x']);
 });
 
 it('keeps what another program has made of a draft that was written on here', async () => {

@@ -17,16 +17,17 @@ const notSent = (subject: string | null, reason: string): ErrorMsg =>
     text: 'Письмо лежит в черновиках. Откройте его и отправьте ещё раз',
   });
 
+/** After a colon the window would show no addresses. */
 function inWords({ subject, to, isHandedOver, lacking }: CutOffLetter): ErrorMsg {
   if (lacking)
     return failure({
       title: `${named(subject)} ушло, но не все скрытые копии: программа прервалась раньше`,
-      text: `Письмо лежит в черновиках. Скрытых копий могли не получить: ${lacking}`,
+      text: `Письмо лежит в черновиках. Скрытых копий могли не получить ${lacking}`,
     });
   if (!isHandedOver) return notSent(subject, 'программа закрылась раньше, чем его принял сервер');
   return failure({
     title: `${named(subject)} могло уйти: программа прервалась, когда его принимал сервер`,
-    text: `Письмо лежит в черновиках. Прежде чем отправлять его снова, уточните, пришло ли оно: ${to ?? ''}`,
+    text: `Письмо лежит в черновиках. Прежде чем отправлять его снова, уточните у получателей, пришло ли оно (${to ?? ''})`,
   });
 }
 
