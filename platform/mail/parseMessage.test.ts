@@ -212,6 +212,11 @@ it.each<[string, string, string[]]>([
   ],
   ['multiparts within one another without end', `Subject: Важно\n${nested(20_000)}`, ['letter.eml']],
   [
+    'what looks like boundaries in multiparts within one another',
+    `Subject: Важно\n${nested(9000)}\n${'--x\n'.repeat(100_000)}`,
+    ['letter.eml'],
+  ],
+  [
     'thousands of files',
     mixed(part('text/x; name=a.x').repeat(8000)),
     Array.from({ length: 8000 }, () => 'a.x'),

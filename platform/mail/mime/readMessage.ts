@@ -75,8 +75,10 @@ const MAX_ATTACHED_IN_MEMORY = 4 << 20;
 const MAX_TEXT = 16 << 20;
 const MAX_FIELD = 1 << 16;
 const MAX_FIELDS = 200;
-/** People do send thousands of files in one letter; within one another, more would take the parser long. */
+/** People do send thousands of files in one letter. */
 const MAX_PARTS = 10_000;
+/** Each line that begins like a boundary is compared with those of all parts around it. */
+const MAX_DEPTH = 200;
 
 /** Reads a letter of these fields and this body. One that cannot be read comes with itself as its only attachment. */
 export async function readMessage(
@@ -123,6 +125,9 @@ const UNLABELLED = { text: 'unlabelled-text', page: 'unlabelled-page' } as const
 class Parser extends MailParser {
   declare private readonly hasText: boolean;
   declare private readonly hasHtml: boolean;
+  /** Goes through the lines, and would go on when the parser alone has ended. */
+  declare private readonly splitter: Transform;
+  private readonly depths = new WeakMap<object, number>();
 
   constructor(private readonly fields: readonly Field[]) {
     super({
@@ -144,6 +149,9 @@ class Parser extends MailParser {
 
   /** Its own takes a text for a paragraph of the letter, although it is a file that is only to be shown with it. */
   createNode(part: Part): unknown {
+    const depth = part.parentNode ? (this.depths.get(part.parentNode) ?? 0) + 1 : 0;
+    this.depths.set(part, depth);
+    if (depth > MAX_DEPTH) this.splitter.destroy(new Error('Too many parts within one another'));
     const isAmongFiles = part.parentNode && part.parentNode.multipart === 'mixed';
     // The first text is the letter itself, whatever stands before it.
     if (part.filename && isAmongFiles && (this.hasText || this.hasHtml)) part.disposition = 'attachment';
@@ -252,6 +260,9 @@ class Attachments {
   }
 }
 
+/** Between two of these the parser can stop. It gets letters from files in such pieces, too. */
+const PIECE = 1 << 16;
+
 /** The parser keeps all text in memory, so a letter must not have too much of it. */
 async function* withoutEndlessText(letter: AsyncIterable<Uint8Array>, attachments: Attachments) {
   let read = 0;
@@ -259,7 +270,7 @@ async function* withoutEndlessText(letter: AsyncIterable<Uint8Array>, attachment
     read += piece.length;
     // An attachment is longer in the letter than by itself, three times at the most.
     if (read - 3 * attachments.size > MAX_TEXT) throw new Error('There is too much text');
-    yield piece;
+    for (let start = 0; start < piece.length; start += PIECE) yield piece.subarray(start, start + PIECE);
   }
 }
 
