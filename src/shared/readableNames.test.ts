@@ -20,3 +20,12 @@ it('leaves every other name as it travels, and what only looks Russian', () => {
     expect(readableNames(origin)).toBe(origin.replace(/\.xn--p1ai(?!\.)/, '.рф'));
   }
 });
+
+it('reads at once what a service says in one endless word', () => {
+  const start = performance.now();
+  for (const word of ['a', 'xn--', 'a.']) {
+    const text = word.repeat(300_000);
+    expect(readableNames(`${text} .xn--80a1acny.xn--p1ai`)).toBe(`${text} .почта.рф`);
+  }
+  expect(performance.now() - start).toBeLessThan(10_000);
+});

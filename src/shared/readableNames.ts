@@ -1,4 +1,4 @@
-const HOSTS = /(?:[\w-]+\.)+xn--p1ai(?![\w-]|\.\w)/gi;
+const HOSTS = /(?<![\w-]|\w\.)(?:[\w-]+\.)+xn--p1ai(?![\w-]|\.\w)/gi;
 /** The registry of .рф gives out no other letters. A name below may hold any, such as one that looks like a full stop. */
 const RUSSIAN = /^[а-яё0-9-]+$/;
 

@@ -1,5 +1,6 @@
 import createPurifier, { type Config } from 'dompurify';
 import { parseCidAddress, withLetter } from '../../shared/cidAddress';
+import { withFewMarks } from '../../shared/foldText';
 import { dropSlowStyles } from './dropSlowStyles';
 
 /** Put before the names that a letter gives its parts, so that they stand for nothing else in the document. */
@@ -22,15 +23,12 @@ const LINK = /^\s*(https?:|mailto:|#)/i;
 /** Not drawings: one of a kilobyte can keep the browser busy for ever. Those that come as parts of a letter are not shown, either. */
 const PICTURE = /^\s*(https?:|cid:|data:image\/[\w.*-]+[;,])/i;
 
-/** More marks on one letter than any language has (Unicode, UAX #15): browsers take time with the square of their number. */
-const PILE = /(\p{M}{30})\p{M}+/gu;
-
 const purifier = createPurifier(window);
 
 purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
   // Some mail programs hide their style sheets from browsers of the last century; markup in them counts as an attack.
   if (tagName === 'style') node.textContent = (node.textContent ?? '').replace(/<!--|-->/g, '');
-  if (node instanceof Text && node.data.length > 30) node.data = node.data.replace(PILE, '$1');
+  if (node instanceof Text && node.data.length > 30) node.data = withFewMarks(node.data);
 });
 
 purifier.addHook('afterSanitizeAttributes', (element) => {
