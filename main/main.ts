@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs';
-import { closeToOthers } from '../platform/files/closeToOthers';
+import { makeWritable } from '../platform/files/makeWritable';
 import { claimInstance } from '../platform/shell';
 import { OSTREL_DIR, PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
 import { WAY_TO_SEE } from './wayToSee';
@@ -14,8 +14,8 @@ async function main(): Promise<void> {
   for (const folder of [OSTREL_DIR, PATH_TO_APP_DATA_DIR]) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
   }
-  // A backup on a disc comes back as a folder in which nothing can be written, and the claim is written there.
-  closeToOthers(PATH_TO_APP_DATA_DIR, 0o700);
+  // The claim is written there.
+  makeWritable(PATH_TO_APP_DATA_DIR);
   const claim = await claimInstance(PATH_TO_APP_DATA_DIR, start);
   switch (claim.state) {
     case 'first': {

@@ -1,7 +1,7 @@
 import { closeSync, fsyncSync, openSync } from 'node:fs';
 
 /** What drives answer that cannot be told to: some folders shared with a virtual machine, or Windows for what can only be read. */
-const NOT_POSSIBLE = ['EINVAL', 'ENOTSUP', 'ENOSYS', 'EPERM'];
+const NOT_POSSIBLE = ['EINVAL', 'ENOTSUP', 'ENOSYS', 'EPERM', 'EROFS'];
 
 export function expectNotPossible(error: unknown): void {
   if (!NOT_POSSIBLE.includes((error as NodeJS.ErrnoException).code ?? '')) throw error;

@@ -1,5 +1,6 @@
 import { chmodSync, mkdirSync, statSync } from 'node:fs';
 import { closeToOthers } from '../../../platform/files/closeToOthers';
+import { makeWritable } from '../../../platform/files/makeWritable';
 import { isFreeOrOwn } from '../../constants/ownTempDir';
 import {
   DEFAULT_ATTACHMENTS_DIR,
@@ -19,8 +20,8 @@ const OWNER_ONLY = 0o700;
 
 /** Makes the folders that are missing, for the owner only; throws the system's error when one cannot be made. */
 export function makeDefaultDirsSync(): void {
+  makeFolder(OSTREL_DIR);
   for (const folder of [
-    OSTREL_DIR,
     PATH_TO_APP_DATA_DIR,
     PATH_TO_LOG_DIR,
     PATH_TO_DB_DIR,
@@ -30,24 +31,22 @@ export function makeDefaultDirsSync(): void {
     DEFAULT_REQUESTS_DIR,
     DEFAULT_TEMPLATES_SERT_DIR,
     XSD_DIR,
-  ])
+  ]) {
     makeFolder(folder);
+    makeWritable(folder);
+  }
   // An earlier version may have left them open, though letters lie there as others may read them.
   for (const folder of [PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR]) closeToOthers(folder, OWNER_ONLY);
   makePrivateTempDir();
 }
 
-/**
- * Three processes may start at once: a folder that another has just made is as good. A backup on a disc comes back as folders in which
- * nothing can be written.
- */
+/** Three processes may start at once: a folder that another has just made is as good. */
 function makeFolder(path: string): void {
   try {
     mkdirSync(path, { mode: OWNER_ONLY });
   } catch (cause) {
-    const found = statSync(path, { throwIfNoEntry: false });
-    if (!found?.isDirectory()) throw cause;
-    if ((found.mode & OWNER_ONLY) !== OWNER_ONLY) closeToOthers(path, OWNER_ONLY);
+    const isThere = statSync(path, { throwIfNoEntry: false })?.isDirectory();
+    if (!isThere) throw cause;
   }
 }
 

@@ -237,9 +237,16 @@ describe('data folders', () => {
       mkdirSync(folder, { recursive: true });
       chmodSync(folder, 0o555);
     }
+    // As they come back from a disc.
+    const month = join(DEFAULT_DOCUMENTS_DIR, '2027', '01');
+    const file = join(month, 'a.txt');
+    mkdirSync(month, { recursive: true });
+    writeFileSync(file, '', { mode: 0o444 });
+    chmodSync(month, 0o555);
     makeDefaultDirsSync();
     makeDefaultDirsSync();
-    for (const folder of folders) expect(statSync(folder).mode & 0o777).toBe(0o700);
+    expect(statSync(file).mode & 0o777).toBe(0o600);
+    for (const folder of [...folders, month]) expect(statSync(folder).mode & 0o777).toBe(0o700);
   });
 
   it("removes one tab's folder and refuses names that reach further", async () => {
