@@ -26,7 +26,7 @@ export function phoneDigits(text: string): string {
   return (digits.length === 11 ? digits.replace(/^8/, '7') : digits) + extension;
 }
 
-const TYPED_NUMBER = /^\s*\+?[\d\s().–-]*\d[\d\s().–-]*(?:(?:вн|доб)[.\s]*\d+\s*)?$/i;
+const TYPED_NUMBER = /^(?=[\s+().–-]*\d)(?:\s*\+)?[\d\s().–-]*(?:(?:вн|доб)[.\s]*\d+\s*)?$/i;
 
 /** Whether a number holds what is searched for; nothing when that is no part of a number. */
 export function phoneFinder(text: string): ((number: string) => boolean) | undefined {

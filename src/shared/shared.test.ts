@@ -22,7 +22,7 @@ import { quoteLetter } from './quoteLetter';
 import { addressesIn, isRecipient, personIn, splitAddresses, withOpenDomains } from './addresses';
 import { showDirectionMarks } from './showDirectionMarks';
 import { signingTimeInWords } from './signingTimeInWords';
-import { phoneDigits } from './phoneDigits';
+import { phoneDigits, phoneFinder } from './phoneDigits';
 
 const HOUR = 3_600_000;
 
@@ -239,5 +239,6 @@ it('finds the extension behind a telephone number, and looks for none in a long 
   expect(phoneDigits('8 (495) 123-45-67 доб. 12')).toBe('7495123456712');
   const start = performance.now();
   expect(phoneDigits('вн'.repeat(1_000_000))).toBe('');
+  expect(phoneFinder(`${'1 '.repeat(300_000)}б`)).toBeUndefined();
   expect(performance.now() - start).toBeLessThan(10_000);
 });
