@@ -16,8 +16,13 @@ export function makeWritable(folder: string): void {
 function openWhole(folder: string): void {
   for (const entry of readdirSync(folder, { withFileTypes: true })) {
     const path = join(folder, entry.name);
-    if (entry.isDirectory()) openWhole(path);
-    else if (entry.isFile()) closeToOthers(path);
+    try {
+      if (entry.isDirectory()) openWhole(path);
+      else if (entry.isFile()) closeToOthers(path);
+    } catch (error) {
+      // Another start was quicker, and its program removes files already.
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    }
   }
   closeToOthers(folder, 0o700);
 }
