@@ -41,7 +41,9 @@ export class CardDavBook {
     const books = await server.findBooks();
     const named = cardUrl('', server.home.href).replace(/\/?$/, '/');
     // Servers that have moved still answer at the earlier beginning of their addresses.
-    const own = books.find((book) => ownerAndName(book) === ownerAndName(named));
+    const own = books.find(
+      (book) => ownerAndName(book) === ownerAndName(named) && isOf(access, book) === isOf(access, named),
+    );
     const isShared = !own && new URL(named).pathname !== '/' && (await server.isBook(named));
     if (!own && !isShared && known.includes(named))
       throw new Error(`Адресная книга ${access.serverUrl} не найдена. Проверьте адрес в настройках аккаунта`);
@@ -146,6 +148,10 @@ export class CardDavBook {
 }
 
 const ownerAndName = (url: string): string => url.split('/').slice(-3).join('/');
+
+/** Some servers name the owner further ahead, and his first address book as they name everybody's. */
+const isOf = ({ username }: Access, url: string): boolean =>
+  url.toLowerCase().includes(`/${encodeURIComponent(username ?? '')}/`.toLowerCase());
 
 /** A mark that was passed on by a compressing server is a weak one, which no condition accepts. */
 const ifMatch = (eTag: string): Record<string, string> =>

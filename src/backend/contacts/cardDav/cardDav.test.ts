@@ -1,4 +1,5 @@
 import { type IncomingMessage, request as httpRequest, type ServerResponse } from 'node:http';
+import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { DataFormat } from '../../../../platform/crypto';
 import { readVCards } from '../../../../platform/vcard/readVCards';
@@ -300,6 +301,24 @@ const serverWith = (answer: (request: IncomingMessage) => Promise<string | undef
     if (other !== undefined) return response.writeHead(207, { 'content-type': 'text/xml' }).end(other);
     return passOn(request, response);
   });
+
+it("tells a colleague's address book from the user's own one where a server gives both the same name", async () => {
+  await server.makeBook('book', COLLEAGUE);
+  const serverUrl = await serverWith(async (request) => {
+    const { method, url, headers } = request;
+    if (method !== 'PROPFIND' || url!.startsWith('/.well-known')) return undefined;
+    const reply = await fetch(server.url + url!.replace(/^\/dav\/([^/]+)\/Contacts/, '/$1'), {
+      method,
+      headers: { authorization: headers.authorization!, depth: String(headers.depth) },
+      body: await text(request),
+    });
+    return (await reply.text()).replace(/(<href>\/)([^/<]+)/g, '$1dav/$2/Contacts');
+  });
+  for (const user of [USER, COLLEAGUE]) {
+    const named = `${serverUrl}/dav/${user}/Contacts/book`;
+    expect((await CardDavBook.open(anAccount({ serverUrl: named }))).url).toBe(encodeURI(`${named}/`));
+  }
+});
 
 it('loses no contact to a list that was cut off on its way', async () => {
   for (const name of ['Анна', 'Ольга']) await onPhone(name);
