@@ -127,6 +127,8 @@ it('opens what bears the Message-ID of a sent letter, and marks as read what one
 
 it('acts on what is shown of a conversation: on the letter that was found, and on none that has come since', async () => {
   const beside = () => page.getByLabel('Письмо', { exact: true });
+  // What was open before, maybe as several letters, stands there until the next one has come.
+  const text = () => beside().frameLocator('iframe').first();
   await town.put(OLGA, aLetter({ id: 'Plan 1', text: 'Old words' }));
   await town.put(OLGA, aLetter({ id: 'Plan 2', answers: 'Plan 1', from: 'vera@office.ru', hour: 11 }));
   await town.put(OLGA, aLetter({ id: 'Memo 1', text: 'Old paper' }));
@@ -139,18 +141,18 @@ it('acts on what is shown of a conversation: on the letter that was found, and o
   await row('Old talk').click();
   await beside().getByRole('heading', { name: 'Talk' }).waitFor();
   await press('Развернуть всё');
-  await beside().frameLocator('iframe').first().getByText('Talk 2').waitFor();
+  await text().getByText('Talk 2').waitFor();
   await row('Old words').click();
-  await beside().frameLocator('iframe').getByText('Old words').waitFor();
+  await text().getByText('Old words').waitFor();
   await row('Old paper').click();
-  await beside().frameLocator('iframe').getByText('Old paper').waitFor();
+  await text().getByText('Old paper').waitFor();
 
   await openFolder('Все входящие');
   // The newer letter stood folded above the one that was found.
   await row('Plan').getByText('Не прочитано').waitFor({ state: 'attached' });
   await row('Talk').getByText('Не прочитано').waitFor({ state: 'detached' });
   await row('Plan').click();
-  await beside().frameLocator('iframe').getByText('Plan 2').waitFor();
+  await text().getByText('Plan 2').waitFor();
   await town.put(OLGA, aLetter({ id: 'Plan 3', answers: 'Plan 1', hour: 12 }));
   await fetch();
   await length('Plan', 3);
