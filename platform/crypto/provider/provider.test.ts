@@ -19,7 +19,7 @@ import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
 import { createFile } from './files';
 import { Provider, configureProvider, isProviderReady } from './provider';
-import { watchProvider } from './watchProvider';
+import { providerChangedAt, watchProvider } from './watchProvider';
 
 let world: TestWorld;
 beforeAll(() => {
@@ -216,6 +216,10 @@ it('tells once that somebody has changed stores and keys', async () => {
     other.announceChange();
     await setTimeout(250);
   }
+  const last = Date.now();
+  other.announceChange();
+  // The program may end before all have heard it.
+  expect(providerChangedAt()).toBeGreaterThan(last - 5);
   expect(onChange).toHaveBeenCalledTimes(3);
   await vi.waitFor(() => expect(onChange).toHaveBeenCalledTimes(4), 15_000);
   configureProvider(undefined);

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { accessSync, constants, rmSync, writeFileSync } from 'node:fs';
+import { accessSync, constants, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { CertificateStores } from './certificateStores';
 import { makePrivateFolder, UNFINISHED } from './files';
@@ -49,6 +49,12 @@ export class Provider {
    * the stores. He then looks at everything anew, which must not happen for each of hundreds who are revoked together.
    */
   announceChange(): void {
+    try {
+      // The program may end before all have heard it: its next start sees it here, see `providerChangedAt`.
+      utimesSync(this.settings.folder, new Date(), new Date());
+    } catch (error) {
+      log('warning', 'The next start will not know of a revocation', error);
+    }
     const isDueIn = this.announcedAt + GATHER_MS - performance.now();
     this.announcement ??= setTimeout(() => this.announce(), Math.max(isDueIn, TOGETHER_MS)).unref();
   }

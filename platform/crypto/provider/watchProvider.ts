@@ -10,9 +10,9 @@ const foldersOfProvider = (): string[] => {
   return [...stores.paths, containers.path];
 };
 
-/** When certificates, lists or keys last came or went, also while nobody was watching. */
+/** When certificates, lists or keys last came or went, or a revocation was heard of, also while nobody was watching. */
 export const providerChangedAt = (): number =>
-  Math.max(...foldersOfProvider().map((folder) => statSync(folder).mtimeMs));
+  Math.max(...[provider().settings.folder, ...foldersOfProvider()].map((folder) => statSync(folder).mtimeMs));
 
 /**
  * Tells that certificates, lists or keys have changed, whichever process has changed them: `at` is when the last change was
