@@ -12,19 +12,26 @@ const DELAYS_MS = {
 };
 type Delay = keyof typeof DELAYS_MS;
 
-const notBefore = (delay?: Delay): number => (delay ? Date.now() + DELAYS_MS[delay] : 0);
+const notBefore = (delay: Delay): number => Date.now() + DELAYS_MS[delay];
 
 /** One that has `justGone` out gets its server only after a while. */
 export const markAsUnfiled = (store: Store, previewId: number, justGone = false): void =>
   void store.run(
     'INSERT INTO UnfiledPreview (previewId, notBefore) VALUES (?, ?) ON CONFLICT DO NOTHING',
     previewId,
-    notBefore(justGone ? 'justGone' : undefined),
+    justGone ? notBefore('justGone') : 0,
   );
 
-/** The next run is to try again, or one after the delay; unless another process has filed the letter meanwhile. */
+/**
+ * The next run is to try again, or one after the delay; unless another process has filed the letter meanwhile. The others come before
+ * it then: the server may break off each time that this one is looked for.
+ */
 export const fileLater = (store: Store, previewId: number, delay?: Delay): void =>
-  void store.run('UPDATE UnfiledPreview SET notBefore = ? WHERE previewId = ?', notBefore(delay), previewId);
+  void store.run(
+    'UPDATE UnfiledPreview SET notBefore = ? WHERE previewId = ?',
+    delay ? notBefore(delay) : Date.now(),
+    previewId,
+  );
 
 export const isUnfiled = (store: Store, previewId: number): boolean =>
   hasRow(store, 'SELECT 1 FROM UnfiledPreview WHERE previewId = ?', previewId);
@@ -50,7 +57,7 @@ export const getUnfiledMessages = (store: Store, accountId: number): number[] =>
   store
     .rows<{ id: number }>(
       `SELECT letter.id FROM UnfiledPreview AS mark CROSS JOIN Preview AS letter ON letter.id = mark.previewId
-       WHERE letter.accountId = @accountId AND ${IS_DUE} ORDER BY letter.id`,
+       WHERE letter.accountId = @accountId AND ${IS_DUE} ORDER BY coalesce(mark.notBefore, 0), letter.id`,
       { accountId, now: Date.now() },
     )
     .map(({ id }) => id);

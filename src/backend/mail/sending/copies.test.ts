@@ -108,6 +108,26 @@ it('looks for the copy of a letter again with the next run when the connection b
   find.mockRestore();
 });
 
+it('files other letters although the connection breaks each time that one of them is looked for', async () => {
+  const anna = await aSender('others@x');
+  const letters = [aLetter(anna), aLetter(anna), aLetter(anna)];
+  for (const letter of letters) await sendingFunctions.sendMessage(order(letter));
+  await sentCopies();
+  dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
+  const { findMessagesAsync } = IMAPSession.prototype;
+  const find = vi.spyOn(IMAPSession.prototype, 'findMessagesAsync').mockImplementation(async function (
+    this: IMAPSession,
+    ...wanted
+  ) {
+    if (wanted[1] !== letters[0]!.Message_ID) return findMessagesAsync.apply(this, wanted);
+    await this.disconnectAsync();
+    throw new MailError('connection', 'Нет связи');
+  });
+  for (const _ of [1, 2]) await synchronizeAllMailAccounts(true);
+  find.mockRestore();
+  expect((await inFolder(anna, 'Sent')).onServer).toHaveLength(2);
+});
+
 it('puts a draft on its server with the next run when the connection breaks before the server has got it', async () => {
   const anna = await aSender('draft@x');
   const broken = new MailError('connection', 'Нет связи');
