@@ -32,7 +32,13 @@ export const widgets: ThemeOptions = {
         },
       },
     },
-    MuiButton: { styleOverrides: { text: { borderRadius: radius.small } } },
+    MuiButton: {
+      styleOverrides: {
+        text: { borderRadius: radius.small },
+        // The mark that turns stands in the place of the words, not on them.
+        loading: { '&.Mui-disabled': { color: 'transparent' } },
+      },
+    },
     MuiIconButton: { styleOverrides: { root: { '&.Mui-focusVisible': { color: icon.hover } } } },
     MuiOutlinedInput: {
       styleOverrides: {

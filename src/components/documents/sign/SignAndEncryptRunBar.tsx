@@ -104,7 +104,8 @@ export function SignAndEncryptRunBar() {
         cancelAction={() => dispatch(userActions.closeTab(route))}
         acceptTitle="Выполнить"
         acceptAction={() => void run()}
-        isBusy={isPreparing}
+        // A question waits for the user, not he for the program.
+        isBusy={isPreparing && !question}
       />
       {question && (
         <ConfirmDialog
