@@ -108,7 +108,7 @@ export const getDraftsNamed = (store: Store, messageId: string): number[] =>
 /**
  * Drafts that were written here and whose letters have gone out: an account's Sent folder has them. Where the program has
  * learnt that from the server alone, its user may have gone on writing: a draft later than the letter stays. Servers tell the
- * time of a letter in whole seconds.
+ * time of a letter in whole seconds. One whose hidden copies are still going out stays, too: it tells who lacks his.
  */
 export const getSentDrafts = (store: Store, accountId: number): number[] =>
   store
@@ -121,6 +121,7 @@ export const getSentDrafts = (store: Store, accountId: number): number[] =>
            WHERE letter.messageId = draft.messageId AND folder.accountId = @accountId AND folder.flags & @sent <> 0
              AND (letter.verifyTime = '' OR substr(draft.date, 1, 19) <= substr(letter.date, 1, 19))
          )
+         AND draft.id NOT IN (SELECT previewId FROM HiddenCopy)
        ORDER BY draft.id`,
       { accountId, drafts: FolderFlag.FolderFlagDrafts, sent: FolderFlag.FolderFlagSentMail },
     )

@@ -164,7 +164,10 @@ it('makes one hidden copy at a time, whatever their number, and knows who has st
   const Bcc = hiddenRecipients.map(({ recipient }) => recipient);
   const files: number[] = [];
   const lacking: ErrorMsg[] = [];
-  service.deliver = async ({ to }) => {
+  service.deliver = async ({ to, source }) => {
+    // Many services file what they send, and a synchronisation finds that meanwhile.
+    if (to[0] === 'boris@x') await anna.session.appendMessageAsync('Sent', { content: source }, 1);
+    if (to[0] === 'client8@x') for (const _ of [1, 2]) await synchronizeAllMailAccounts(true);
     // As after a killed process: the letter itself has gone out by then.
     if (to[0] === 'client9@x') tellCutOff((_, { errors }) => lacking.push(...errors));
     const names = readdirSync(TEMP_DIR, { recursive: true, encoding: 'utf8' });
