@@ -68,3 +68,15 @@ it('leaves the window closed when the user closes it while a command runs', asyn
   await end(true);
   expect(seen()).toBe('hidden');
 });
+
+it('comes up for whoever has closed it, also where that has only minimized it', async () => {
+  const { window, commands, seen } = aHiddenWindow();
+  await commands.showClosed();
+  expect(seen()).toBe('shown');
+  await window.minimize();
+  await commands.showClosed();
+  expect(seen(), 'minimized by its user').toBe('minimized');
+  commands.close();
+  await commands.showClosed();
+  expect(seen()).toBe('shown');
+});

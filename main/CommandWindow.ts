@@ -15,6 +15,7 @@ export class CommandWindow {
   private before: Promise<Place> = Promise.resolve({});
   timesClosed = 0;
   timesBroughtUp = 0;
+  private isClosed = false;
 
   constructor(private readonly window: () => Window | undefined) {}
 
@@ -37,6 +38,7 @@ export class CommandWindow {
   /** A command has something for the user. */
   async bringUp(): Promise<void> {
     this.timesBroughtUp++;
+    this.isClosed = false;
     await this.window()?.show();
   }
 
@@ -53,12 +55,21 @@ export class CommandWindow {
 
   async show(): Promise<void> {
     this.keep();
+    this.isClosed = false;
     await this.window()?.show();
+  }
+
+  /** Whoever has closed it has to know something. Else it stays where it is. */
+  async showClosed(): Promise<void> {
+    const state = await this.window()?.state();
+    // Where no tray could bring it back, closing has only minimized it.
+    if (state && (!state.isVisible || (state.isMinimized && this.isClosed))) await this.show();
   }
 
   /** The user has closed the window: no command that runs now brings it back. */
   close(): void {
     this.timesClosed++;
+    this.isClosed = true;
     this.before = Promise.resolve({ isWindowVisible: false });
   }
 

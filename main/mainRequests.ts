@@ -16,9 +16,8 @@ const handlers: MainRequestHandlers = {
     // A program that ends stays out of sight.
     if (!app.isQuitting) void app.commandWindow.bringUp();
   },
-  utilShowClosedWindow: async (app) => {
-    const state = await app.mainWindow?.state();
-    if (state && !state.isVisible && !app.isQuitting) await app.commandWindow.show();
+  utilShowClosedWindow: (app) => {
+    if (!app.isQuitting) void app.commandWindow.showClosed();
   },
   utilHideWindow: (app, state) => app.commandWindow.putBack(state),
   addBusyProcess: (app, _, worker) => app.isBusy.push(worker),
