@@ -245,6 +245,25 @@ it.each([
   expect(Date.now() - start).toBeLessThan(10_000);
 });
 
+it('keeps all other looks of a letter that asks for fonts, effects and movement', async () => {
+  const looks = 'border: 4px solid var(--a); border-left: 0; background: var(--a); background-size: cover';
+  const slow = 'filter: grayscale(1); box-shadow: 0 0 9px var(--a); animation: show 1s forwards';
+  await read(`<style>@import url('https://a.ru/css2?family=Inter:wght@400;700&display=swap');
+    :root { --a: rgb(1, 2, 3) } @keyframes show { to { opacity: 1 } }
+    .a { opacity: 0; ${looks}; ${slow} } span { padding: 9px }</style>
+    <p class="a">а</p><p class="a" style="${looks}; ${slow}">б</p><p>${'в '.repeat(6000)}</p>`);
+  const seen = await letter()
+    .locator('.a, span')
+    .evaluateAll((parts) =>
+      parts.map((part) => {
+        const style = getComputedStyle(part);
+        return [style.borderTopWidth, style.backgroundColor, style.opacity, style.filter, style.padding];
+      }),
+    );
+  const card = ['4px', 'rgb(1, 2, 3)', '1', 'none', '0px'];
+  expect(seen).toEqual([card, card, ['0px', 'rgba(0, 0, 0, 0)', '1', 'none', '0px']]);
+});
+
 it('shows text that keeps its place in the window, and headings of several lines', async () => {
   await read(
     `<style>.cover { position: fixed; inset: 0; overflow: auto }</style><div class="cover">

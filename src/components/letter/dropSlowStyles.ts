@@ -25,14 +25,7 @@ const DRAWING = /svg\+|\\/i;
  * Columns within columns take twice as long for each level, and effects are drawn once more for each. Without a duration what moves
  * is at its end from the beginning.
  */
-const SLOW_LOOKS = [
-  'columns',
-  'column-count',
-  'column-width',
-  'filter',
-  'backdrop-filter',
-  'animation-duration',
-];
+const SLOW_LOOKS = ['columns', 'column-count', 'column-width', 'filter', 'backdrop-filter'];
 /** These can be lists of thousands, also by the name of another property. */
 const LISTS = ['text-shadow', 'box-shadow', 'animation'];
 const LONG_LIST = /var\(|[^]{300}/;
@@ -42,6 +35,7 @@ function dropSlowLooks(style: CSSStyleDeclaration): boolean {
     ...SLOW_LOOKS.filter((name) => style.getPropertyValue(name)),
     ...LISTS.filter((name) => LONG_LIST.test(style.getPropertyValue(name))),
   ];
+  if (!['', '0s'].includes(style.getPropertyValue('animation-duration'))) names.push('animation-duration');
   if (DRAWING.test(style.cssText))
     names.push(...Array.from(style).filter((name) => DRAWING.test(style.getPropertyValue(name))));
   for (const name of names) style.removeProperty(name);
@@ -84,16 +78,50 @@ function dropSlowRules(holder: CSSStyleSheet | CSSGroupingRule | CSSStyleRule): 
   return hasLost;
 }
 
+/**
+ * Gives other names to what is slow, so that browsers leave it out. Written anew by the browser a sheet would lose more: where one side
+ * of `border: var(--line)` has another value, the others have none.
+ */
+const renameSlowLooks = (css: string): string =>
+  css
+    .replace(/@import\b/gi, '@unused')
+    .replace(
+      /(?<=^|[\s;{/])(?:-webkit-)?(?=(?:columns|column-(?:count|width)|(?:backdrop-)?filter|animation-duration)\s*:|(?:text|box)-shadow\s*:[^;{}]{0,300}var\()/gi,
+      'unused-',
+    )
+    .replace(
+      /(?<=^|[\s;{/])(?:-webkit-)?animation\s*:(?![^;{}]{0,300}var\()[^;{}]{1,300}(?=[;}]|$)/gi,
+      '$&; animation-duration: 0s',
+    );
+
+/** In a page of its own: browsers keep the rules of a text, without those that were taken out, for the next sheet of the same text. */
+function isSlowSheet(css: string): boolean {
+  const page = document.implementation.createHTMLDocument();
+  const element = page.createElement('style');
+  element.textContent = css;
+  page.head.append(element);
+  return !element.sheet || dropSlowRules(element.sheet);
+}
+
+function cleanSheet(element: HTMLStyleElement): void {
+  // There is no sheet outside of browsers, nor for a type of styles that they don't know.
+  const { sheet, textContent } = element;
+  if (!sheet || !dropSlowRules(sheet)) return;
+  const renamed = renameSlowLooks(textContent);
+  element.textContent = isSlowSheet(renamed)
+    ? Array.from(sheet.cssRules, ({ cssText }) => cssText).join('\n')
+    : renamed;
+}
+
 /** Takes out of a page what would keep the browser busy for minutes, whoever shows the page or looks for parts of it by its sheets. */
 export function dropSlowStyles(root: HTMLElement): void {
-  for (const element of root.querySelectorAll('style')) {
-    // There is no sheet outside of browsers, nor for a type of styles that they don't know.
-    const { sheet } = element;
-    if (sheet && dropSlowRules(sheet))
-      element.textContent = Array.from(sheet.cssRules, ({ cssText }) => cssText).join('\n');
-  }
+  root.querySelectorAll('style').forEach(cleanSheet);
   for (const element of root.querySelectorAll<HTMLElement>(
     String.raw`[style*="column" i], [style*="filter" i], [style*="shadow" i], [style*="animation" i], [style*="svg" i], [style*="\\"]`,
-  ))
+  )) {
+    const css = element.getAttribute('style')!;
+    if (!dropSlowLooks(element.style)) continue;
+    element.setAttribute('style', renameSlowLooks(css));
     dropSlowLooks(element.style);
+  }
 }

@@ -84,7 +84,8 @@ function partLongLines(body: Element): void {
     if (length <= MOST_SIGNS) continue;
     length = 0;
     const part = page.createElement('span');
-    part.style.setProperty('display', 'inline-block', 'important');
+    // Nor the looks that the letter gives to parts of this name.
+    part.style.cssText = 'all: initial !important; display: inline-block !important';
     if (text.length > MOST_SIGNS) text.splitText(text.data.lastIndexOf(' ', MOST_SIGNS) + 1 || MOST_SIGNS);
     text.after(part);
   }
