@@ -68,8 +68,11 @@ const refreshing =
     const busy = () => getState().contacts.refreshing;
     if (busy().includes(book)) return;
     dispatch(contactsActions.setRefreshing([...busy(), book]));
-    await dispatch(read());
-    dispatch(contactsActions.setRefreshing(busy().filter((one) => one !== book)));
+    try {
+      await dispatch(read());
+    } finally {
+      dispatch(contactsActions.setRefreshing(busy().filter((one) => one !== book)));
+    }
   };
 
 /** Reads all address books anew and asks all servers for theirs. Accounts that only send have nothing to give. */
