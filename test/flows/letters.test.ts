@@ -179,7 +179,7 @@ it('is as high as its letter, and shows pictures that came with it', async () =>
   });
   const ofWindow = 'position: fixed; height: 100%; overflow: hidden';
   await read(
-    `<style>html, body { ${ofWindow} !important }</style><body style="${ofWindow}">
+    `<style>html, #a#a#a { ${ofWindow} !important }</style><body id="a" style="${ofWindow}">
     <img src="cid:${cid}"><table width="1500"><td>Широкая таблица</table><p style="height: 100vh">Конец</p>`,
   );
   const fits = () =>

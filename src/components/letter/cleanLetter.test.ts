@@ -40,6 +40,16 @@ it('keeps styles, also those that are hidden from old browsers', () => {
   expect(root.querySelector('body')!.getAttribute('bgcolor')).toBe('#eee');
 });
 
+it('keeps white letters on a dark ground, and the looks of parts that are called by their names', () => {
+  const sheet = '@media screen { #a b, [bgcolor="#a"] { color: #fff } } #a { color: #eee }';
+  const root = cleanLetter(`<style>${sheet}</style><body bgcolor="#003" text="#fff"><p id="a">б</p></body>`);
+  const name = root.querySelector('p')!.id;
+  expect(root.querySelector('style')!.textContent).toBe(
+    `@media screen { #${name} b, [bgcolor="#a"] { color: #fff } } #${name} { color: #eee }`,
+  );
+  expect(root.querySelector('body')!.getAttribute('text')).toBe('#fff');
+});
+
 it('looks for the pictures of a letter in that letter, whatever their address says', () => {
   const shown = (source: string) =>
     cleanLetter(`<img src="${source}">`, 7).querySelector('img')!.getAttribute('src');

@@ -15,6 +15,8 @@ const RULES: Config = {
     ...['form', 'input', 'button', 'select', 'textarea', 'dialog', 'menu', 'marquee'],
     ...['audio', 'video', 'source', 'track', 'template', 'slot'],
   ],
+  // Letters that bring a dark ground in this old way write in white on it.
+  ADD_ATTR: ['text', 'rules', 'frame', 'bordercolor', 'hspace', 'vspace'],
   FORBID_ATTR: ['srcset', 'autofocus', 'tabindex', 'popover', 'popovertarget', 'contenteditable'],
 };
 
@@ -23,11 +25,28 @@ const LINK = /^\s*(https?:|mailto:|#)/i;
 /** Not drawings: one of a kilobyte can keep the browser busy for ever. Those that come as parts of a letter are not shown, either. */
 const PICTURE = /^\s*(https?:|cid:|data:image\/[\w.*-]+[;,])/i;
 
+const QUOTED_OR_NAMED = /"[^"]*"|'[^']*'|#/g;
+
+/** Sheets name parts as the document does. Within braces the same sign begins a colour. */
+function withOwnNames(css: string): string {
+  const pieces = css.split('{');
+  const last = pieces.pop()!;
+  const named = pieces.map((piece) => {
+    const start = Math.max(piece.lastIndexOf('}'), piece.lastIndexOf(';')) + 1;
+    const selectors = piece.slice(start);
+    return (
+      piece.slice(0, start) +
+      selectors.replace(QUOTED_OR_NAMED, (part) => (part === '#' ? `#${OWN_NAMES}` : part))
+    );
+  });
+  return [...named, last].join('{');
+}
+
 const purifier = createPurifier(window);
 
 purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
   // Some mail programs hide their style sheets from browsers of the last century; markup in them counts as an attack.
-  if (tagName === 'style') node.textContent = (node.textContent ?? '').replace(/<!--|-->/g, '');
+  if (tagName === 'style') node.textContent = withOwnNames((node.textContent ?? '').replace(/<!--|-->/g, ''));
   if (node instanceof Text && node.data.length > 30) node.data = withFewMarks(node.data);
 });
 

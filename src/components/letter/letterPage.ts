@@ -30,9 +30,10 @@ const OWN_STYLES = `
     :where(table:not(table table, [align], [width], [style*="width"])) {
       margin-right: min(0px, ${look.size.letterLine}px - 100vw) }
   }
-  /* The frame is as high as its letter: what a letter says of the height of a window would hide it. */
-  :root:root:root, :root:root:root > body { position: static !important; overflow: visible !important;
-    height: auto !important; min-height: 0 !important; max-height: none !important }
+  /* The frame is as high as its letter: what a letter says of the height of a window would hide it. What is important in the first
+     layer comes before all sheets. */
+  @layer window { :root, body { position: static !important; overflow: visible !important;
+    height: auto !important; min-height: 0 !important; max-height: none !important } }
   .${HELD_BACK} { display: inline-block; margin: 1px; padding: 1px 6px; border: 1px solid ${look.line.strong};
     border-radius: ${look.radius.small}px; font: 14px/18px ${typography.fontFamily}; letter-spacing: 0;
     text-decoration: none; color: ${palette.text.secondary}; background: ${look.surface.paper} }
