@@ -11,6 +11,7 @@ import { logger } from '../src/backend/journal';
 import { report, reportEverywhere } from '../src/backend/report';
 import { atMostFor } from '../src/backend/sideBySide';
 import { outliveStrayFailures } from '../src/backend/strayFailures';
+import { rescueResults } from '../src/backend/webApi/families/signAndEncrypt/outliveDelivery';
 import { postCancel } from '../src/backend/webApi/serviceTransport';
 import { APP_DIR, OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
 import { SECTION } from '../src/constants/sections';
@@ -69,6 +70,8 @@ export async function startApplication({ shell, instance, start, later, windows 
         const title = 'Фоновый процесс завершился: заказы веб-сервисов и программ прерваны';
         reportEverywhere(router.pushToPage, 'worker process exited', { title, ...SYSTEM });
         void app.commandWindow.bringUp();
+        const tell = (error: unknown) => reportEverywhere(router.pushToPage, error, SYSTEM);
+        void rescueResults(worker.pid).then((records) => records.forEach(tell));
       }
     },
   });

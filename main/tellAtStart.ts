@@ -4,6 +4,7 @@ import { failure } from '../src/backend/failure';
 import { tellCutOff } from '../src/backend/mail/sending/tellCutOff';
 import { reportEverywhere } from '../src/backend/report';
 import { dataBase } from '../src/backend/singletons';
+import { rescueResults } from '../src/backend/webApi/families/signAndEncrypt/outliveDelivery';
 import { PATH_TO_SECRET_KEY, PROVIDER_DIR } from '../src/constants/paths';
 import { APP_WITH_MAIL } from '../src/constants/build';
 import { SECTION } from '../src/constants/sections';
@@ -41,6 +42,7 @@ export function tellAtStart({ router }: Application): void {
   } catch (error) {
     tell(error);
   }
+  void rescueResults().then((records) => records.forEach(tell));
   try {
     if (APP_WITH_MAIL) tellCutOff(router.pushToPage, true);
   } catch (error) {

@@ -35,6 +35,8 @@ export function dataPaths({ home, temp, join, beta }: Place) {
     DEFAULT_ATTACHMENTS_DIR: inData('Attachments'),
     /** Sources of stored letters. */
     DEFAULT_MESSAGES_DIR: inData('Messages'),
+    /** Results that web services are being sent. */
+    UNDELIVERED_DIR: inData('Undelivered'),
     /** Certificate requests. */
     DEFAULT_REQUESTS_DIR: inData('Requests'),
     /** Templates of certificate requests. */

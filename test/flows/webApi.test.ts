@@ -622,23 +622,26 @@ it('answers an order once, however it ends', async () => {
   expect(platform.answers('program')[0]!.params).toMatchObject({ ErrorDescription: 'App closed' });
 });
 
-it('says at the next start what a service had not taken when the program ended', async () => {
-  page = await station.start();
+it.each([
+  ['ended', () => station.process.kill('SIGTERM')],
+  ['was killed', () => station.processes().forEach((pid) => process.kill(pid, 'SIGKILL'))],
+])('says at the next start what a service had not taken when the program %s', async (how, end) => {
+  page = await station.restart();
   let isOffered = false;
-  const platform = await aPlatform({ 'отчёт.txt': 'Текст' }, () => (isOffered = true));
+  const platform = await aPlatform({ [`${how}.txt`]: 'Текст' }, () => (isOffered = true));
   const props = { extra: {}, files: platform.files };
   open(platform.order('signandencrypt', 'ended', { operation: ['SIGN'], props }));
   await asksForAccess();
   await press('Сохранить');
-  await comes('отчёт.txt');
+  await comes(`${how}.txt`);
   await chooseSigner();
   await press('Выполнить');
   await press('Подтверждаю');
   await waitFor(() => isOffered, 'the results');
-  station.process.kill('SIGTERM');
+  end();
   await station.hasEnded();
 
   page = await station.start();
   await page.getByRole('alert').filter({ hasText: 'Результаты не переданы веб-сервису' }).waitFor();
-  expect(readdirSync(join(station.data, 'Documents'))).toContain('отчёт.txt.sig');
+  expect(readdirSync(join(station.data, 'Documents'))).toContain(`${how}.txt.sig`);
 });

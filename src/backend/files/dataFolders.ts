@@ -13,6 +13,7 @@ import {
   PATH_TO_DB_DIR,
   PATH_TO_LOG_DIR,
   TEMP_DIR,
+  UNDELIVERED_DIR,
   XSD_DIR,
 } from '../../constants/paths';
 
@@ -28,6 +29,7 @@ export function makeDefaultDirsSync(): void {
     DEFAULT_DOCUMENTS_DIR,
     DEFAULT_ATTACHMENTS_DIR,
     DEFAULT_MESSAGES_DIR,
+    UNDELIVERED_DIR,
     DEFAULT_REQUESTS_DIR,
     DEFAULT_TEMPLATES_SERT_DIR,
     XSD_DIR,

@@ -11,21 +11,27 @@ import { copyFilePromise, isFileExistsAndSame, isPassing, namesTogether } from '
  */
 export async function keepResults(results: readonly ApiResultFile[]): Promise<string | undefined> {
   const folders = new Set<string>();
-  for (const { path } of results) if (path) folders.add(await keep(path));
+  for (const { path } of results) {
+    if (path) folders.add(isPassing(path) ? await keep(path) : `в папке ${dirname(path)}`);
+  }
   if (folders.size === 0) return undefined;
   return `Файлы лежат ${[...folders].join(', ')}`;
 }
 
 async function keep(path: string): Promise<string> {
-  if (!isPassing(path)) return `в папке ${dirname(path)}`;
   try {
-    // The user may have all results of the service copied there.
-    if (!(await isFileExistsAndSame(path, DEFAULT_DOCUMENTS_DIR))) {
-      const [name] = await namesTogether([path], DEFAULT_DOCUMENTS_DIR, isSignatureOfOther);
-      await copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, name);
-    }
-    return `в Архиве (${DEFAULT_DOCUMENTS_DIR})`;
+    return await putIntoArchive(path);
   } catch (error) {
     return `до закрытия программы в папке ${dirname(path)} (${messageOf(error)})`;
   }
+}
+
+/** Gives the words that say where the file lies from now on. */
+export async function putIntoArchive(path: string): Promise<string> {
+  // The user may have all results of the service copied there.
+  if (!(await isFileExistsAndSame(path, DEFAULT_DOCUMENTS_DIR))) {
+    const [name] = await namesTogether([path], DEFAULT_DOCUMENTS_DIR, isSignatureOfOther);
+    await copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, name);
+  }
+  return `в Архиве (${DEFAULT_DOCUMENTS_DIR})`;
 }

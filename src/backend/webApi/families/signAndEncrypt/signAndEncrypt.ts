@@ -13,6 +13,7 @@ import { expectProtectedWays } from './expectProtectedWays';
 import { getFiles, withToken, type Fetched } from './getFiles';
 import { keepResults } from './keepResults';
 import { lastWord } from './lastWord';
+import { outliveDelivery } from './outliveDelivery';
 import { processProps, proposedProps } from './processProps';
 import { PARAMETERS, readOrder, type Order } from './readOrder';
 import { isCompleted, prepareFilesToSend, resultMethod, saveResults, sendResults } from './results';
@@ -44,6 +45,7 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   if (!order.isVerification && resultFiles.some(({ path }) => !path)) callMainApi('utilShowWindow');
   // Large results take a while: whoever quits meanwhile is asked whether to wait.
   if (!order.isVerification) callMainApi('addBusyProcess');
+  const removeCopies = url && !order.isVerification ? outliveDelivery(url, resultFiles) : undefined;
   try {
     const { files, missing } = await fetched;
     const paths = (order.isVerification ? files : resultFiles).map(({ path }) => path);
@@ -56,6 +58,7 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   } catch (error) {
     throw new NotDelivered(messageOf(error), await keepResults(resultFiles));
   } finally {
+    await removeCopies?.();
     if (!order.isVerification) callMainApi('removeBusyProcess');
   }
 }

@@ -1,0 +1,71 @@
+import { readdirSync } from 'node:fs';
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { UNDELIVERED_DIR } from '../../../../constants/paths';
+import { readableNames } from '../../../../shared/readableNames';
+import type { ErrorMsg } from '../../../../types/errors';
+import type { ApiResultFile } from '../../../../types/webApi';
+import { failure, messageOf } from '../../../failure';
+import { copyFilePromise, isUnfinished } from '../../../files';
+import { putIntoArchive } from './keepResults';
+
+const remove = (folder: string): Promise<void> => rm(folder, { recursive: true, force: true });
+
+/**
+ * Copies results to where a killed program leaves them, while they are sent to the service at this address. Gives what removes the
+ * copies again.
+ */
+export function outliveDelivery(url: string, results: readonly ApiResultFile[]): () => Promise<void> {
+  const start = join(UNDELIVERED_DIR, `${process.pid}-${encodeURIComponent(new URL(url).host)}-`);
+  const made = mkdtemp(start);
+  const copied = made.then(async (folder) => {
+    for (const { path } of results) if (path) await copyFilePromise(path, folder);
+  });
+  const log = (error: unknown) => console.error(error);
+  // The service gets them all the same.
+  copied.catch(log);
+  return async () => {
+    await Promise.allSettled([copied]);
+    await made.then(remove).catch(log);
+  };
+}
+
+/**
+ * Takes into the Archive what a process was sending when it was killed, or any at an earlier start; gives what the user has to know
+ * of each delivery.
+ */
+export async function rescueResults(pid?: number): Promise<ErrorMsg[]> {
+  // At once: the next process may soon send others.
+  const names = namesIn(UNDELIVERED_DIR).filter((name) => pid === undefined || name.startsWith(`${pid}-`));
+  const records: ErrorMsg[] = [];
+  for (const name of names) {
+    const folder = join(UNDELIVERED_DIR, name);
+    const host = readableNames(decodeURIComponent(name.replace(/^\d+-|-[^-]*$/g, '')));
+    const places = await rescue(folder);
+    if (places.size === 0) continue;
+    const title = `Результаты не переданы веб-сервису.\nФайлы лежат ${[...places].join(', ')}`;
+    records.push(failure({ title, text: `Сервис ${host} не подтвердил получение` }));
+  }
+  return records;
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
+  }
+}
+
+async function rescue(folder: string): Promise<ReadonlySet<string>> {
+  const places = new Set<string>();
+  try {
+    const files = (await readdir(folder)).filter((name) => !isUnfinished(name));
+    for (const file of files) places.add(await putIntoArchive(join(folder, file)));
+    await remove(folder);
+  } catch (error) {
+    // The next start tries again.
+    places.add(`в папке ${folder} (${messageOf(error)})`);
+  }
+  return places;
+}
