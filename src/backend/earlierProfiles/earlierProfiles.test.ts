@@ -121,7 +121,7 @@ it('takes over the profiles of the settings file but a broken one', async () => 
   };
   const folder = join(OSTREL_DIR, 'Quorvex ZODE');
   mkdirSync(folder, { recursive: true });
-  const settings = [profile, { ...profile, encrypt: undefined }, null, { ...profile, name: 'Последний' }];
+  const settings = [profile, { ...profile, encrypt: undefined }, null, { ...profile, name: 2024 }];
   writeFileSync(join(folder, 'settings.json'), JSON.stringify({ settings }));
   expect(await getQuorvexZode2Profiles()).toMatchObject([
     {
@@ -147,6 +147,6 @@ it('takes over the profiles of the settings file but a broken one', async () => 
         },
       ],
     },
-    { profileName: 'Последний' },
+    { profileName: '2024' },
   ]);
 });

@@ -50,22 +50,29 @@ interface EarlierProfile {
   };
 }
 
+/** The window takes a number where it expects a text for a fault of its own, and shows no profiles at all. */
+const asText = (_: string, value: unknown): unknown => (typeof value === 'number' ? String(value) : value);
+
 const SETTINGS_FILE = join(OSTREL_DIR, 'Quorvex ZODE', 'settings.json');
+
+const IMPORT = { service: SECTION.documents, operation: 'Импорт профилей подписи' };
 
 /** The sign profiles of the previous generation. They are taken over once only, so a broken one keeps no other from it. */
 export async function getQuorvexZode2Profiles(): Promise<SignProfile[]> {
   const profiles: SignProfile[] = [];
   try {
-    const { settings } = JSON.parse(await readFile(SETTINGS_FILE, 'utf8')) as { settings: EarlierProfile[] };
+    const text = await readFile(SETTINGS_FILE, 'utf8');
+    const { settings } = JSON.parse(text, asText) as { settings: EarlierProfile[] };
     for (const profile of settings)
       try {
         profiles.push(convert(profile));
       } catch (error) {
         const title = `Не удалось импортировать профиль подписи «${profile?.name ?? ''}»`;
-        report(error, { title, service: SECTION.documents, operation: 'Импорт профилей подписи' });
+        report(error, { ...IMPORT, title });
       }
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') console.error('getQuorvexZode2Profiles:', error);
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT')
+      report(error, { ...IMPORT, title: 'Не удалось импортировать профили подписи' });
   }
   return profiles;
 }
