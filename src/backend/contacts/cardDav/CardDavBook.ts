@@ -126,9 +126,13 @@ export class CardDavBook {
     if (!response.ok) throw this.server.refusal(response);
     const eTag = response.headers.get('etag');
     if (eTag) return { state: 'stored', card: { url, eTag, vCard } };
+    const isPage = response.status === 200 && /<html/i.test(await response.text());
     // RFC 6352, 6.3.2.3: without a tag the server may have written the card in its own way.
-    const [card = { url, eTag: '', vCard }] = await this.read([url]);
-    return { state: 'stored', card };
+    const [card] = await this.read([url]);
+    // A firewall answers what it keeps from the server with a page, and says that all is well.
+    if (isPage && (!card || card.eTag === condition['if-match']))
+      throw new Error(`${new URL(url).host} не принимает изменения контактов`);
+    return { state: 'stored', card: card ?? { url, eTag: '', vCard } };
   }
 
   /** The address of a card in the one spelling that all methods give. */

@@ -9,6 +9,9 @@ import { trustedRoots } from '../../trustedRoots';
 /** A server may have to think about a large address book. */
 const LIMITS = { connectMs: 15_000, silenceMs: 60_000 };
 
+/** Answers that say nothing of what was asked for. */
+const BUSY = [429, 502, 503, 504];
+
 /** What it takes to reach an address book. */
 export type Access = Pick<CardDavAccount, 'serverUrl' | 'username' | 'password'>;
 
@@ -19,6 +22,9 @@ const END_OF_LIST = /<\/([\w.-]+:)?multistatus\s*>|<([\w.-]+:)?multistatus\b[^<>
 
 /** The client takes what has come of a list for all of it, and contacts that are missing there would be deleted here. */
 const isCutOff = (answer: string): boolean => answer.includes('multistatus') && !END_OF_LIST.test(answer);
+
+const isLost = (failure: Error | undefined): failure is HttpError =>
+  failure instanceof HttpError && failure.failure !== 'redirect';
 
 type Found = Required<Pick<DAVResponse, 'href'>> & Pick<DAVResponse, 'props'>;
 
@@ -44,7 +50,7 @@ export class CardDavServer {
     const url = new URL(input instanceof Request ? input.url : input);
     if (!isSameService(this.home, url)) throw this.remember(this.elsewhere(url));
     // Whoever was silent once would be so at each of the client's attempts.
-    if (this.failure instanceof HttpError && this.failure.failure !== 'redirect') throw this.failure;
+    if (isLost(this.failure)) throw this.failure;
     try {
       const response = await this.fetchAnywhere(input, init);
       if (response.status === 401) this.remember(this.refusal(response));
@@ -72,7 +78,11 @@ export class CardDavServer {
 
   /** Those of colleagues that the user may work with are not among his own. */
   async isBook(url: string): Promise<boolean> {
-    const books = await this.booksAt(url, '0').catch(() => []);
+    const books = await this.booksAt(url, '0').catch((error: Error) => {
+      // Whoever is busy has not said that there is none: another book would take its place.
+      if (isLost(error) || BUSY.includes(error.cause as number)) throw error;
+      return [];
+    });
     return books.length > 0;
   }
 
@@ -105,7 +115,7 @@ export class CardDavServer {
     const { host } = this.home;
     if (status === 401) return new Error(`${host} не принимает имя пользователя или пароль`);
     if (status === 403) return new Error(`${host} не разрешает это действие`);
-    return new Error(`${host} отвечает: ${statusText} (${status})`);
+    return new Error(`${host} отвечает: ${statusText} (${status})`, { cause: status });
   }
 
   private elsewhere({ origin }: URL): Error {

@@ -285,6 +285,29 @@ it('works with the address book of a colleague that an account names, and with n
   expect(names()).toEqual(['Заказчик']);
 });
 
+it('takes no other book for one that is busy, nor the page of a firewall for a stored contact', async () => {
+  await server.makeBook('sales', COLLEAGUE);
+  const blocked = { PROPFIND: 503, PUT: 200 } as Record<string, number | undefined>;
+  const serverUrl = await serve((request, response) => {
+    const status = request.url!.includes('sales') ? blocked[request.method!] : undefined;
+    return status
+      ? response.writeHead(status).end('<html>Запрос отклонён</html>')
+      : passOn(request, response);
+  });
+  dataBase.modifyCardDavAccount({ id: account, serverUrl: `${serverUrl}/${COLLEAGUE}/sales/` });
+  const saving = () => save({ name: 'Покупатель' });
+  await expect(saving()).rejects.toMatchObject({ text: expect.stringContaining('503') as string });
+  delete blocked.PROPFIND;
+  await expect(saving()).rejects.toMatchObject({ text: expect.stringContaining('не принимает') as string });
+  expect(names()).toEqual([]);
+  delete blocked.PUT;
+  const id = `${await saving()}.cardDav`;
+  blocked.PUT = 200;
+  await expect(save({ id, name: 'Продавец' })).rejects.toMatchObject({ title: expect.any(String) as string });
+  expect(names()).toEqual(['Покупатель']);
+  expect(await cardsOnServer()).toEqual([]);
+});
+
 const passOn = (request: IncomingMessage, response: ServerResponse) => {
   const { method, headers, url } = request;
   return request.pipe(
