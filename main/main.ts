@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs';
-import { makeWritable } from '../platform/files/makeWritable';
+import { makeFilesWritable } from '../platform/files/makeWritable';
 import { claimInstance } from '../platform/shell';
 import { OSTREL_DIR, PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
 import { WAY_TO_SEE } from './wayToSee';
@@ -15,7 +15,7 @@ async function main(): Promise<void> {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
   }
   // The claim is written there.
-  makeWritable(PATH_TO_APP_DATA_DIR);
+  makeFilesWritable(PATH_TO_APP_DATA_DIR);
   const claim = await claimInstance(PATH_TO_APP_DATA_DIR, start);
   switch (claim.state) {
     case 'first': {

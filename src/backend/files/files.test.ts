@@ -14,6 +14,7 @@ import { chmod, copyFile, link, lstat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
+import { makeFilesWritable } from '../../../platform/files/makeWritable';
 import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR, TEMP_DIR } from '../../constants/paths';
 import {
   addIndexForFileAtPath,
@@ -247,6 +248,11 @@ describe('data folders', () => {
     makeDefaultDirsSync();
     expect(statSync(file).mode & 0o777).toBe(0o600);
     for (const folder of [...folders, month]) expect(statSync(folder).mode & 0o777).toBe(0o700);
+    // Some file managers copy the folders alone as writable ones.
+    writeFileSync(join(PATH_TO_APP_DATA_DIR, 'secret.key'), '', { mode: 0o444 });
+    chmodSync(file, 0o444);
+    makeFilesWritable(PATH_TO_APP_DATA_DIR);
+    expect(statSync(file).mode & 0o777).toBe(0o600);
   });
 
   it("removes one tab's folder and refuses names that reach further", async () => {
