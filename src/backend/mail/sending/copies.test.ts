@@ -93,6 +93,8 @@ it('fetches new mail although the server breaks off each time at the copy of a l
   await synchronizeAllMailAccounts(true);
   append.mockRestore();
   expect((await inFolder(anna, 'INBOX')).stored).toMatchObject([{ subject: 'new' }]);
+  await synchronizeAllMailAccounts(true);
+  expect((await inFolder(anna, 'Sent')).onServer).toHaveLength(3);
 });
 
 it('looks for the copy of a letter again with the next run when the connection breaks meanwhile', async () => {
@@ -128,16 +130,22 @@ it('files other letters although the connection breaks each time that one of the
   expect((await inFolder(anna, 'Sent')).onServer).toHaveLength(2);
 });
 
-it('puts a draft on its server with the next run when the connection breaks before the server has got it', async () => {
-  const anna = await aSender('draft@x');
-  const broken = new MailError('connection', 'Нет связи');
-  vi.spyOn(IMAPSession.prototype, 'folderStatusAsync').mockRejectedValueOnce(broken);
-  await saveDraft(aLetter(anna));
-  await sentCopies();
-  await synchronizeAllMailAccounts(true);
-  const filed = { onServer: [{}], stored: [{ localMessage: 0, UID: 1 }] };
-  expect(await inFolder(anna, 'Drafts')).toMatchObject(filed);
-});
+it.each([
+  ['before the server is given it', 'folderStatusAsync'],
+  ['while the server takes it', 'appendMessageAsync'],
+] as const)(
+  'puts a draft on its server with the next run when the connection breaks %s',
+  async (_, command) => {
+    const anna = await aSender(`${command}@x`);
+    const broken = new MailError('connection', 'Нет связи');
+    vi.spyOn(IMAPSession.prototype, command).mockRejectedValueOnce(broken);
+    await saveDraft(aLetter(anna));
+    await sentCopies();
+    await synchronizeAllMailAccounts(true);
+    const filed = { onServer: [{}], stored: [{ localMessage: 0, UID: 1 }] };
+    expect(await inFolder(anna, 'Drafts')).toMatchObject(filed);
+  },
+);
 
 it('leaves what others have put into the Sent folder meanwhile to the next synchronisation', async () => {
   const anna = await aSender('since@x');

@@ -1,5 +1,6 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { isMailboxFull } from '../../../../platform/mail/imap/connect';
+import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { MessageFlag } from '../../../constants';
 import type { ErrorMsg } from '../../../types/errors';
 import { asErrorMsg, failure } from '../../failure';
@@ -13,6 +14,7 @@ import type { ServerSessions } from '../server/ServerSessions';
 import { mayPass } from '../sessions/mayPass';
 import { meaningOf } from '../sessions/statuses';
 import { takeOverCopy } from './takeOverCopy';
+import { secondOf, writtenAt } from './writtenAt';
 
 /** Why a letter is not on its server, when it is stored here all the same. */
 export function notOnServer(error: unknown): ErrorMsg {
@@ -23,6 +25,9 @@ export function notOnServer(error: unknown): ErrorMsg {
   const text = `${error.message}: ${description}. Code: ${error.status}`;
   return failure({ title: `${title}. ${description}`, text });
 }
+
+/** Letters during whose upload the connection has broken. The next run tries again; only where it breaks once more, the letter may be why. */
+const brokenOff = new Set<number>();
 
 /**
  * Gives a letter that was written here to its folder's server, unless that has it already. Without a connection the next
@@ -41,7 +46,9 @@ export async function putOnServer(
       // Of a draft, a newer version stands for it by now.
       if (!dataBase.getMessagePreviewInfoById(previewId)) return;
       const isBroken = isGiven && error instanceof MailError && error.failure === 'connection';
-      if (mayPass(error)) dataBase.fileLater(previewId, isBroken ? 'brokenOff' : undefined);
+      const isRepeated = isBroken && brokenOff.has(previewId);
+      if (isBroken) brokenOff.add(previewId);
+      if (mayPass(error)) dataBase.fileLater(previewId, isRepeated ? 'brokenOff' : undefined);
       else dataBase.markAsFiled(previewId);
       throw error;
     });
@@ -95,11 +102,22 @@ async function file(
   const session = await sessions.of(folder.accountId);
   await session.loginIfNeededAsync();
   await expectNumbers(session, folder);
-  // Versions of a draft share their Message-ID: where one may have arrived, a second try could leave two.
-  if (isDraft(previewId)) dataBase.markAsFiled(previewId);
+  if (isDraft(previewId)) {
+    if (brokenOff.has(previewId) && (await hasArrived(session, folder, previewId))) return true;
+    // No run is to wait until its server has taken it.
+    dataBase.fileLater(previewId, 'brokenOff');
+  }
   begin();
   const UID = await appendLetter(sessions, previewId, folder);
   dataBase.markAsOnServer(previewId, UID);
   dataBase.noteArrival(previewId, UID);
   return true;
+}
+
+/** What a server has added something to is not found again as the draft that was cut off: a second try would leave two. */
+async function hasArrived(session: IMAPSession, { name }: ServerFolder, previewId: number): Promise<boolean> {
+  const { messageId, date } = dataBase.getPreviewById(previewId)!;
+  for (const { uid } of await session.findMessagesAsync(name, messageId!, 0))
+    if ((await writtenAt(session, name, uid)) === secondOf(new Date(date ?? 0))) return true;
+  return false;
 }
