@@ -90,9 +90,16 @@ it('encrypts a document, and signs what is taken out of it only into a folder th
   await openSignTab();
   await drop(path);
   await page.getByRole('switch', { name: 'Зашифровать' }).click();
-  await chooseCertificate('Мария Ёлкина');
+  const names = page.getByPlaceholder('Выбрать сертификаты');
+  await names.click();
+  await page.keyboard.type('Мария Ёлкина');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
   // The next name is not typed behind the first one.
-  expect(await page.getByPlaceholder('Выбрать сертификаты').inputValue()).toBe('');
+  await expect.poll(() => names.inputValue()).toBe('');
+  // The chosen one has come up under the pointer.
+  await page.waitForTimeout(600);
+  expect(await page.getByRole('tooltip').count(), 'nothing covers the next names').toBe(0);
   await press('Выполнить');
   await heading('Операция выполнена успешно');
   await press('Сохранить в Архив');

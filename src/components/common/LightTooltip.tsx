@@ -1,5 +1,5 @@
 import Tooltip, { type TooltipProps } from '@mui/material/Tooltip';
-import { type SyntheticEvent, useState } from 'react';
+import { type SyntheticEvent, useRef, useState } from 'react';
 import { TOOLTIP_DELAY_MS } from './AppTooltip';
 
 /** Long enough to get from the chip into its card. */
@@ -17,6 +17,7 @@ export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'
   const [isOpen, setIsOpen] = useState(false);
   // Back on a page whose card was used, the tooltip would take the card for what it belongs to, and lie in a corner.
   const [chip, setChip] = useState<Element | null>(null);
+  const isPointedAt = useRef(false);
   const closeWhenUsed = ({ target }: React.MouseEvent): void => {
     if (target instanceof Element && target.closest('button')) setIsOpen(false);
   };
@@ -28,8 +29,12 @@ export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'
       enterNextDelay={TOOLTIP_DELAY_MS}
       leaveDelay={LEAVE_MS}
       open={isOpen}
-      // A tooltip that opens without the pointer having moved, as after scrolling, would cover the next line.
-      onOpen={(event) => setIsOpen(!cameByItself(event))}
+      onPointerMove={({ movementX, movementY }) => {
+        if (movementX || movementY) isPointedAt.current = true;
+      }}
+      onPointerLeave={() => (isPointedAt.current = false)}
+      // One that opens although nobody points at it would cover the next line: what was just chosen comes up where the pointer rests.
+      onOpen={(event) => setIsOpen(event.type === 'mouseover' ? isPointedAt.current : !cameByItself(event))}
       onClose={() => setIsOpen(false)}
       title={<div onClick={closeWhenUsed}>{title}</div>}
       slotProps={{
