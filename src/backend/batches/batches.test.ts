@@ -477,7 +477,11 @@ it('lists a signed document although its stamp failed, and goes on with it', asy
   renameSync(paths[0]!, at('ДОГОВОР.PDF'));
   const damaged = aFile('битый.pdf');
   const files = [at('ДОГОВОР.PDF'), damaged];
+  const { logger } = await import('../journal');
+  const told = vi.spyOn(logger, 'error');
   const signed = await run(files, STAMP);
+  expect(told).toHaveBeenCalledOnce();
+  told.mockRestore();
   expect(signed.files.map(({ data }) => names(data))).toEqual([
     ['ДОГОВОР.PDF.sig', 'ДОГОВОР.PDF', 'ДОГОВОР_штамп.PDF'],
     ['битый.pdf.sig', 'битый.pdf'],

@@ -5,6 +5,7 @@ import type { ResultFileInfo } from '../../types/processing';
 import { signFile, type SignOrder } from '../crypto/signFile';
 import { stampToFile } from '../crypto/stampToFile';
 import { discard, expectUnchanged, getFileInfo, isPassing } from '../files';
+import { isErrorMsg } from '../failure';
 import { report, reporting } from '../report';
 import type { CarryAttorney } from './attorneyCarrier';
 import { type Batch, isResultAnArchive } from './Batch';
@@ -64,13 +65,15 @@ export async function signStep(
           throw error;
         }
       };
-      await reporting(stepOf('Подпись', title), stamp).then(
+      const withTitle = (error: unknown): never => {
+        if (!isErrorMsg(error)) throw error;
+        const cause = [error.title, error.text].filter((words) => words && words !== title);
+        throw { ...error, title, text: cause.join(': ') };
+      };
+      await reporting(stepOf('Подпись', title), () => stamp().catch(withTitle)).then(
         (copy) => all.push({ ...copy, isFinal: true }),
         // The document is signed: signed once more, it would have two signatures.
-        (error: ErrorMsg) => {
-          const cause = [error.title, error.text].filter((words) => words && words !== title);
-          remark = { ...error, title, text: cause.join(': ') };
-        },
+        (error: ErrorMsg) => (remark = error),
       );
     }
     if (!batch.isEachArchived) return all;
