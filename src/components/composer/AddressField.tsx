@@ -6,6 +6,7 @@ import { BookUser, Mail } from 'lucide-react';
 import { useState } from 'react';
 import { getEmail, personIn } from '../../shared/addresses';
 import { textFinder } from '../../shared/foldText';
+import type { ContactEntry } from '../../store/contacts/contactsState';
 import { nameOf, selectContactsByAddress, wholeNameOf } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
 import { isBackFromPanel } from '../common/isBackFromPanel';
@@ -22,6 +23,8 @@ interface Suggestion {
 
 const MOST_PEOPLE = 4;
 const ALL: Suggestion = { kind: 'all', name: 'Показать все контакты', email: '' };
+
+const nameOnCard = (contact: ContactEntry): string => wholeNameOf(contact) || contact.fullName;
 
 /** So many people are drawn at once, at the end of the field, where it is typed. */
 const FEW = 100;
@@ -105,11 +108,16 @@ export function AddressField({
     if (ownEmail) offer('self', 'Письмо себе', ownEmail, '');
     const most = found.length + MOST_PEOPLE;
     const people = text.trim() ? [] : recent.map(personIn);
-    for (const { name, email } of people) if (found.length < most) offer('person', name, email);
+    for (const { name, email } of people) {
+      if (found.length === most) break;
+      // Whoever was written to by his address alone has his name on his card.
+      const card = name === email ? contacts.get(email.toLowerCase()) : undefined;
+      offer('person', card ? nameOnCard(card) : name, email);
+    }
     for (const [email, contact] of contacts) {
       if (found.length === most) break;
       // Surname first or last: either way somebody is found.
-      const name = wholeNameOf(contact) || contact.fullName;
+      const name = nameOnCard(contact);
       offer('person', name, email, `${name} ${nameOf(contact)} ${contact.fullName}`);
     }
     return [...found, ALL];

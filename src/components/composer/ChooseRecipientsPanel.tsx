@@ -54,7 +54,7 @@ export function ChooseRecipientsPanel({
     <TopBarDrawer isOpen={isOpen} close={close} title="Добавить получателей" width={600}>
       {/* The list scrolls by itself: it draws the people in view alone, of many thousands. */}
       <PanelBody sx={{ display: 'flex', flexDirection: 'column', overflow: 'hidden' }}>
-        <SearchField value={searchString} onChange={setSearchString} />
+        <SearchField autoFocus value={searchString} onChange={setSearchString} />
         <TickLine
           label="Выбрать все"
           checked={areAllTicked}

@@ -131,7 +131,8 @@ export function MessageComposer() {
     setIsChecking(false);
     if (!isWhole) return;
     if (obstacle && 'notice' in obstacle) {
-      dispatch(tellFailure(route, [{ title: obstacle.notice, timestamp: timestampOf() }]));
+      const { notice: title, advice: text } = obstacle;
+      dispatch(tellFailure(route, [{ title, text, timestamp: timestampOf() }]));
       if (obstacle.isForNobody) focusShown(`[role=combobox][aria-label="${LABELS.To}"]`);
       return;
     }

@@ -7,6 +7,7 @@ import type { ErrorMsg } from '../../types/errors';
 import type { PkiItem } from '../../types/pkiItem';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
+import { tellDone } from '../user/tellDone';
 import { telling } from '../user/telling';
 import { selectRecipientCandidates } from './contactLists';
 import { contactsActions } from './contactsSlice';
@@ -67,7 +68,11 @@ export const findHolder =
 
 /** Gives the certificate to a contact, who keeps all others. */
 export const bindCertificate =
-  (route: string, { id, certificates }: ContactEntry, certificate: PkiItem): AppThunk<Promise<void>> =>
+  (
+    route: string,
+    { id, certificates, fullName }: ContactEntry,
+    certificate: PkiItem,
+  ): AppThunk<Promise<void>> =>
   async (dispatch) => {
     // The reason of a verdict is for those who look at it now.
     const { reason: _, ...bound } = certificate;
@@ -77,6 +82,8 @@ export const bindCertificate =
           saveLocalContact({ id, certificates: [...(certificates ?? []), bound] }),
         );
         if (!saved) throw [CONTACT_GONE()];
+        const title = `Сертификат «${bound.subjectFriendlyName ?? ''}» привязан к контакту «${fullName}»`;
+        dispatch(tellDone(route, { title, operation: 'Сохранение сертификата' }));
       }),
     );
   };

@@ -25,7 +25,11 @@ export interface SendQuestion {
 /** The subjects of the questions that the user has said yes to. */
 export type Answers = Readonly<Partial<Record<QuestionKind, string>>>;
 
-export type Obstacle = { readonly notice: string; readonly isForNobody?: boolean } | SendQuestion;
+export type Obstacle =
+  { readonly notice: string; readonly advice?: string; readonly isForNobody?: boolean } | SendQuestion;
+
+/** Whoever has chosen the same certificate for a document a moment ago does not know what is lacking. */
+export const WHERE_TO_ADD = 'Сертификаты получателей берутся из их карточек в разделе «Контакты».';
 
 const plural = (list: readonly unknown[], ending: string): string => (list.length > 1 ? ending : '');
 
@@ -137,7 +141,8 @@ export function checkBeforeSending(
 
   const { certificate, isMissing } = signerOf(state, draft);
   const lacking = lackingCertificates(draft, encryptedFor);
-  if (lacking.length > 0) return { notice: noticeOfLacking(lacking, encryptedFor, isMissing) };
+  if (lacking.length > 0)
+    return { notice: noticeOfLacking(lacking, encryptedFor, isMissing), advice: WHERE_TO_ADD };
 
   // Pictures of texts are no files.
   const hasFiles = state.messages.attachedFiles[index]?.some(({ contentId }) => !contentId);

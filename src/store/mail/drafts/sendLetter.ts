@@ -12,7 +12,7 @@ import { replaceShown } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { forgetBesideDraft } from './besideDrafts';
-import { lackingCertificates, noticeOfLacking } from './checkBeforeSending';
+import { lackingCertificates, noticeOfLacking, WHERE_TO_ADD } from './checkBeforeSending';
 import type { EncryptedFor } from './encryptedFor';
 import { attachmentsFor } from './inlineImages';
 import { withCarriedPictures } from './letterPictures';
@@ -133,9 +133,8 @@ export const sendLetter =
     // The user has added somebody, or ticked "Зашифровать", while the certificates were checked.
     const lacking = lackingCertificates(letter.draft, encryptedFor);
     if (lacking.length > 0) {
-      dispatch(
-        tellFailure(route, [{ title: noticeOfLacking(lacking, encryptedFor), timestamp: timestampOf() }]),
-      );
+      const title = noticeOfLacking(lacking, encryptedFor);
+      dispatch(tellFailure(route, [{ title, text: WHERE_TO_ADD, timestamp: timestampOf() }]));
       return false;
     }
     const account = selectAccount(getState(), letter.draft.message.profileId);
