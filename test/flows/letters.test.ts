@@ -368,6 +368,17 @@ it.each([
   expect(pasted).not.toMatch(dropped);
 });
 
+it('goes on writing below a table that is pasted into an empty text', async () => {
+  await open('write', 'table');
+  await text().click();
+  await paste('<table><tr><td>Итого</td><td>7 руб.</td></tr></table>');
+  await page.keyboard.type('С уважением');
+  await waitFor(
+    async () => (await written('table'))?.text === 'Итого\t7 руб.\n\nС уважением',
+    'the last keys',
+  );
+});
+
 it('puts links and pictures into a text', async () => {
   await open('write', 'links');
   await text().click();

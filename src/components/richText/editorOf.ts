@@ -2,7 +2,7 @@ import { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { findEditor, keepEditor, type OpenEditor } from '../../store/richText/openEditors';
 import { letterExtensions } from './extensions';
-import { addLineBelowTable, readPastedText, replaceEmptyParagraph } from './pasted';
+import { addLineBelowTable, placeCursorAnew, readPastedText, replaceEmptyParagraph } from './pasted';
 import { toEditable } from './toEditable';
 import { asWritten, toHtml } from './toHtml';
 import { toPlainText } from './toPlainText';
@@ -67,6 +67,7 @@ export class TextEditor implements OpenEditor {
         transformPastedHTML: (pasted) => toEditable(pasted, true),
         clipboardTextParser: readPastedText,
         transformPasted: (pasted, view) => addLineBelowTable(replaceEmptyParagraph(pasted, view), view),
+        handlePaste: placeCursorAnew,
         // Files are attached by whoever stands around the editor.
         handleDrop: (_view, event) => event.dataTransfer?.types.includes('Files') ?? false,
         handleDOMEvents: {

@@ -29,3 +29,12 @@ export function addLineBelowTable(pasted: Slice, { state }: EditorView): Slice {
   if (!isAtEnd || pasted.openEnd > 0 || pasted.content.lastChild?.type !== table) return pasted;
   return new Slice(pasted.content.addToEnd(paragraph!.create()), pasted.openStart, 0);
 }
+
+/**
+ * After a click into an empty text, browsers go on typing into the first cell of a table that is pasted above the cursor. The editor
+ * places the cursor itself when there is none.
+ */
+export function placeCursorAnew({ dom }: EditorView, _event: ClipboardEvent, pasted: Slice): false {
+  if (pasted.size > 0) dom.ownerDocument.getSelection()?.removeAllRanges();
+  return false;
+}
