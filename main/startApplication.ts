@@ -5,6 +5,7 @@ import { deferred, type DesktopShell, type Instance, type Start } from '../platf
 import { BackendDriver, SecondaryDriver } from '../src/backend/backendDriver/BackendDriver';
 import { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
 import { startCryptoLog } from '../src/backend/cryptoLog';
+import { onOtherDataBase } from '../src/backend/dataFolder';
 import { failure } from '../src/backend/failure';
 import { removeTempSubfoldersOf } from '../src/backend/files';
 import { logger } from '../src/backend/journal';
@@ -121,6 +122,11 @@ export async function startApplication({ shell, instance, start, later, windows 
   // The start picture closes when the main window is shown.
   windows.preloader.on('closed', opening.resolve);
   watchProvider((at) => sendToPage(app, 'certificatesChanged', at));
+  onOtherDataBase(() => {
+    const title = 'Файл базы данных заменён, пока программа работала';
+    const text = 'Закройте программу и запустите её снова: до этого в новый файл ничего не записывается';
+    reportEverywhere(router.pushToPage, failure({ title, text }), SYSTEM);
+  });
   logger.info(failure({ title: 'Программа запущена', service: SECTION.program, operation: 'Запуск' }));
   await opened;
   // The program has ended meanwhile. One that is only about to may still stay, with a letter that it cannot store.

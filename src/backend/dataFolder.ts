@@ -1,4 +1,4 @@
-import { existsSync, statSync } from 'node:fs';
+import { existsSync, statSync, unwatchFile, watchFile } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { utils } from '../../platform/crypto';
@@ -65,6 +65,21 @@ export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   await writeFile(PATH_TO_DB_MARK, '', { mode: 0o600 }).catch((error: unknown) => console.error(error));
   // Needed only when the user opens a power of attorney: the start does not wait for it.
   void importXsd();
+}
+
+const LOOKED_AT_EVERY_MS = 5000;
+
+/**
+ * Calls back once when somebody has brought back another file in the place of the open database: the next start opens that one, and
+ * nothing of what is written until then. A file that cannot be seen for a moment is no other one.
+ */
+export function onOtherDataBase(tell: () => void): void {
+  const { ino } = statSync(PATH_TO_DB_FILE);
+  watchFile(PATH_TO_DB_FILE, { persistent: false, interval: LOOKED_AT_EVERY_MS }, (now) => {
+    if (now.ino === 0 || now.ino === ino) return;
+    unwatchFile(PATH_TO_DB_FILE);
+    tell();
+  });
 }
 
 /** Whoever is the last to close the database takes its log away, in which deleted texts can still be read. */

@@ -1,9 +1,11 @@
 import { once } from 'node:events';
 import {
+  copyFileSync,
   existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmdirSync,
   rmSync,
   statSync,
@@ -175,6 +177,12 @@ describe('a start that meets an obstacle', () => {
     await ask('Начать заново', 'Файл базы данных пропал');
     const page = await station.page('index.html');
     await page.getByText('Папка с сертификатами и закрытыми ключами пропала').waitFor();
+
+    // A backup comes back while the program runs.
+    const backup = join(folder, 'backup');
+    copyFileSync(join(folder, 'quorvex_zode.db'), backup);
+    renameSync(backup, join(folder, 'quorvex_zode.db'));
+    await page.getByText('Файл базы данных заменён').waitFor();
   });
 });
 
