@@ -3,7 +3,7 @@ import { hashBytes } from '../algorithms/hash';
 import { readBer } from '../asn1/ber';
 import { derOid } from '../asn1/der';
 import { parsePkcs8 } from '../keys/privateKey';
-import { openssl, serveWorld, testFile, testWorld, type Holder } from '../test/openssl';
+import { openssl, serveWorld, testFile, testWorld, type Holder, type TestAuthority } from '../test/openssl';
 import { requestTimeStamp } from '../trust/timeStamp';
 import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
@@ -85,6 +85,16 @@ describe('CAdES', () => {
       const unsignedAttributes = read.signers[0]!.unsignedAttributes.filter(isKept);
       expect(cadesLevel({ ...read.signers[0]!, unsignedAttributes })).toBe(level === 'A' ? 'A' : 'T');
     }
+  });
+
+  it('takes no answer for evidence that proves nothing: the service does not know the certificate', async () => {
+    const answerOcsp = (request: Uint8Array, responder: Holder) =>
+      world.issuer.answerOcsp(request, responder, ['-index', testFile('nobody.txt', ''), '-ndays', '7']);
+    const { ocspUrl, close } = await serveWorld({ ...world, issuer: { answerOcsp } as TestAuthority });
+    const request = { ...identity(world.ivan), content: contract, detached: false };
+    const signing = signWithStamps(request, { ...order, ocspService: { url: ocspUrl }, level: 'XLT1' });
+    await expect(signing).rejects.toThrow('Служба OCSP не знает сертификат «Иванов Иван»');
+    await close();
   });
 
   it('stamps content and signature of a plain signature when asked', async () => {

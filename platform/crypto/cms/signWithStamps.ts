@@ -165,6 +165,9 @@ async function findProof(
       revocationLists,
       send: sender(order),
     });
+    if (verdict.state === 'unknown') {
+      throw new Error(`Служба OCSP не знает сертификат «${certificate.subjectFriendlyName}»`);
+    }
     return { proof: { kind: 'answer', der: answer.der }, responder: verdict.responder };
   };
   if (isSigner) return ask();

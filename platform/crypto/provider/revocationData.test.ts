@@ -297,6 +297,40 @@ describe('revocation data', () => {
     expect((await ask()).state).toBe('valid');
   });
 
+  it('clear in all processes who was suspended, also while the list that names him is in force', async () => {
+    const addresses = [
+      'authorityInfoAccess = OCSP;URI:http://ocsp',
+      'crlDistributionPoints = URI:http://list',
+    ];
+    const person = issuer.issue({ subject: '/CN=T', extensions: [...PERSON, ...addresses] });
+    const [certificate, itsIssuer] = [person, issuer].map((one) => parseCertificate(one.certificate));
+    const question = { certificate: certificate!, issuer: itsIssuer! };
+    const list = issuer.revocationListWith(person, ['-crl_reason', 'certificateHold']);
+    let answer: Uint8Array | undefined;
+    const send: SendRequest = ({ url }) =>
+      url === 'http://list' ? Promise.resolve(list) : Promise.resolve(answer ?? new Uint8Array());
+    const folder = join(settings.folder, 'suspended');
+    const processes = [send, () => Promise.reject(new Error('Nobody asks'))].map(
+      (one) => new RevocationData(folder, one),
+    );
+    const states = () =>
+      processes.map(({ ocspAnswers, lists }) => {
+        const now = new Date();
+        const data = { ocspResponses: ocspAnswers, revocationLists: lists, certificates: [] };
+        return revocationStatus({ ...question, ...data, time: now, now }).state;
+      });
+    await processes[0]!.fetch(certificate!, itsIssuer!);
+    expect(states()).toEqual(['revoked', 'revoked']);
+    // Both are dated to the second.
+    await sleep(1100);
+    for (let time = 0; time < 2; time++) {
+      answer = issuer.answerOcsp(buildOcspRequest(question), issuer);
+      processes[0]!.askAnew();
+      await processes[0]!.fetch(certificate!, itsIssuer!);
+      expect(states()).toEqual(['good', 'good']);
+    }
+  });
+
   it('are replaced when they were dated in the future', async () => {
     const list = `crlDistributionPoints = URI:${address}/future.crl`;
     const person = issuer.issue({ subject: '/CN=P', extensions: [...PERSON, list] });

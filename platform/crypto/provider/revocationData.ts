@@ -39,7 +39,7 @@ interface KnownAnswer {
   /** When the service knew what it says. */
   readonly thisUpdate: Date;
   readonly cameAt: number;
-  /** It accuses somebody, of which this file tells all processes. */
+  /** It accuses somebody, or takes that back, of which this file tells all processes. */
   readonly sharedAs?: string;
 }
 
@@ -264,28 +264,46 @@ export class RevocationData {
     if ([this.answers.get(mark), known].some((before) => isOlder(thisUpdate, before?.thisUpdate))) {
       throw new Error(`${url} has said something newer before`);
     }
-    const sharedAs = this.shareAccusation(fileNameOf(mark), answer, { before: known, now: verdict.entry });
+    // Others go on relying on a list that does not know yet that a suspension has ended.
+    const isAccused = verdict.state === 'revoked' || this.isSuspended(certificate, issuer);
+    const sharedAs = this.shareNews(fileNameOf(mark), answer, {
+      isAccused,
+      before: known,
+      now: verdict.entry,
+    });
     this.answers.set(mark, { answer, thisUpdate, cameAt: performance.now(), sharedAs });
+  }
+
+  private isSuspended(certificate: CertificateData, issuer: CertificateData): boolean {
+    const now = new Date();
+    const data = { revocationLists: this.lists, ocspResponses: [], certificates: [] };
+    const status = revocationStatus({ certificate, issuer, time: now, now, ...data });
+    return status.state === 'revoked' && status.reason === ON_HOLD;
   }
 
   /**
    * Others may go on relying on what they heard before, and this process forgets what it has heard when it ends. Gives the name under
-   * which all know of somebody who is revoked.
+   * which all know what is said of somebody who is or was accused.
    */
-  private shareAccusation(
+  private shareNews(
     name: string,
     answer: OcspAnswer,
-    { before, now }: { readonly before?: OcspEntry; readonly now: OcspEntry },
+    {
+      isAccused,
+      before,
+      now,
+    }: { readonly isAccused: boolean; readonly before?: OcspEntry; readonly now: OcspEntry },
   ): string | undefined {
-    const isRevoked = now.status === 'revoked';
-    const isNews = isRevoked ? !before || before.reason !== now.reason : before !== undefined;
+    const isOther = before?.status !== now.status || before.reason !== now.reason;
+    const isNews = isAccused ? isOther : before !== undefined;
     const path = join(this.accusations.path, name);
     try {
       // What is said of a suspension counts only for a time.
-      if (isRevoked && (isNews || now.reason === ON_HOLD)) replaceFile(path, answer.der);
+      if (isAccused && (isNews || now.status === 'good' || now.reason === ON_HOLD))
+        replaceFile(path, answer.der);
       else if (isNews) rmSync(path, { force: true });
       if (isNews) this.onNews();
-      return isRevoked ? name : undefined;
+      return isAccused ? name : undefined;
     } catch (error) {
       log('warning', 'Others will learn later of a revocation', error);
       return undefined;
