@@ -18,13 +18,15 @@ const remove = (folder: string): Promise<void> => rm(folder, { recursive: true, 
 export function outliveDelivery(url: string, results: readonly ApiResultFile[]): () => Promise<void> {
   const start = join(UNDELIVERED_DIR, `${process.pid}-${encodeURIComponent(new URL(url).host)}-`);
   const made = mkdtemp(start);
+  let isOver = false;
   const copied = made.then(async (folder) => {
-    for (const { path } of results) if (path) await copyFilePromise(path, folder);
+    for (const { path } of results) if (path && !isOver) await copyFilePromise(path, folder);
   });
   const log = (error: unknown) => console.error(error);
   // The service gets them all the same.
   copied.catch(log);
   return async () => {
+    isOver = true;
     await Promise.allSettled([copied]);
     await made.then(remove).catch(log);
   };
