@@ -108,6 +108,7 @@ export class CardDavBook {
       await sleep(waitMs);
       response = await ask();
     }
+    if ((await isPage(response)) && (await this.read([url])).length > 0) throw this.noChange();
     if (response.ok || [404, 410].includes(response.status)) return true;
     if (response.status === 412) return (await this.read([url])).length === 0;
     throw this.server.refusal(response);
@@ -126,12 +127,9 @@ export class CardDavBook {
     if (!response.ok) throw this.server.refusal(response);
     const eTag = response.headers.get('etag');
     if (eTag) return { state: 'stored', card: { url, eTag, vCard } };
-    const isPage = response.status === 200 && /<html/i.test(await response.text());
     // RFC 6352, 6.3.2.3: without a tag the server may have written the card in its own way.
     const [card] = await this.read([url]);
-    // A firewall answers what it keeps from the server with a page, and says that all is well.
-    if (isPage && (!card || card.eTag === condition['if-match']))
-      throw new Error(`${new URL(url).host} не принимает изменения контактов`);
+    if ((!card || card.eTag === condition['if-match']) && (await isPage(response))) throw this.noChange();
     return { state: 'stored', card: card ?? { url, eTag: '', vCard } };
   }
 
@@ -139,6 +137,8 @@ export class CardDavBook {
   whole = (url: string): string => cardUrl(url, this.url);
 
   private isCard = (url: string): boolean => url.startsWith(this.url) && url !== this.url;
+
+  private noChange = (): Error => new Error(`${new URL(this.url).host} не принимает изменения контактов`);
 
   private noList = (): Error => new Error(`${new URL(this.url).host} не даёт списка контактов`);
 
@@ -150,6 +150,10 @@ export class CardDavBook {
     return whole;
   }
 }
+
+/** A firewall answers what it keeps from the server with a page, and says that all is well. */
+const isPage = async (response: Response): Promise<boolean> =>
+  response.status === 200 && /<html/i.test(await response.text());
 
 const ownerAndName = (url: string): string => url.split('/').slice(-3).join('/');
 

@@ -285,7 +285,7 @@ it('works with the address book of a colleague that an account names, and with n
   expect(names()).toEqual(['Заказчик']);
 });
 
-it('takes no other book for one that is busy, nor the page of a firewall for a stored contact', async () => {
+it('takes no other book for one that is busy, nor the page of a firewall for what it has asked for', async () => {
   await server.makeBook('sales', COLLEAGUE);
   const blocked = { PROPFIND: 503, PUT: 200 } as Record<string, number | undefined>;
   const serverUrl = await serve((request, response) => {
@@ -302,8 +302,9 @@ it('takes no other book for one that is busy, nor the page of a firewall for a s
   expect(names()).toEqual([]);
   delete blocked.PUT;
   const id = `${await saving()}.cardDav`;
-  blocked.PUT = 200;
+  Object.assign(blocked, { PUT: 200, DELETE: 200 });
   await expect(save({ id, name: 'Продавец' })).rejects.toMatchObject({ title: expect.any(String) as string });
+  expect(await remove(id)).toMatchObject({ errorMsgs: [{}] });
   expect(names()).toEqual(['Покупатель']);
   expect(await cardsOnServer()).toEqual([]);
 });
