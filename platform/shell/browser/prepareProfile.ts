@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 
@@ -66,8 +66,20 @@ function merge(stored: Tree, wanted: Tree): Tree {
   return merged;
 }
 
-/** Sets up the browser's folder. Nobody else uses it: a lock that a crash left behind is taken away. */
+/** Sets up the browser's folder, a new one where the old one cannot be worked with: nothing in it has to be kept. */
 export function prepareProfile(folder: string): void {
+  try {
+    prepare(folder);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EACCES') throw error;
+    // A start with the administrator's rights has left files there that only he may change, or remove.
+    renameSync(folder, `${folder}-${Date.now()}`);
+    prepare(folder);
+  }
+}
+
+/** Nobody else uses the folder: a lock that a crash left behind is taken away. */
+function prepare(folder: string): void {
   const settingsFolder = join(folder, 'Default');
   mkdirSync(settingsFolder, { recursive: true, mode: 0o700 });
   const unwanted = [join(folder, CRASHES), ...FORMER_LISTS.map((name) => join(settingsFolder, name))];

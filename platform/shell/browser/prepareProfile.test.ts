@@ -1,0 +1,30 @@
+import fs, { existsSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it } from 'vitest';
+import { prepareProfile } from './prepareProfile';
+
+it('begins a new profile when the administrator has left files in the old one', () => {
+  const data = mkdtempSync(join(tmpdir(), 'profile-'));
+  const folder = join(data, 'browser');
+  prepareProfile(folder);
+  const foreign = join(folder, 'foreign');
+  writeFileSync(foreign, '');
+  const write = fs.writeFileSync;
+  const change = (changed: typeof write) => {
+    fs.writeFileSync = changed;
+    syncBuiltinESMExports();
+  };
+  change((...args) => {
+    if (existsSync(foreign)) throw Object.assign(new Error('EACCES'), { code: 'EACCES' });
+    write(...args);
+  });
+  try {
+    prepareProfile(folder);
+  } finally {
+    change(write);
+  }
+  expect(readdirSync(folder)).toEqual(['Default']);
+  expect(readdirSync(data)).toHaveLength(2);
+});
