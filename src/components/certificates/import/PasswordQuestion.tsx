@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { baseName } from '../../../shared/baseName';
 import type { ImportQuestion } from '../../../store/certificates/certificatesState';
 import type { ImportAnswer } from '../../../store/certificates/importCertificate';
@@ -16,8 +16,17 @@ export function PasswordQuestion({ question, form, answer }: PasswordQuestionPro
   /** The question that the text was changed for: a complaint goes with the first letter. */
   const [corrected, setCorrected] = useState<ImportQuestion>();
   const isWrong = question.isWrong && corrected !== question;
+  const element = useRef<HTMLFormElement>(null);
+  useEffect(() => {
+    const field = question.isWrong && element.current?.querySelector('input');
+    if (!field) return;
+    // Nobody sees what he has typed: the next password takes its place.
+    field.focus();
+    field.select();
+  }, [question]);
   return (
     <form
+      ref={element}
       id={form}
       onSubmit={(event) => {
         event.preventDefault();

@@ -52,10 +52,13 @@ it('asks for the password until it is right, and keeps the file', async () => {
     { ...locked, isPasswordWrong: true },
     { ...file, others: [{ itemType: 'crl', certificate: 'CN=УЦ' }], damaged: 2 },
   );
+  const field = screen.getByPlaceholderText<HTMLInputElement>('Пароль');
+  fireEvent.change(field, { target: { value: 'неверный' } });
   await press('Применить');
-  expect(lastOrder()).toMatchObject({ path: '/ключ.pfx', password: '' });
+  expect(lastOrder()).toMatchObject({ path: '/ключ.pfx', password: 'неверный' });
   screen.getByText('Неверный пароль');
-  fireEvent.change(screen.getByPlaceholderText('Пароль'), { target: { value: 'верный' } });
+  expect([field.selectionStart, field.selectionEnd], 'typing replaces it').toEqual([0, 8]);
+  fireEvent.change(field, { target: { value: 'верный' } });
   expect(screen.queryByText('Неверный пароль')).toBeNull();
   await press('Применить');
   expect(lastOrder()).toMatchObject({ path: '/ключ.pfx', password: 'верный' });
