@@ -79,6 +79,7 @@ function ArchiveList({ target }: { readonly target: DocumentTarget }) {
     <>
       <Box sx={{ flexShrink: 0, px: 3, pb: 2 }}>
         <SearchField
+          autoFocus
           value={search}
           placeholder="Введите наименование документа"
           onChange={(text) => dispatch(documentsActions.setSearchStrOnPanel(text))}

@@ -55,7 +55,7 @@ export function MoveToFolderPanel({
   return (
     <TopBarDrawer isOpen={isOpen} close={close} title="Переместить в папку">
       <PanelBody>
-        <SearchField value={text} onChange={setText} />
+        <SearchField autoFocus value={text} onChange={setText} />
         {listed.map((account) => {
           const { id = 0, mailAccountConnectionParams } = account;
           const isFailing = isLeftOut(account);
