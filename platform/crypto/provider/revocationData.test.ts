@@ -306,27 +306,31 @@ describe('revocation data', () => {
     const [certificate, itsIssuer] = [person, issuer].map((one) => parseCertificate(one.certificate));
     const question = { certificate: certificate!, issuer: itsIssuer! };
     const list = issuer.revocationListWith(person, ['-crl_reason', 'certificateHold']);
-    let answer: Uint8Array | undefined;
-    const send: SendRequest = ({ url }) =>
-      url === 'http://list' ? Promise.resolve(list) : Promise.resolve(answer ?? new Uint8Array());
+    const register = `R\t${timeText(hoursAgo(-99))}\t${timeText(hoursAgo(1)).slice(-13)}\t${certificate!.serial}\tunknown\t/CN=T\n`;
+    const answer = (...more: string[]) => issuer.answerOcsp(buildOcspRequest(question), issuer, more);
+    // Many services tell no reason.
+    let status: Uint8Array | undefined = answer('-index', testFile('suspended.txt', register));
+    const send: SendRequest = ({ url }) => Promise.resolve(url === 'http://list' ? list : status!);
     const folder = join(settings.folder, 'suspended');
-    const processes = [send, () => Promise.reject(new Error('Nobody asks'))].map(
-      (one) => new RevocationData(folder, one),
-    );
+    const processes = [new RevocationData(folder, send), new RevocationData(folder, send)] as const;
     const states = () =>
       processes.map(({ ocspAnswers, lists }) => {
         const now = new Date();
         const data = { ocspResponses: ocspAnswers, revocationLists: lists, certificates: [] };
         return revocationStatus({ ...question, ...data, time: now, now }).state;
       });
-    await processes[0]!.fetch(certificate!, itsIssuer!);
+    for (const one of processes) await one.fetch(certificate!, itsIssuer!);
+    status = undefined;
+    processes[0].askAnew();
+    await processes[0].fetch(certificate!, itsIssuer!);
+    expect(processes[1].lists).toHaveLength(1);
     expect(states()).toEqual(['revoked', 'revoked']);
     // Both are dated to the second.
     await sleep(1100);
     for (let time = 0; time < 2; time++) {
-      answer = issuer.answerOcsp(buildOcspRequest(question), issuer);
-      processes[0]!.askAnew();
-      await processes[0]!.fetch(certificate!, itsIssuer!);
+      status = answer();
+      processes[0].askAnew();
+      await processes[0].fetch(certificate!, itsIssuer!);
       expect(states()).toEqual(['good', 'good']);
     }
   });

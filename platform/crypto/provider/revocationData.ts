@@ -97,8 +97,9 @@ export class RevocationData {
       this.answers.delete(mark);
       this.pauses.delete(mark);
     }
-    const own = [...this.answers.values()].map(({ answer }) => answer);
-    return [...own, ...accusations.values()];
+    // In the place of what was heard here there may be something newer.
+    const own = [...this.answers.values()].filter(({ sharedAs }) => !accusations.has(sharedAs ?? ''));
+    return [...own.map(({ answer }) => answer), ...accusations.values()];
   }
 
   /** Whether one of the certificate's own addresses has told lately what holds: nothing newer is to be had then. */
