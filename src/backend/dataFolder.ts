@@ -74,7 +74,7 @@ const LOOKED_AT_EVERY_MS = 5000;
  * nothing of what is written until then. A file that cannot be seen for a moment is no other one.
  */
 export function onOtherDataBase(tell: () => void): void {
-  const { ino } = statSync(PATH_TO_DB_FILE);
+  const ino = statSync(PATH_TO_DB_FILE, { throwIfNoEntry: false })?.ino;
   watchFile(PATH_TO_DB_FILE, { persistent: false, interval: LOOKED_AT_EVERY_MS }, (now) => {
     if (now.ino === 0 || now.ino === ino) return;
     unwatchFile(PATH_TO_DB_FILE);
