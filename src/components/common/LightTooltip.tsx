@@ -30,7 +30,7 @@ export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'
       leaveDelay={LEAVE_MS}
       open={isOpen}
       onPointerMove={({ movementX, movementY }) => {
-        if (movementX || movementY) isPointedAt.current = true;
+        if (movementX !== 0 || movementY !== 0) isPointedAt.current = true;
       }}
       onPointerLeave={() => (isPointedAt.current = false)}
       // One that opens although nobody points at it would cover the next line: what was just chosen comes up where the pointer rests.

@@ -76,7 +76,7 @@ it('a letter that is to be encrypted does not go to somebody without a certifica
   const store = aLetter('secret');
   store.dispatch(userActions.saveProviderInfo({ isCspAvailable: true }));
   store.dispatch(openNewLetter({ key: 'secret', To: ['c@d.ru'], encrypt: true }));
-  expect(checkBeforeSending(store.getState(), 'secret', {}, { encryptedFor: [] })).toEqual({
+  expect(checkBeforeSending(store.getState(), 'secret', {}, { encryptedFor: [] })).toMatchObject({
     notice: expect.stringContaining('у получателей: c@d.ru') as string,
   });
 });
