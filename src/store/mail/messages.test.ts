@@ -138,6 +138,10 @@ it('changes recipients and files of a letter being written', () => {
   dispatch(messagesActions.saveAttachedFiles({ index, data: [file('a'), file('a', '/home/a')] }));
   dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex: 0, filePath: '/tmp/b' }));
   expect(messages().attachedFiles[index]).toEqual([file('c'), file('a', '/home/a')]);
+  // Somebody has gone on writing in it since it was attached.
+  const changed = { ...file('c'), size: 6 };
+  dispatch(messagesActions.saveAttachedFiles({ index, data: [changed] }));
+  expect(messages().attachedFiles[index]).toEqual([file('a', '/home/a'), changed]);
 });
 
 it.each([

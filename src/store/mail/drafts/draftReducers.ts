@@ -151,13 +151,20 @@ export const draftReducers = {
     state.recipientsCerts[index] = others;
   }),
 
-  /** A file that is attached already is not attached again. */
+  /**
+   * A file that is attached already is not attached again. One that has changed since takes the place of itself: as it was, it can
+   * not be sent any more.
+   */
   saveAttachedFiles: by(
     (state: State, { index, data }: OfDraft & { readonly data: readonly AttachedFile[] }) => {
       const attached = asStored(state.attachedFiles[index]) ?? [];
       const known = groupByKey(attached, placeOf);
       const added = data.filter((file) => !known.get(placeOf(file))?.some((one) => sameFile(one, file)));
-      state.attachedFiles[index] = [...attached, ...added];
+      const newer = groupByKey(added, placeOf);
+      const isOutdated = (file: AttachedFile): boolean =>
+        Boolean(file.path && !file.content && !file.contentId) &&
+        Boolean(newer.get(placeOf(file))?.some(({ contentId }) => !contentId));
+      state.attachedFiles[index] = [...attached.filter((file) => !isOutdated(file)), ...added];
     },
   ),
   deleteAttachedFiles: by(
