@@ -9,7 +9,8 @@ import { failure, messageOf } from '../../../failure';
 import { copyFilePromise, isUnfinished } from '../../../files';
 import { putIntoArchive } from './keepResults';
 
-const remove = (folder: string): Promise<void> => rm(folder, { recursive: true, force: true });
+/** Virus scanners hold new files for a moment on Windows: what stayed would be taken for undelivered at the next start. */
+const remove = (folder: string): Promise<void> => rm(folder, { recursive: true, force: true, maxRetries: 5 });
 
 /**
  * Copies results to where a killed program leaves them, while they are sent to the service at this address. Gives what removes the
