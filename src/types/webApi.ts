@@ -138,7 +138,7 @@ export interface ApiOperationReply {
   /** For each source file its first final output, `path` "" without one; or only the archive. */
   readonly resultFiles: readonly ApiResultFile[];
   readonly isCanceled: boolean;
-  /** The user has taken files of the order over into a tab of his own. */
+  /** The user has taken files of the order over into a tab of his own, or has left a run that works on them. */
   readonly areFilesInUse?: boolean;
 }
 

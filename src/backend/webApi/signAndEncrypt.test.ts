@@ -439,11 +439,14 @@ it('tells a service that its user does not want it, also while a file of it keep
     operation: ['SIGN'],
     props: { files: [{ id: '1', name: 'a', url: `${url}/silence` }] },
   }));
+  const before = readdirSync(DOWNLOADS);
   const signAndEncrypt = { resultFiles: [], isCanceled: true };
   await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, signAndEncrypt });
   expect(service.heard.filter(({ params }) => params)).toMatchObject([
     { method: 'signAndEncrypt.outDirectResults', params: { ErrorDescription: 'Operation canceled' } },
   ]);
+  // What he does not want does not stay on his disk.
+  await expect.poll(() => readdirSync(DOWNLOADS)).toEqual(before);
 });
 
 it('takes the files of a local caller where they lie, and writes each result into a file', async () => {

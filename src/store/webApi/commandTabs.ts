@@ -4,7 +4,7 @@ import type { ApiQuestion, ApiQuestionKind } from '../../types/webApi';
 import type { ClosedTab } from '../deleteTabData';
 import type { AppThunk, RootState } from '../state';
 import { routeFamily, tabKey } from '../user/routes';
-import { refuseCommand } from './answers';
+import { answerCommand, refuseCommand } from './answers';
 
 /** The first words of the tabs in which the user serves a command. Their keys are that of the command. */
 const FAMILIES = {
@@ -37,12 +37,28 @@ export const selectCommand = <K extends TabKind>(
   webApi.questions.find((one) => one.kind === kind && one.parsedURL.key === key) as
     ApiQuestion<K> | undefined;
 
+/**
+ * Whether the user has taken files of an order over into a tab of his own. A signed document lies beside its signature, and may have
+ * been taken over alone.
+ */
+export function areFilesTakenOver({ documents, webApi }: RootState, key: string): boolean {
+  const lists = Object.entries(documents.uploadedForProcessFiles);
+  const others = lists.flatMap(([route, files]) => (tabKey(route) === key ? [] : files));
+  const elsewhere = new Set(others.map(({ dirname }) => dirname));
+  return (webApi.serviceFiles[key] ?? []).some(({ dirname }) => elsewhere.has(dirname));
+}
+
 /** Whoever closes the tab of a command does not want it. Letters answer by themselves: one may be on its way. */
 export const refuseWithTab =
   ({ route, index }: ClosedTab): AppThunk =>
   (dispatch, getState) => {
-    const command = selectCommandOfTab(getState(), `/${route}/:${index}`);
-    if (command && command.kind !== 'newLetter') dispatch(refuseCommand(command));
+    const state = getState();
+    const command = selectCommandOfTab(state, `/${route}/:${index}`);
+    if (command?.kind === 'signAndEncrypt' || command?.kind === 'verify') {
+      // A run that has begun may still be reading them.
+      const areFilesInUse = route === 'processResult' || areFilesTakenOver(state, index);
+      dispatch(answerCommand(command, { resultFiles: [], isCanceled: true, areFilesInUse }));
+    } else if (command && command.kind !== 'newLetter') dispatch(refuseCommand(command));
   };
 
 /** The web service, or the words for a program on this computer, that has asked for a tab. */

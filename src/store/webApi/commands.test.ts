@@ -108,7 +108,7 @@ it('tells a service that the user has closed its tab, and never what becomes of 
   expect(answers).toEqual([]);
   store.dispatch(refuseWithTab({ route: 'processFileTab', index: KEY }));
   endRun([]);
-  expect(answers).toEqual([{ isCanceled: true, resultFiles: [] }]);
+  expect(answers).toEqual([{ isCanceled: true, resultFiles: [], areFilesInUse: false }]);
 });
 
 it('closes the tab of a command that has ended by itself, and answers nobody', () => {
@@ -155,7 +155,8 @@ it('opens a tab also when the window cannot be drawn at that moment, and draws i
 });
 
 it.each([false, true])('sends what the check of signatures has found out; files in use: %s', (isInUse) => {
-  ask('verify', { files: [{ id: '1', name: 'a.sig' }] });
+  const order = { files: [{ id: '1', name: 'a.sig' }] };
+  ask('verify', order);
   const signProps = [{ isValid: true }];
   const files = [{ id: '1', path: '/a.sig', dirname: '/', name: 'a.sig', signProps }];
   store.dispatch(receiveFiles({ key: KEY, files: files as never }));
@@ -164,6 +165,11 @@ it.each([false, true])('sends what the check of signatures has found out; files 
   store.dispatch(answerWithChecks(KEY));
   const resultFiles = [{ id: '1', signProps }];
   expect(answers).toEqual([{ isCanceled: false, resultFiles, areFilesInUse: isInUse }]);
+
+  ask('verify', order);
+  store.dispatch(receiveFiles({ key: KEY, files: files as never }));
+  store.dispatch(refuseWithTab({ route: 'reverseProcessTab', index: KEY }));
+  expect(answers[1]).toEqual({ isCanceled: true, resultFiles: [], areFilesInUse: isInUse });
 });
 
 it.each([

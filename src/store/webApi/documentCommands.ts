@@ -10,7 +10,7 @@ import { selectErrorRoute } from '../user/selectors';
 import { tellFailure } from '../user/tellFailure';
 import { userActions } from '../user/userSlice';
 import { answerCommand } from './answers';
-import { selectCommand } from './commandTabs';
+import { areFilesTakenOver, selectCommand } from './commandTabs';
 import { webApiActions } from './webApiSlice';
 
 /** Files that are still on their way have a name alone. */
@@ -130,13 +130,9 @@ export const answerWithChecks =
     const command = selectCommand({ webApi }, 'verify', key);
     if (!command) return;
     const route = verifyRoute(key);
-    const { [route]: own = [], ...others } = documents.uploadedForProcessFiles;
-    const listed = new Map(own.map((file) => [file.path, file]));
-    // A signed document lies beside its signature, and may have been taken over alone.
-    const elsewhere = new Set(Object.values(others).flatMap((files) => files.map(({ dirname }) => dirname)));
-    const files = webApi.serviceFiles[key] ?? [];
-    const areFilesInUse = files.some(({ dirname }) => elsewhere.has(dirname));
-    const resultFiles = files.map(({ id, path }) => ({
+    const listed = new Map(documents.uploadedForProcessFiles[route]?.map((file) => [file.path, file]));
+    const areFilesInUse = areFilesTakenOver(getState(), key);
+    const resultFiles = (webApi.serviceFiles[key] ?? []).map(({ id, path }) => ({
       id,
       // A check that has failed says nothing of any signer.
       signProps: listed.get(path)?.signProps?.filter(({ verifyError }) => !verifyError),

@@ -38,7 +38,11 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   // Whoever waits for the files hears it; the user may have refused the order before.
   fetched.catch(() => {});
   const { resultFiles, isCanceled, areFilesInUse } = await carryOut(command, order, fetched);
-  if (isCanceled) throw new ApiFailure(method, CANCELED, url);
+  if (isCanceled) {
+    // Those that are still on their way break off when the command is over.
+    if (!areFilesInUse) void Promise.allSettled([fetched]).then(() => removeOrderFolder(folder));
+    throw new ApiFailure(method, CANCELED, url);
+  }
   // The user has done his part: closing the window takes nothing back.
   beginAnswer(command);
   // He may have closed it by now, sure that all was signed: the window tells him what was not.
