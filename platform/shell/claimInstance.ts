@@ -129,6 +129,15 @@ function ask(address: string, request?: Request): Promise<Reply> {
   });
 }
 
+/** What drives answer that know no sockets; the browser's folder would need links besides. */
+const NO_SOCKETS = ['EPERM', 'EIO', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS'];
+
+function explained(error: Error, folder: string): Error {
+  if (!NO_SOCKETS.includes((error as NodeJS.ErrnoException).code ?? '')) return error;
+  const text = `Диск не подходит для папки данных ${folder}. Перенесите её на диск компьютера, не FAT и не exFAT`;
+  return new Error(`${text} (${error.message})`, { cause: error });
+}
+
 async function listen(folder: string): Promise<Instance> {
   let isQuitting = false;
   let listener: ((start: Start) => void) | undefined;
@@ -176,7 +185,7 @@ async function listen(folder: string): Promise<Instance> {
   await withAddress(folder, async (address) => {
     if (!IS_WINDOWS) rmSync(address, { force: true });
     await new Promise<void>((resolve, reject) => {
-      server.on('error', reject);
+      server.on('error', (error) => reject(explained(error, folder)));
       server.listen(address, resolve);
     });
   });
