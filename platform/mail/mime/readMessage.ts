@@ -206,7 +206,9 @@ async function parse(fields: readonly Field[], body: Stretch, folder: string): P
   );
   return {
     header: toHeader(fields, headers),
-    attachments: attachments.list.filter((part) => !pictures.has(part)),
+    attachments: attachments.list.filter(
+      (part) => !pictures.has(part) && !(seen && OTHER_PAGE.test(part.mimeType)),
+    ),
     htmlInlineAttachments: [...pictures],
     HtmlRendering: isPage ? html : textToHtml(seen || plain),
     PlainTextRendering: withoutPiles(seen || plain),
@@ -288,6 +290,9 @@ function describe({ filename, contentType, cid }: AttachmentStream) {
 
 /** What a page shows by itself, but for dots that tell the sender that his letter was opened. */
 const PICTURE = /<img\b(?![^>]{0,500}?\b(?:width|height)\s*=\s*["']?[01](?:px)?\b)/i;
+
+/** Newsletters bring their page once more for programs that run it, and for watches. */
+const OTHER_PAGE = /^text\/(x-amp|watch)-html$/i;
 
 /** What browsers show within a text. Scanned papers and drawings of engineers are files to be opened. */
 const SHOWN_TYPE = /^image\/(?!tiff|vnd\.(dwg|dxf|djvu|adobe))/i;
