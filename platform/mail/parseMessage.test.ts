@@ -206,7 +206,10 @@ it.each<[string, string, string[]]>([
   ],
   [
     'the same page for other programs',
-    mixed(part('text/x-amp-html', '<b>x</b>') + part('text/html', '<b>x</b>')).replace('mixed', 'alternative'),
+    mixed(part('text/x-amp-html', '<b>x</b>') + part('text/html', '<b>x</b>')).replace(
+      'mixed',
+      'alternative',
+    ),
     [],
   ],
   ['a name with control signs', mixed(part('text/x; name="=?utf-8?B?YQ0KAGIudHh0?="')), ['ab.txt']],

@@ -25,6 +25,9 @@ const LINK = /^\s*(https?:|mailto:|#)/i;
 /** Not drawings: one of a kilobyte can keep the browser busy for ever. Those that come as parts of a letter are not shown, either. */
 const PICTURE = /^\s*(https?:|cid:|data:image\/[\w.*-]+[;,])/i;
 
+/** Fields that show what was typed into them. */
+const TYPED = /^(text|email|tel|url|number|search|date|datetime-local|month|week|time)$/;
+
 const QUOTED_OR_NAMED = /"[^"]*"|'[^']*'|#/g;
 
 /** Sheets name parts as the document does. Within braces the same sign begins a colour. */
@@ -48,6 +51,10 @@ purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
   // Some mail programs hide their style sheets from browsers of the last century; markup in them counts as an attack.
   if (tagName === 'style') node.textContent = withOwnNames((node.textContent ?? '').replace(/<!--|-->/g, ''));
   if (node instanceof Text && node.data.length > 30) node.data = withFewMarks(node.data);
+  // Letters of web forms: what was filled in stays when the field goes. Newsletters move their menus by hidden boxes to tick.
+  if (node instanceof HTMLInputElement && TYPED.test(node.type)) node.after(node.defaultValue);
+  if (node instanceof HTMLSelectElement)
+    node.textContent = Array.from(node.selectedOptions, ({ text }) => text).join(', ');
 });
 
 purifier.addHook('afterSanitizeAttributes', (element) => {
