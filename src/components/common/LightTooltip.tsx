@@ -29,7 +29,7 @@ export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'
       enterNextDelay={TOOLTIP_DELAY_MS}
       leaveDelay={LEAVE_MS}
       open={isOpen}
-      onPointerMove={({ movementX, movementY }) => {
+      onPointerMove={({ nativeEvent: { movementX, movementY } }) => {
         if (movementX !== 0 || movementY !== 0) isPointedAt.current = true;
       }}
       onPointerLeave={() => (isPointedAt.current = false)}
