@@ -344,6 +344,35 @@ it("tells a colleague's address book from the user's own one where a server give
   }
 });
 
+it('takes neither contacts nor a failure from a server that the user has left while it was still answering', async () => {
+  await onPhone('Анна');
+  await server.makeBook('another');
+  let isAsked = false;
+  let isBroken = false;
+  let release = (): void => {};
+  const slow = await serve(async (request, response) => {
+    if (request.method === 'REPORT') {
+      isAsked = true;
+      await new Promise<void>((resolve) => (release = resolve));
+      if (isBroken) return response.writeHead(500).end();
+    }
+    return passOn(request, response);
+  });
+  for (isBroken of [false, true]) {
+    dataBase.modifyCardDavAccount({ id: account, serverUrl: slow });
+    isAsked = false;
+    const first = download();
+    await vi.waitFor(() => expect(isAsked).toBe(true));
+    dataBase.modifyCardDavAccount({ id: account, serverUrl: `${server.url}/${USER}/another/` });
+    await save({ name: 'Борис' });
+    await download();
+    release();
+    await first;
+    expect(dataBase.getCardDavAccount(account).syncFailed).toBe(0);
+  }
+  expect(names()).toEqual(['Борис', 'Борис']);
+});
+
 it('loses no contact to a list that was cut off on its way', async () => {
   for (const name of ['Анна', 'Ольга']) await onPhone(name);
   await download();

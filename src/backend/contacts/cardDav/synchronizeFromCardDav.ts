@@ -38,12 +38,11 @@ export async function synchronizeFromCardDav(
 ): Promise<CardDavSyncResult> {
   try {
     const result = await download(account, open);
-    dataBase.setCardDavSyncFailFlag(account.id, false);
+    if (isStillThere(account)) dataBase.setCardDavSyncFailFlag(account.id, false);
     return result;
   } catch (error) {
-    // Whoever has deleted the account meanwhile has nothing to hear of it.
-    if (!dataBase.getCardDavAccounts().some(({ id }) => id === account.id))
-      return { status: true, changedAddressBooks: [] };
+    // Whoever has left the server meanwhile has nothing to hear of it.
+    if (!isStillThere(account)) return { status: true, changedAddressBooks: [] };
     dataBase.setCardDavSyncFailFlag(account.id, true);
     throw error;
   }
@@ -76,6 +75,7 @@ export async function storeCards(cards: readonly ServerCard[], account: CardDavA
   });
   const contacts = await readContacts(people.map(({ card }) => card));
   return dataBase.transaction(() => {
+    if (!isStillThere(account)) return false;
     const stored = new Map(dataBase.getCardDavMarks(account.id).map(({ url, id }) => [url, id]));
     const rows = people.map(({ info }, index) => {
       const { unread } = contacts[index]!;
@@ -91,6 +91,12 @@ export async function storeCards(cards: readonly ServerCard[], account: CardDavA
     return rows.some((id) => id > 0);
   });
 }
+
+/** The user may have removed the account meanwhile, or set another server, whose contacts are here by now. */
+const isStillThere = ({ id, serverUrl, username }: CardDavAccount): boolean =>
+  dataBase
+    .getCardDavAccounts()
+    .some((now) => now.id === id && now.serverUrl === serverUrl && now.username === username);
 
 /** Earlier versions have kept a unit here alone. One that the card named until now has been taken out of it. */
 function withUnit(contact: LocalContact, id: number | undefined): LocalContact {
