@@ -4,6 +4,9 @@ import { longDate } from '../../shared/dates';
 import type { PkiItem } from '../../types/pkiItem';
 import type { RootState } from '../state';
 
+/** When a contact or profile was saved with the certificate, nobody may have been able to tell what it is worth. */
+const KNOWN = { isUnproven: false };
+
 /** Each record has one other that says that it has expired: views that show it are not drawn anew for nothing. */
 const expired = new WeakMap<PkiItem, PkiItem>();
 
@@ -12,6 +15,7 @@ function asOfNow(certificate: PkiItem): PkiItem {
   if (!notAfter || status === false || !isPast(notAfter)) return certificate;
   const known = expired.get(certificate) ?? {
     ...certificate,
+    ...KNOWN,
     status: false,
     reason: `Срок действия истёк ${longDate(notAfter)}`,
   };
@@ -25,7 +29,7 @@ const faulty = new WeakMap<object, PkiItem>();
 function asKnownElsewhere({ faultsElsewhere }: RootState['certificate'], certificate: PkiItem): PkiItem {
   const fault = faultsElsewhere[certificate.hash ?? ''];
   if (!fault) return certificate;
-  const known = faulty.get(fault) ?? { ...certificate, ...fault };
+  const known = faulty.get(fault) ?? { ...certificate, ...KNOWN, ...fault };
   faulty.set(fault, known);
   return known;
 }

@@ -506,14 +506,19 @@ it('encrypts for exactly the chosen people, with the certificates that they have
     data: !hash.startsWith('stolen'),
     isNotForEncryption: hash.startsWith('signing') || undefined,
   });
-  for (const [bad, sign] of ['stolen', 'signing'].flatMap((one) => [
+  for (const [bad, sign] of ['stolen', 'signing', 'expired'].flatMap((one) => [
     [one, true] as const,
     [one, false] as const,
   ])) {
     store.dispatch(userActions.createNewTab({ route, label: '' }));
     store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign, encrypt: true } }));
     change({ contacts: [gleb], removeContacts: [vera] });
-    know(vera, aContact(2, 'Глеб', aCertificate(`${bad} ${sign}`), { ...renewed, status: false }));
+    // Nobody could tell on the day when it was put on his card.
+    const unproven = {
+      ...{ ...aCertificate(`${bad} ${sign}`), status: false, isUnproven: true },
+      ...(bad === 'expired' && { notAfter: '2020-01-31T12:00:00.000Z' }),
+    };
+    know(vera, aContact(2, 'Глеб', unproven, { ...renewed, status: false }));
     expect(await recipients()).toEqual(['renewed']);
   }
   store.dispatch(userActions.createNewTab({ route, label: '' }));
