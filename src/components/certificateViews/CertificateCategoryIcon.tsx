@@ -11,11 +11,18 @@ interface CertificateCategoryIconProps {
   readonly category?: string;
   /** Nothing while nobody has checked the certificate: then it is neither valid nor broken. */
   readonly status?: PkiItem['status'];
+  /** Nothing speaks against it, but nobody can tell whether it holds. */
+  readonly isUnproven?: boolean;
   readonly size?: number;
 }
 
 /** A certificate by its kind, and whether it is valid. Its word stands beside it or in a tooltip. */
-export function CertificateCategoryIcon({ category = '', status, size = 24 }: CertificateCategoryIconProps) {
+export function CertificateCategoryIcon({
+  category = '',
+  status,
+  isUnproven,
+  size = 24,
+}: CertificateCategoryIconProps) {
   const { look } = useTheme();
   // What is no authority and not the user's own belongs to somebody else.
   const Icon = ICONS[category] ?? CERTIFICATE_ICONS.AddressBook;
@@ -23,7 +30,7 @@ export function CertificateCategoryIcon({ category = '', status, size = 24 }: Ce
   const color = status || isPlain ? look.certificate.valid : look.certificate.invalid;
   const picture = <Icon size={size} color={color} style={{ flexShrink: 0 }} aria-hidden />;
   return status === false && !isPlain ? (
-    <IconBadge badge="bad" size={12}>
+    <IconBadge badge={isUnproven ? 'missing' : 'bad'} size={12}>
       {picture}
     </IconBadge>
   ) : (

@@ -90,7 +90,12 @@ export function CertificateChainList({ chain, shown = chain?.[0]?.hash, onOpen }
           const isShown = level === members.length - 1;
           const content = (
             <>
-              <CertificateCategoryIcon category={member.category} status={member.status} size={20} />
+              <CertificateCategoryIcon
+                category={member.category}
+                status={member.status}
+                isUnproven={member.isUnproven}
+                size={20}
+              />
               <span className="texts">
                 <CutText>{member.subjectFriendlyName}</CutText>
                 {verdict(member)}

@@ -30,7 +30,9 @@ export function CertificateHead({
     <PanelHead
       title={isRequest ? 'Запрос создан' : `Сертификат ${verdict}`}
       note={!isRequest && status === false && reason}
-      picture={<CertificateCategoryIcon category={category} status={status} size={34} />}
+      picture={
+        <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} size={34} />
+      }
       back={back}
     >
       {children}

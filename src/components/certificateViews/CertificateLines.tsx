@@ -28,11 +28,11 @@ interface CertificateLinesProps {
 
 /** Who has the certificate, who has issued it and until when it is good; for one that is not valid, why. */
 export function CertificateLines({ certificate, isInCard = false }: CertificateLinesProps) {
-  const { category, status, issuerFriendlyName, notAfter } = certificate;
+  const { category, status, isUnproven, issuerFriendlyName, notAfter } = certificate;
   const verdict = !status && verdictOf(certificate);
   return (
     <Lines>
-      <CertificateCategoryIcon category={category} status={status} />
+      <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} />
       <span className="texts">
         <CutText>
           <OwnerName certificate={certificate} />

@@ -28,16 +28,18 @@ const List = styled('ol')(({ theme: { look, palette, typography } }) => ({
 export const ChainCompositionList = ({ certChain = [] }: { readonly certChain?: readonly PkiItem[] }) => (
   <PanelSection title="Состав цепочки сертификации">
     <List>
-      {certChain.map(({ hash, category, status, reason, subjectFriendlyName, issuerFriendlyName }) => (
-        <li key={hash}>
-          <CertificateCategoryIcon category={category} status={status} size={20} />
-          <span className="texts">
-            <CutText>{subjectFriendlyName}</CutText>
-            <CutText className="issuer">{issuerFriendlyName}</CutText>
-            {status === false && <span className="reason">{reason}</span>}
-          </span>
-        </li>
-      ))}
+      {certChain.map(
+        ({ hash, category, status, isUnproven, reason, subjectFriendlyName, issuerFriendlyName }) => (
+          <li key={hash}>
+            <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} size={20} />
+            <span className="texts">
+              <CutText>{subjectFriendlyName}</CutText>
+              <CutText className="issuer">{issuerFriendlyName}</CutText>
+              {status === false && <span className="reason">{reason}</span>}
+            </span>
+          </li>
+        ),
+      )}
     </List>
   </PanelSection>
 );

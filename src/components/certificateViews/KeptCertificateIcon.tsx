@@ -5,6 +5,6 @@ import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 
 /** The small sign of a certificate that a contact keeps, with what is known of it now. */
 export function KeptCertificateIcon({ certificate }: { readonly certificate: PkiItem }) {
-  const { category, status } = useAppSelector((state) => asKnownNow(state, certificate));
-  return <CertificateCategoryIcon category={category} status={status} size={20} />;
+  const { category, status, isUnproven } = useAppSelector((state) => asKnownNow(state, certificate));
+  return <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} size={20} />;
 }

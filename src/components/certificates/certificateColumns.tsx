@@ -29,10 +29,10 @@ export const CERTIFICATE_COLUMNS: readonly FieldColumn<PkiItem>[] = [
     share: 0.35,
     minWidth: 180,
     cell: (certificate) => {
-      const { category, status } = certificate;
+      const { category, status, isUnproven } = certificate;
       const verdict = category === 'Request' ? 'Запрос создан' : verdictOf(certificate);
       return (
-        <RowName icon={<CertificateSign {...{ category, status, verdict }} />}>
+        <RowName icon={<CertificateSign {...{ category, status, isUnproven, verdict }} />}>
           <OwnerName certificate={certificate} />
         </RowName>
       );

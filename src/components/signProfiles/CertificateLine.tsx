@@ -18,10 +18,10 @@ interface CertificateLineProps {
 /** A chosen certificate: whose it is, who has issued it, until when it is good, and why it is not. */
 export function CertificateLine({ certificate, children }: CertificateLineProps) {
   const known = useAppSelector((state) => asKnownNow(state, certificate));
-  const { category, status, reason, issuerFriendlyName, notAfter } = known;
+  const { category, status, isUnproven, reason, issuerFriendlyName, notAfter } = known;
   return (
     <ItemLine>
-      <CertificateCategoryIcon category={category} status={status} />
+      <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} />
       <div className="texts">
         <CutText>
           <OwnerName certificate={known} />

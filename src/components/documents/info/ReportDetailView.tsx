@@ -46,13 +46,15 @@ export function ReportDetailView({ detail }: { readonly detail: ReportDetail }) 
     }
     case 'certificate': {
       const { certificate, chain } = detail;
-      const { category, status = false, reason } = certificate;
+      const { category, status = false, isUnproven, reason } = certificate;
       return (
         <>
           <PanelSection title="Сертификат">
             <VerdictBox>
               <VerdictRow
-                picture={<CertificateCategoryIcon category={category} status={status} />}
+                picture={
+                  <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} />
+                }
                 name={certificate.subjectFriendlyName}
                 isValid={status}
                 words={['Действителен', notValidWord(certificate)]}
@@ -87,7 +89,9 @@ function TimestampPropertiesView({ stamp }: { readonly stamp: TSPProps }) {
       <PanelSection title="Cертификат службы штампов">
         <VerdictBox>
           <VerdictRow
-            picture={<CertificateCategoryIcon status={TSACertIsValid} />}
+            picture={
+              <CertificateCategoryIcon status={TSACertIsValid} isUnproven={TSACertificate?.isUnproven} />
+            }
             name={TSACertificate?.subjectFriendlyName ?? 'Сертификат не найден'}
             isValid={TSACertIsValid}
             words={['Действительна', TSACertificate?.isUnproven ? 'Не проверена' : 'Недействительна']}

@@ -95,7 +95,11 @@ export function SignatureRow({ sign, onOpen }: SignatureRowProps) {
   return (
     <VerdictRow
       picture={
-        <CertificateCategoryIcon category={certificate?.category} status={isAwaited ? undefined : isValid} />
+        <CertificateCategoryIcon
+          category={certificate?.category}
+          status={isAwaited ? undefined : isValid}
+          isUnproven={verdict !== 'broken'}
+        />
       }
       name={certificate?.subjectFriendlyName ?? 'Сертификат не найден'}
       isValid={isValid}

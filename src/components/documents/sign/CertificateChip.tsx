@@ -27,7 +27,8 @@ interface CertificateChipProps {
 export function CertificateChip({ certificate: chosen, isRecipient = false, remove }: CertificateChipProps) {
   const certificate = useAppSelector((state) => asKnownNow(state, chosen));
   const isUnfit = useAppSelector((state) => isRecipient && !selectIsForEncryption(state, chosen));
-  const { category, status, subjectFriendlyName, notAfter, publicKeyAlgorithm, key } = certificate;
+  const { category, status, isUnproven, subjectFriendlyName, notAfter, publicKeyAlgorithm, key } =
+    certificate;
   const isForeignKey = isRecipient && publicKeyAlgorithm !== undefined && !isNotRSA(publicKeyAlgorithm);
   const hasExpired = notAfter !== undefined && isPast(notAfter);
   const isKeyLost = !isRecipient && key === '';
@@ -37,7 +38,7 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
       ? ['working', 'Сертификат проверяется']
       : status
         ? [isBad ? 'warning' : 'good', 'Сертификат действителен']
-        : ['bad', `Сертификат ${notValidWord(certificate).toLowerCase()}`];
+        : [isUnproven ? 'warning' : 'bad', `Сертификат ${notValidWord(certificate).toLowerCase()}`];
   const reasons = [
     ...(hasExpired ? ['Истек срок действия сертификата подписи.'] : []),
     ...(status === false && certificate.reason && !hasExpired ? [certificate.reason] : []),
@@ -79,7 +80,7 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
         color={isBad ? 'error' : 'default'}
         icon={
           <span style={{ display: 'flex' }}>
-            <CertificateCategoryIcon category={category} status={status} size={20} />
+            <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} size={20} />
           </span>
         }
         label={subjectFriendlyName}

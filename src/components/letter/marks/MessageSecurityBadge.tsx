@@ -1,6 +1,5 @@
 import { styled } from '@mui/material/styles';
 import { Fragment, useEffect, useEffectEvent } from 'react';
-import { isNotRSA } from '../../../shared/certificateNames';
 import { shortTime } from '../../../shared/dates';
 import { letterVerdict, signersOf } from '../../../shared/letterVerdict';
 import { signingTimeInWords } from '../../../shared/signingTimeInWords';
@@ -96,7 +95,8 @@ function SecurityDetails({ letter, close }: SecurityDetailsProps) {
           <div className="certificate">
             <CertificateCategoryIcon
               category={signer.category}
-              status={Boolean(signer.status) && isNotRSA(signer.publicKeyAlgorithm ?? '')}
+              status={Boolean(signer.status)}
+              isUnproven={signer.isUnproven}
               size={24}
             />
             Сертификат подписи

@@ -30,10 +30,10 @@ export const CertificateNames = ({ certificates }: { readonly certificates: read
 
 function CertificateName({ certificate }: { readonly certificate: PkiItem }) {
   const known = useAppSelector((state) => asKnownNow(state, certificate));
-  const { category, status } = known;
+  const { category, status, isUnproven } = known;
   return (
     <span className={status === false ? 'broken' : undefined}>
-      <CertificateCategoryIcon category={category} status={status} size={20} />
+      <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} size={20} />
       <CutText>
         <OwnerName certificate={known} />
       </CutText>
