@@ -102,7 +102,16 @@ it('encrypts a document, and signs what is taken out of it only into a folder th
   expect(await page.getByRole('tooltip').count(), 'nothing covers the next names').toBe(0);
   await press('Выполнить');
   await heading('Операция выполнена успешно');
-  await press('Сохранить в Архив');
+  // Nobody saves large files twice who sees that they are being saved.
+  const save = page.getByRole('button', { name: 'Сохранить в Архив' });
+  process.kill(station.process.pid!, 'SIGSTOP');
+  try {
+    await save.click();
+    await save.locator('.turning').waitFor();
+  } finally {
+    process.kill(station.process.pid!, 'SIGCONT');
+  }
+  await save.locator('.turning').waitFor({ state: 'detached' });
   await page.getByRole('alert').getByText('Сохранено в Архив: секрет.txt.enc').waitFor();
   const handOver = async (name: string) => {
     await press('Добавить в');

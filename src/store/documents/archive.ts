@@ -58,6 +58,27 @@ const tellSaved = (route: string, files: readonly FileToCopy[]): UnknownAction =
   return tellDone(route, { title, operation: 'Сохранение в Архив' });
 };
 
+/** Nobody wonders earlier whether anything goes on. */
+const SOON_MS = 300;
+
+/** Many or large files take a minute: whoever saw nothing until then would save them again. */
+const showingSaving =
+  <T>(route: string, save: () => Promise<T>): AppThunk<Promise<T>> =>
+  async (dispatch, getState) => {
+    const routes = () => getState().documents.savingRoutes;
+    let isShown = false;
+    const patience = setTimeout(() => {
+      isShown = true;
+      dispatch(documentsActions.setSavingRoutes([...routes(), route]));
+    }, SOON_MS);
+    try {
+      return await save();
+    } finally {
+      clearTimeout(patience);
+      if (isShown) dispatch(documentsActions.setSavingRoutes(routes().toSpliced(routes().indexOf(route), 1)));
+    }
+  };
+
 /** Copies files into the documents folder under free names. */
 export const copyToArchive =
   (files: readonly FileToCopy[], route = ROUTE): AppThunk<Promise<void>> =>
@@ -65,7 +86,7 @@ export const copyToArchive =
     if (files.length === 0) return;
     await dispatch(
       telling(route, async () => {
-        const errorMsgs = await requestMain('copyFiles', files);
+        const errorMsgs = await dispatch(showingSaving(route, () => requestMain('copyFiles', files)));
         dispatch(tellFailure(route, errorMsgs));
         if (route !== ROUTE && errorMsgs.length === 0) dispatch(tellSaved(route, files));
       }),

@@ -86,6 +86,7 @@ export const documentsSlice = createSlice({
     ...reducersOf(tree),
     setDepartmentToDisplay: set('departmentToDisplay'),
     setDocumentsLoading: set('isDocumentsLoading'),
+    setSavingRoutes: set('savingRoutes'),
     setSearchStrOnPanel: set('searchStrOnPanel'),
     setShowMCHDPanel: (state) => {
       state.showMCHDPanel = !state.showMCHDPanel;

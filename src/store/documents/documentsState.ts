@@ -44,6 +44,8 @@ export interface DocumentsState {
   departmentToDisplay: 'documents' | 'attachments';
   idsOfSelectedLocalDocuments: readonly string[];
   isDocumentsLoading: boolean;
+  /** The tabs from which files are being saved in the archive for longer than a moment; one as often as that goes on. */
+  savingRoutes: readonly string[];
   settingsDocumentsPanel: {
     readonly showPanel: boolean;
     readonly type?: 'sign' | 'reverse' | 'newMessage';
@@ -105,6 +107,7 @@ export const initialDocumentsState: DocumentsState = {
   departmentToDisplay: 'documents',
   idsOfSelectedLocalDocuments: [],
   isDocumentsLoading: false,
+  savingRoutes: [],
   settingsDocumentsPanel: { showPanel: false },
   searchStrOnPanel: '',
   uploadedForProcessFiles: {},

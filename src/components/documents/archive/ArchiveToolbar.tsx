@@ -14,6 +14,7 @@ import { Toolbar } from '../../common/Toolbar';
 import { useWhenOpened } from '../../common/useWhenOpened';
 import { useTabRoute } from '../../shell/tabPlace';
 import { DetailsButton } from '../DetailsButton';
+import { SavingIcon } from '../SavingIcon';
 import { useFileActions } from '../useFileActions';
 import { DeleteDocumentsDialog } from './DeleteDocumentsDialog';
 
@@ -41,7 +42,11 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
 
   const add: MenuAction = {
     text: 'Загрузить',
-    icon: <CirclePlus size={18} />,
+    icon: (
+      <SavingIcon>
+        <CirclePlus size={18} />
+      </SavingIcon>
+    ),
     action: () => void addFiles(),
   };
   return (

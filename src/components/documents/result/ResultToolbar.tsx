@@ -11,6 +11,7 @@ import type { MenuAction } from '../../common/ActionMenu';
 import { Toolbar } from '../../common/Toolbar';
 import { useTabRoute } from '../../shell/tabPlace';
 import { DetailsButton } from '../DetailsButton';
+import { SavingIcon } from '../SavingIcon';
 import { useChosenFiles, useFileActions, useTickAll } from '../useFileActions';
 
 interface ResultToolbarProps {
@@ -50,7 +51,11 @@ export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
         { ...open, disabled: open.disabled || isRunning },
         {
           text: 'Сохранить в Архив',
-          icon: <Archive size={18} />,
+          icon: (
+            <SavingIcon>
+              <Archive size={18} />
+            </SavingIcon>
+          ),
           disabled: isRunning || chosen.length === 0,
           action: () => void dispatch(saveShown(route, chosen, { to: 'archive' })),
         },

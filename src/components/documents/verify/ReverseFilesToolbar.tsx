@@ -13,6 +13,7 @@ import type { DocumentFileEntry } from '../../../types/documents';
 import { Toolbar } from '../../common/Toolbar';
 import { useTabRoute } from '../../shell/tabPlace';
 import { DetailsButton } from '../DetailsButton';
+import { SavingIcon } from '../SavingIcon';
 import { useChosenFiles, useFileActions, useTickAll } from '../useFileActions';
 
 interface ReverseFilesToolbarProps {
@@ -36,7 +37,11 @@ export function ReverseFilesToolbar({ shown, addFiles }: ReverseFilesToolbarProp
         open,
         {
           text: 'Сохранить',
-          icon: <Save size={18} />,
+          icon: (
+            <SavingIcon>
+              <Save size={18} />
+            </SavingIcon>
+          ),
           disabled: isNothingChosen,
           entries: [
             {
