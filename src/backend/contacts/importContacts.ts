@@ -8,6 +8,7 @@ import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact, VCardImportResult } from '../../types/contacts';
 import { tryPart } from '../database/tryPart';
 import { asErrorMsg } from '../failure';
+import { lookAt } from '../files';
 import { dataBase } from '../singletons';
 import { convertVcardToLocalContacts } from './cards/convertVcardToLocalContacts';
 import { isGroupCard, membersOf, uidOf } from './cards/groupCards';
@@ -16,6 +17,7 @@ import { getContactsGroupArr } from './duplicates';
 
 /** Puts the contacts of a file into a local address book, in the groups that the file names: all of them or none. */
 export async function vCardToLocalContacts(path: string, bookId: number): Promise<VCardImportResult> {
+  await lookAt(path);
   const cards = readVCards(await readFile(path));
   // Each step takes long with thousands of contacts: others get their turn in between.
   await nextTurn();

@@ -467,10 +467,12 @@ describe('a signature is not shown as valid', () => {
       await expect(check(aFile('a.sig', content))).rejects.toMatchObject(error);
     }
     // Opening a pipe would take for ever.
-    execFileSync('mkfifo', [join(folder, 'труба.sig')]);
-    await expect(check(join(folder, 'труба.sig'))).rejects.toMatchObject({
-      text: expect.stringContaining('Это не файл') as string,
-    });
+    for (const name of ['труба.sig', 'труба.xml']) {
+      execFileSync('mkfifo', [join(folder, name)]);
+      await expect(check(join(folder, name))).rejects.toMatchObject({
+        text: expect.stringContaining('Это не файл') as string,
+      });
+    }
   });
 });
 

@@ -12,6 +12,7 @@ import {
 import { readXmlSignaturesAside } from '../../../../platform/documents/readXmlSignaturesAside';
 import { transcodingXml, XmlEncodingError } from '../../../../platform/documents/xmlText';
 import { asErrorMsg } from '../../failure';
+import { lookAt } from '../../files';
 import { certStore } from '../../singletons';
 
 export interface XmlVerifyInfo {
@@ -34,6 +35,7 @@ export interface XmlVerifyInfo {
  */
 export async function verifyXmlSignature(xmlPath: string): Promise<(XmlVerifyInfo | string)[]> {
   try {
+    await lookAt(xmlPath);
     const signatures = await readXmlSignaturesAside(transcodingXml(await readFile(xmlPath)));
     const [first] = signatures;
     if (typeof first === 'string' && signatures.length === 1) throw new Error(first);
