@@ -97,6 +97,35 @@ it('fetches new mail although the server breaks off each time at the copy of a l
   expect((await inFolder(anna, 'Sent')).onServer).toHaveLength(3);
 });
 
+it('fetches new mail while the server takes its time for the copy of a letter', async () => {
+  const anna = await aSender('slow@x');
+  await sendingFunctions.sendMessage(order(aLetter(anna)));
+  await sentCopies();
+  dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
+  const append = IMAPSession.prototype.appendMessageAsync;
+  let letGo!: () => void;
+  const isFree = new Promise<void>((resolve) => (letGo = resolve));
+  const slow = vi.spyOn(IMAPSession.prototype, 'appendMessageAsync').mockImplementationOnce(async function (
+    this: IMAPSession,
+    ...letter
+  ) {
+    await isFree;
+    return append.apply(this, letter);
+  });
+  for (const count of [1, 2]) {
+    const content = Buffer.from(`Subject: ${count}\r\n\r\nx\r\n`);
+    await append.call(anna.session, 'INBOX', { content }, 0);
+    await synchronizeAllMailAccounts(true);
+    expect((await inFolder(anna, 'INBOX')).stored).toHaveLength(count);
+  }
+  letGo();
+  await sentCopies();
+  slow.mockRestore();
+  await synchronizeAllMailAccounts(false);
+  const filed = { onServer: [{}], stored: [{ localMessage: 0, UID: 1 }] };
+  expect(await inFolder(anna, 'Sent')).toMatchObject(filed);
+});
+
 it('looks for the copy of a letter again with the next run when the connection breaks meanwhile', async () => {
   const anna = await aSender('again@x');
   const broken = new MailError('connection', 'Нет связи');

@@ -47,7 +47,7 @@ export async function fetchFolders(given: FoldersTask): Promise<MailSyncResult> 
   const { accountId, sessions, fastSync, progress, functionName } = given;
   const session = await sessions.of(accountId);
   const failures = new RunFailures(session, functionName);
-  const filed = await sendOwnChanges({ accountId, sessions, session, fastSync }, failures);
+  const filed = await sendOwnChanges({ accountId, sessions, fastSync }, failures);
 
   // Folders that only hold other folders cannot be opened.
   const folders = given.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));

@@ -1,19 +1,16 @@
-import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { FolderChanges } from '../../../types/mailResults';
 import { messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { sendFlags } from '../letters/sendFlags';
-import { fileLetters } from '../sending/fileLetters';
+import { fileInTime } from '../sending/fileInTime';
 import { settleAccount } from '../server/onLetter';
-import { ServerSessions } from '../server/ServerSessions';
+import type { ServerSessions } from '../server/ServerSessions';
 import { completeCutOff } from './completeCutOff';
 import type { RunFailures } from './RunFailures';
 
 interface OwnChanges {
   readonly accountId: number;
   readonly sessions: ServerSessions;
-  /** The one that `sessions` has for the account. */
-  readonly session: IMAPSession;
   readonly fastSync: boolean;
 }
 
@@ -22,7 +19,7 @@ interface OwnChanges {
  * in which letters have got their place on the server.
  */
 export async function sendOwnChanges(
-  { accountId, sessions, session, fastSync }: OwnChanges,
+  { accountId, sessions, fastSync }: OwnChanges,
   failures: RunFailures,
 ): Promise<readonly FolderChanges[]> {
   // Before letters are compared: the server would show traces of what was cut off as the deeds of others.
@@ -36,11 +33,7 @@ export async function sendOwnChanges(
   // What has failed so far keeps its own reason, also when the connection breaks while letters are filed.
   failures.isConnected();
 
-  // Over a connection of their own: the server may break off at each, and has new ones all the same.
-  const filing = new ServerSessions();
-  const filed = await session
-    .stayingConnected(() => fileLetters(filing, accountId))
-    .finally(() => filing.end());
+  const filed = await fileInTime(accountId);
   failures.add(filed.suberrors);
   return filed.folderChanges;
 }
