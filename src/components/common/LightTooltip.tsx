@@ -1,5 +1,5 @@
 import Tooltip, { type TooltipProps } from '@mui/material/Tooltip';
-import { type SyntheticEvent, useRef, useState } from 'react';
+import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { TOOLTIP_DELAY_MS } from './AppTooltip';
 
 /** Long enough to get from the chip into its card. */
@@ -18,6 +18,8 @@ export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'
   // Back on a page whose card was used, the tooltip would take the card for what it belongs to, and lie in a corner.
   const [chip, setChip] = useState<Element | null>(null);
   const isPointedAt = useRef(false);
+  // Another tab is shown: whoever comes back does not point at the chip any more, and nothing else would close its card.
+  useEffect(() => () => setIsOpen(false), []);
   const closeWhenUsed = ({ target }: React.MouseEvent): void => {
     if (target instanceof Element && target.closest('button')) setIsOpen(false);
   };
