@@ -13,6 +13,7 @@ import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
 import { selectArchiveDocuments } from './lists';
 import { nearestLeft } from './nearestLeft';
+import { showingSaving } from './showingSaving';
 
 const ROUTE = '/documents';
 
@@ -57,27 +58,6 @@ const tellSaved = (route: string, files: readonly FileToCopy[]): UnknownAction =
       : `Сохранено файлов в Архив: ${files.length.toLocaleString('ru')}`;
   return tellDone(route, { title, operation: 'Сохранение в Архив' });
 };
-
-/** Nobody wonders earlier whether anything goes on. */
-const SOON_MS = 300;
-
-/** Many or large files take a minute: whoever saw nothing until then would save them again. */
-const showingSaving =
-  <T>(route: string, save: () => Promise<T>): AppThunk<Promise<T>> =>
-  async (dispatch, getState) => {
-    const routes = () => getState().documents.savingRoutes;
-    let isShown = false;
-    const patience = setTimeout(() => {
-      isShown = true;
-      dispatch(documentsActions.setSavingRoutes([...routes(), route]));
-    }, SOON_MS);
-    try {
-      return await save();
-    } finally {
-      clearTimeout(patience);
-      if (isShown) dispatch(documentsActions.setSavingRoutes(routes().toSpliced(routes().indexOf(route), 1)));
-    }
-  };
 
 /** Copies files into the documents folder under free names. */
 export const copyToArchive =

@@ -4,6 +4,7 @@ import type { AppThunk } from '../state';
 import { telling } from '../user/telling';
 import { copyToArchive } from './archive';
 import type { DocumentList } from './documentsState';
+import { showingSaving } from './showingSaving';
 import { documentsOf, takeAsShown } from './takeAsShown';
 
 /** Saves files of a list as it shows them: in the archive, or in a folder that the user chooses. */
@@ -17,7 +18,7 @@ export const saveShown = (
     const wanted = [...asSeen(found), ...(withDocuments ? await documentsOf(found) : [])];
     if (wanted.length === 0) return;
     if (to === 'archive') await dispatch(copyToArchive(wanted, route));
-    else await requestMain('saveUploadFile', { UploadedFile: wanted });
+    else await dispatch(showingSaving(route, () => requestMain('saveUploadFile', { UploadedFile: wanted })));
   });
 
 /** The user may take his time with the choice of a folder: what he has seen by now counts. */
