@@ -141,6 +141,7 @@ it('keeps of a directory only whom its book wants since that was changed, once a
   expect(count()).toBe(MANY + 1);
   dataBase.run('UPDATE tblLdapFolders SET lastUpdate = NULL');
   await again(profile);
+  await synchronizeWithLdap({ ...profile, searchBase: BASE });
   expect(dataBase.rows('SELECT name FROM tblLdapUser')).toEqual([{ name: 'Иванова, Анна' }]);
   expect(count('tblLdapEmail')).toBe(2);
   change('cn=Сотрудник 7');

@@ -36,8 +36,8 @@ export async function synchronizeWithLdap(
     dataBase.setLdapSyncFailFlag(id, false);
     return count;
   } catch (error) {
-    // Whoever has deleted the address book meanwhile has nothing to hear of it.
-    if (wasStored && !isStored(profile)) return 0;
+    // Whoever has deleted or changed the address book meanwhile has nothing to hear of it.
+    if (error === OUTDATED || (wasStored && !isStored(profile))) return 0;
     dataBase.setLdapSyncFailFlag(id, true);
     throw error;
   }
@@ -45,6 +45,9 @@ export async function synchronizeWithLdap(
 
 const isStored = ({ id }: LdapProfile): boolean =>
   dataBase.getAllLdapProfiles().some((profile) => profile.id === id);
+
+/** What a changed book wants is asked for anew: the people of its earlier directory would stay in it. */
+const OUTDATED = new Error('Настройки адресной книги изменены');
 
 /** The book may have been changed while its directory was being copied. */
 function isWanted(profile: LdapProfile): boolean {
@@ -109,6 +112,7 @@ async function copy(directory: Directory, profile: Asked & { readonly searchBase
   for await (const page of pages) {
     const entries = page.entries.map(toLdapEntry);
     if (!isStored(profile)) throw new Error('Адресная книга удалена');
+    if (!isWanted(profile)) throw OUTDATED;
     dataBase.ldapUpdateContacts(entries, profile.id);
     const date = findOldestModifyDate(entries);
     if (date > newest) newest = date;
