@@ -55,8 +55,8 @@ interface Request {
 
 /**
  * Revocation lists and OCSP answers fetched from the addresses that certificates name. Lists are kept on disk for
- * all processes, and so are answers that accuse somebody; others in memory. Whether they hold and are fresh is for the chain's
- * check to say.
+ * all processes, and so are answers that accuse somebody or end a suspension; others in memory. Whether they hold and are fresh
+ * is for the chain's check to say.
  */
 export class RevocationData {
   private readonly folder: WatchedFolder<RevocationListData>;
