@@ -182,6 +182,15 @@ describe('the list', () => {
     store.dispatch(contactsActions.changeAdressBook({ type: LDAP, id: 3 }));
     store.dispatch(contactsActions.showContacts({ kind: 'folder', path: 'dc=ru/ou=Отдел' }));
     expect(listed()).toEqual(['А', 'Бб']);
+
+    const update = (path: string) => {
+      const ldapFolders = [{ adressBookId: 3, name: 'Отдел', path }];
+      store.dispatch(contactsActions.saveLdapAdressBooks({ ldapAdressBooks: [], ldapFolders }));
+      return listed();
+    };
+    expect(update('dc=ru/ou=Отдел')).toEqual(['А', 'Бб']);
+    // The unit has gone: its people would look like nobody at all.
+    expect(update('dc=ru/ou=Отдел 2')).toEqual(['А', 'Бб', 'Ввв']);
   });
 
   it.each([

@@ -164,7 +164,19 @@ export const contactsSlice = createSlice({
       else letGo(state, inside);
     }),
 
-    saveLdapAdressBooks: setAll('ldapAdressBooks', 'ldapFolders'),
+    saveLdapAdressBooks: by(
+      (state: State, { ldapAdressBooks, ldapFolders }: Pick<State, 'ldapAdressBooks' | 'ldapFolders'>) => {
+        state.ldapAdressBooks = ldapAdressBooks;
+        state.ldapFolders = ldapFolders;
+        const { place, choosedAdressBook } = state;
+        if (place.kind !== 'folder') return;
+        // The directory, or the part of it that is wanted, may have lost the unit on the screen.
+        const isThere = ldapFolders.some(
+          ({ adressBookId, path }) => adressBookId === choosedAdressBook.id && path === place.path,
+        );
+        if (!isThere) show(state, { kind: 'book' });
+      },
+    ),
     saveCardDavAdressBooks: set('cardDavAdressBooks'),
     /** What came from it goes with it. */
     removeRemoteBook: by((state: State, book: AddressBook) => {
