@@ -1,4 +1,4 @@
-import { readdirSync, writeFileSync } from 'node:fs';
+import { readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { TEMP_DIR } from '../src/constants/paths';
@@ -39,4 +39,7 @@ it('removes what the tabs of a lost page have left, but for the files of letters
   const enclosed = JSON.stringify({ files: [{ path: join(enclosing!, 'договор.pdf') }] });
   await new TempFolders().removeLost([{ key: '7', letter: '{}', enclosed }]);
   expect(readdirSync(TEMP_DIR).sort()).toEqual(names.slice(1).sort());
+  // The system clears away what nobody has used for long.
+  rmSync(TEMP_DIR, { recursive: true });
+  await new TempFolders().removeLost([]);
 });

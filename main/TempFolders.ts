@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { readdirSync, renameSync } from 'node:fs';
+import { existsSync, readdirSync, renameSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { removeTempSubfolder } from '../src/backend/files';
 import { TEMP_DIR } from '../src/constants/paths';
@@ -31,7 +31,9 @@ export class TempFolders {
       const start = JSON.stringify(join(TEMP_DIR, name, sep)).slice(0, -1);
       return letters.some(({ enclosed }) => enclosed?.includes(start));
     };
-    const lost = readdirSync(TEMP_DIR).filter((name) => isTabFolder(name) && !isEnclosed(name));
+    // The system clears its temp folder while the program runs for weeks.
+    const names = existsSync(TEMP_DIR) ? readdirSync(TEMP_DIR) : [];
+    const lost = names.filter((name) => isTabFolder(name) && !isEnclosed(name));
     const aside = lost.flatMap((name) => {
       const free = randomUUID();
       try {

@@ -171,3 +171,15 @@ it('hands over copies of attachments, and none of a letter that has gone', async
   await row('есть.txt').click();
   expect(await opened()).toBe('Счёт А');
 });
+
+it('says that the drive is away to which its user has moved it, and the program starts all the same', async () => {
+  station.process.kill('SIGTERM');
+  await station.hasEnded();
+  rmSync(archive, { recursive: true });
+  symlinkSync('/nowhere', archive);
+  page = await station.start();
+  await press('Меню');
+  await press('Документы');
+  await page.getByRole('navigation').getByText('Архив').click();
+  await page.getByRole('alert').getByText('Не удалось открыть папку').waitFor();
+});

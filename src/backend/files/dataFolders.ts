@@ -26,7 +26,6 @@ export function makeDefaultDirsSync(): void {
     PATH_TO_APP_DATA_DIR,
     PATH_TO_LOG_DIR,
     PATH_TO_DB_DIR,
-    DEFAULT_DOCUMENTS_DIR,
     DEFAULT_ATTACHMENTS_DIR,
     DEFAULT_MESSAGES_DIR,
     UNDELIVERED_DIR,
@@ -37,9 +36,20 @@ export function makeDefaultDirsSync(): void {
     makeFolder(folder);
     makeWritable(folder);
   }
+  makeArchive();
   // An earlier version may have left them open, though letters lie there as others may read them.
   for (const folder of [PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR]) closeToOthers(folder, OWNER_ONLY);
   makePrivateTempDir();
+}
+
+/** The user may keep it on a drive that is away now, with a link here. Whoever opens it or saves there is told; all else goes on. */
+function makeArchive(): void {
+  try {
+    makeFolder(DEFAULT_DOCUMENTS_DIR);
+    makeWritable(DEFAULT_DOCUMENTS_DIR);
+  } catch (error) {
+    console.error(error);
+  }
 }
 
 /** Three processes may start at once: a folder that another has just made is as good. */

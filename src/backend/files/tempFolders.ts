@@ -57,7 +57,7 @@ export async function inTempSubfolder<T>(work: (folder: string) => Promise<T>): 
 
 /** What a process was working in that has died: letters may lie there in the clear. */
 export async function removeTempSubfoldersOf(pid: number): Promise<void> {
-  const names = await readdir(TEMP_DIR);
+  const names = await readdir(TEMP_DIR).catch(() => []);
   await Promise.all(names.filter((name) => name.startsWith(`${pid}-`)).map(removeTempSubfolder));
 }
 

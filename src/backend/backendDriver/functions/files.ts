@@ -23,6 +23,7 @@ import {
   isBinExtension,
   isDirectory,
   isGone,
+  isTaken,
   isUnfinished,
   readFilesAnew,
 } from '../../files';
@@ -92,7 +93,8 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
     try {
       entries = await readdir(folder, { withFileTypes: true });
     } catch (error) {
-      if (isGone(error)) return { result: { data: [], errorMsgs } };
+      // A link that leads nowhere has its files on a drive that is away.
+      if (isGone(error) && !(await isTaken(folder))) return { result: { data: [], errorMsgs } };
       tell(asErrorMsg(error, 'readdir', { title: `Не удалось открыть папку ${folder}` }));
       return { result: { errorMsgs } };
     }
