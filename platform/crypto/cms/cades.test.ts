@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { hashBytes } from '../algorithms/hash';
 import { readBer } from '../asn1/ber';
 import { derOid } from '../asn1/der';
@@ -95,6 +95,25 @@ describe('CAdES', () => {
     const signing = signWithStamps(request, { ...order, ocspService: { url: ocspUrl }, level: 'XLT1' });
     await expect(signing).rejects.toThrow('Служба OCSP не знает сертификат «Иванов Иван»');
     await close();
+  });
+
+  it('makes no signature that is never valid: by the clock of the stamp service its certificate is not in force', async () => {
+    const tomorrow = new Date(Date.now() + 86_400_000);
+    const lastYear = new Date(Date.now() - 365 * 86_400_000);
+    const signWith = (subject: string, times: { readonly notBefore: Date; readonly notAfter?: Date }) => {
+      const request = { ...identity(world.issuer.issue({ subject, ...times })), content: contract };
+      vi.setSystemTime(tomorrow);
+      return signWithStamps(request, { ...order, level: 'T' }).finally(() => vi.useRealTimers());
+    };
+    // His authority has just issued it, and the service's clock is a day slow.
+    const notBefore = new Date(Date.now() + 3_600_000);
+    await expect(signWith('/CN=Новый', { notBefore })).rejects.toThrow('Часы службы штампов времени');
+    // He was told that it has expired.
+    const expired = await signWith('/CN=Старый', {
+      notBefore: lastYear,
+      notAfter: new Date(Date.now() - 1000),
+    });
+    expect(expired.signers.map(cadesLevel)).toEqual(['T']);
   });
 
   it('stamps content and signature of a plain signature when asked', async () => {

@@ -4,7 +4,7 @@ import { buildChain } from '../trust/chain';
 import { inPem, sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
 import { statusByList } from '../trust/listStatus';
 import { requestOcsp } from '../trust/ocsp';
-import { parseTimeStampToken, requestTimeStamp } from '../trust/timeStamp';
+import { parseTimeStampToken, requestTimeStamp, type TimeStampToken } from '../trust/timeStamp';
 import type { CertificateData } from '../x509/certificate';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
 import { digestContent } from './content';
@@ -57,7 +57,7 @@ export async function signWithStamps(request: SignRequest, order: StampOrder): P
     return digest;
   };
   const stamp = async (oid: string, stamped: Uint8Array) =>
-    attribute(oid, await requestStamp(order, stamped));
+    attribute(oid, (await requestStamp(order, stamped)).der);
 
   const signedStamps: Uint8Array[] = [];
   if (order.stampContent) {
@@ -65,8 +65,9 @@ export async function signWithStamps(request: SignRequest, order: StampOrder): P
   }
   let signer = makeSigner(request, digestBy(keyHash), signedStamps);
   if (level !== 'BES' || order.stampSignature) {
-    const stamped = hashBytes(STAMP_HASH, signer.signature);
-    signer = withUnsigned(signer, await stamp(AttributeOid.signatureTimeStamp, stamped));
+    const token = await requestStamp(order, hashBytes(STAMP_HASH, signer.signature));
+    expectRightTime(token, request.certificate);
+    signer = withUnsigned(signer, attribute(AttributeOid.signatureTimeStamp, token.der));
   }
   if (level === 'XLT1' || level === 'A') {
     signer = withUnsigned(signer, ...(await gatherEvidence(request, order, signer)));
@@ -78,9 +79,18 @@ export async function signWithStamps(request: SignRequest, order: StampOrder): P
   return addArchiveStamp({ signedData, signer: signedData.signers.at(-1)! }, order, digestBy(STAMP_HASH));
 }
 
-async function requestStamp(order: StampOrder, digest: Uint8Array): Promise<Uint8Array> {
-  const service = order.timeStampService;
-  return (await requestTimeStamp({ service, hash: STAMP_HASH, digest, send: sender(order) })).der;
+const requestStamp = (order: StampOrder, digest: Uint8Array): Promise<TimeStampToken> =>
+  requestTimeStamp({ service: order.timeStampService, hash: STAMP_HASH, digest, send: sender(order) });
+
+/**
+ * The signer's certificate is judged as of this stamp for ever: outside its time, the signature would never be valid. Who signs
+ * with one that has expired by our clock as well knows that.
+ */
+function expectRightTime({ time }: TimeStampToken, { notBefore, notAfter }: CertificateData): void {
+  const isInForce = (moment: Date): boolean => notBefore <= moment && moment <= notAfter;
+  if (isInForce(new Date()) && !isInForce(time)) {
+    throw new Error('Часы службы штампов времени или этого компьютера идут неверно');
+  }
 }
 
 /** Adds the stamp over everything; the digest of the content is made with the hash of the stamp. */
@@ -92,7 +102,7 @@ async function addArchiveStamp(
   const { signedData, signer } = archived;
   const index = makeHashIndex(archived, STAMP_HASH);
   const digest = archiveDigest(archived, index, STAMP_HASH, contentDigest);
-  const token = readSignedData(await requestStamp(order, digest));
+  const token = readSignedData((await requestStamp(order, digest)).der);
   const signers = token.signers.map((service) =>
     withUnsigned(service, attribute(AttributeOid.hashIndexV3, index)),
   );
