@@ -1,8 +1,8 @@
 import type { ErrorMsg } from './errors';
-import type { FileFacts, FileInfo } from './fileInfo';
+import type { FileFacts } from './fileInfo';
 import type { StampAreaSettings } from './pdfStamp';
 import type { PkiItem } from './pkiItem';
-import type { EncryptParams, SignParams } from './processing';
+import type { EncryptParams, ResultFileInfo, SignParams } from './processing';
 
 export interface ProcessOperations {
   readonly sign?: boolean;
@@ -61,7 +61,7 @@ export interface ProcessFileResult {
   readonly resultStatus: ResultStatus;
   readonly archive: {
     /** The archive of the batch in its forms; without signing also the files in it. */
-    readonly archives: readonly FileInfo[];
+    readonly archives: readonly ResultFileInfo[];
     readonly errors: readonly ErrorMsg[];
   };
   readonly isArchivingSuccessfull: boolean;

@@ -34,6 +34,7 @@ export interface DocumentFileEntry extends Partial<Omit<FileInfo, 'path' | 'name
   readonly isFinal?: boolean;
   readonly isOriginalFile?: boolean;
   readonly isMCHD?: boolean;
+  readonly isCopy?: boolean;
 
   /** It has come out of an encrypted file or letter, and must not go out in the clear. */
   readonly wasEncrypted?: boolean;

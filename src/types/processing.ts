@@ -50,6 +50,8 @@ export interface ResultFileInfo extends FileInfo {
   readonly isOriginalFile?: boolean;
   /** A power of attorney, or a signature of one. */
   readonly isMCHD?: boolean;
+  /** The same archive once more, in the documents folder. */
+  readonly isCopy?: boolean;
 }
 
 /** What one step on a file gives. */

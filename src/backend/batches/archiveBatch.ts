@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
+import type { ResultFileInfo } from '../../types/processing';
 import { encryptFile } from '../crypto/encryptFile';
 import { copyTogether, getFileInfo } from '../files';
 import { report } from '../report';
@@ -10,7 +11,7 @@ import { journalStep, stepOf } from './steps';
 
 interface BatchArchive {
   /** The archive in its forms: plain, encrypted, copied. */
-  readonly archives: readonly FileInfo[];
+  readonly archives: readonly ResultFileInfo[];
   readonly errors: readonly ErrorMsg[];
   /** In the form that was asked for: a web service gets the last one. */
   readonly isMade: boolean;
@@ -65,13 +66,17 @@ export async function archiveBatch(
   if (encrypted) journalStep({ operation: 'Шифрование', title: encrypted.path });
   const isMade = !batch.encrypt || encrypted !== undefined;
   const isPlainUnwanted = batch.isDeleting && isMade;
-  const archives = [isPlainUnwanted ? undefined : plain, encrypted || undefined];
+  const archives: (ResultFileInfo | undefined)[] = [
+    isPlainUnwanted ? undefined : plain,
+    encrypted || undefined,
+  ];
   // Whoever wants the archive encrypted wants no readable one anywhere.
   if (batch.pathCopy && resolve(batch.pathCopy) !== resolve(batch.folder) && isMade && !stop?.aborted) {
     const { path } = encrypted || plain;
     const title = `Не удалось скопировать файл ${path}`;
     const copy = async () => (await copyTogether([path], batch.pathCopy, (own) => own))[0]!;
-    archives.push(await attempt('Копирование', title, copy));
+    const copied = await attempt('Копирование', title, copy);
+    archives.push(copied && { ...copied, isCopy: true });
   }
   return {
     archives: archives.filter((archive) => archive !== undefined),

@@ -58,6 +58,16 @@ describe('a result tab lists', () => {
     expect(shownAfter(operations, settings, isAllShown)).toEqual(names);
   });
 
+  it('the archive and its copy, which lies elsewhere', () => {
+    const archives = ['все.zip', 'копия.zip'].map(
+      (name) => aFile(name, { isCopy: name === 'копия.zip' }) as never,
+    );
+    expect(shownAfter({ sign: true, archiving: true }, {}, false, archives)).toEqual([
+      'все.zip',
+      'копия.zip',
+    ]);
+  });
+
   it('nothing when the archive has failed: signatures without it go with the tab', () => {
     expect(shownAfter({ sign: true, archiving: true }, {}, false, [])).toEqual([]);
   });

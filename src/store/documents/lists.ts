@@ -113,7 +113,9 @@ export const selectProcessedDocuments = createSelector(
   ],
   (stored, order, hasArchive, isAllShown, isAttorneyShown, sort = BY_NAME) => {
     // The archive came last, whatever the order on the screen. When it failed, what should be in it goes with the tab.
-    if (!isAllShown && order?.operations.archiving) return shown(hasArchive ? stored.slice(-1) : NONE);
+    if (!isAllShown && order?.operations.archiving) {
+      return shown(hasArchive ? stored.slice(stored.at(-1)?.isCopy ? -2 : -1) : NONE);
+    }
     const isInside = order !== undefined && isBundled(order);
     const isWanted = ({ isFinal, isMCHD }: DocumentFileEntry): boolean => {
       if (isMCHD && !isAttorneyShown && !isInside) return false;

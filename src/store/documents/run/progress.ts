@@ -1,7 +1,7 @@
 import { isDraft, original } from '@reduxjs/toolkit';
 import type { ProcessOperations } from '../../../types/batches';
 import type { DocumentFileEntry } from '../../../types/documents';
-import type { FileInfo } from '../../../types/fileInfo';
+import type { ResultFileInfo } from '../../../types/processing';
 import { asStored } from '../../asStored';
 import type { DocumentList, DocumentsState, ProcessingLine } from '../documentsState';
 import { noteSeen } from '../tab/files';
@@ -170,7 +170,7 @@ export function saveOutcomes(
 
 export interface RunEnd extends OfRoute {
   readonly resultStatus: string;
-  readonly archives: readonly FileInfo[];
+  readonly archives: readonly ResultFileInfo[];
   /** Absent for files that were taken apart. */
   readonly operations?: ProcessOperations;
   readonly isArchivingSuccessfull: boolean;
