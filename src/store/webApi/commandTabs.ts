@@ -2,6 +2,8 @@ import { readableNames } from '../../shared/readableNames';
 import type { ProcessSettings } from '../../types/documents';
 import type { ApiQuestion, ApiQuestionKind } from '../../types/webApi';
 import type { ClosedTab } from '../deleteTabData';
+import type { DocumentList } from '../documents/documentsState';
+import type { AttachedFile } from '../mail/messagesState';
 import type { AppThunk, RootState } from '../state';
 import { routeFamily, tabKey } from '../user/routes';
 import { answerCommand, refuseCommand } from './answers';
@@ -38,12 +40,15 @@ export const selectCommand = <K extends TabKind>(
     ApiQuestion<K> | undefined;
 
 /**
- * Whether the user has taken files of an order over into a tab of his own. A signed document lies beside its signature, and may have
- * been taken over alone.
+ * Whether the user has taken files of an order over into a tab or a letter of his own, or has signed them there. A signed document lies
+ * beside its signature, and may have been taken over alone.
  */
-export function areFilesTakenOver({ documents, webApi }: RootState, key: string): boolean {
-  const lists = Object.entries(documents.uploadedForProcessFiles);
-  const others = lists.flatMap(([route, files]) => (tabKey(route) === key ? [] : files));
+export function areFilesTakenOver({ documents, messages, webApi }: RootState, key: string): boolean {
+  const { uploadedForProcessFiles, processedFiles } = documents;
+  const all = [uploadedForProcessFiles, processedFiles, messages.attachedFiles, messages.heldFiles];
+  const others = all
+    .flatMap((lists): [string, DocumentList | readonly AttachedFile[]][] => Object.entries(lists))
+    .flatMap(([route, files]) => (tabKey(route) === key ? [] : files));
   const elsewhere = new Set(others.map(({ dirname }) => dirname));
   return (webApi.serviceFiles[key] ?? []).some(({ dirname }) => elsewhere.has(dirname));
 }

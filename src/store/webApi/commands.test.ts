@@ -4,6 +4,7 @@ import { certificatesSlice } from '../certificates/certificatesSlice';
 import { answerImport } from '../certificates/importCertificate';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { documentsActions, documentsSlice } from '../documents/documentsSlice';
+import { messagesActions, messagesSlice } from '../mail/messagesSlice';
 import type { FileOutcome } from '../documents/run/run';
 import { signProfilesSlice } from '../signProfiles/signProfilesSlice';
 import { userActions } from '../user/userSlice';
@@ -37,7 +38,7 @@ const bring = (...paths: string[]) =>
 
 beforeEach(() => {
   answers.length = 0;
-  store = createAppStore([webApiSlice, documentsSlice, signProfilesSlice, certificatesSlice]);
+  store = createAppStore([webApiSlice, documentsSlice, messagesSlice, signProfilesSlice, certificatesSlice]);
 });
 
 const askForSignatures = () =>
@@ -154,22 +155,27 @@ it('opens a tab also when the window cannot be drawn at that moment, and draws i
   await vi.waitUntil(() => draw.mock.calls.length === calls + 1);
 });
 
-it.each([false, true])('sends what the check of signatures has found out; files in use: %s', (isInUse) => {
+const FILES = [
+  { id: '1', path: '/a.sig', dirname: '/', name: 'a.sig', signProps: [{ isValid: true }] },
+] as never;
+it.each([
+  [undefined],
+  [documentsActions.saveUploadedForProcessFiles({ fullRoute: '/processFileTab/:0', data: FILES })],
+  [messagesActions.holdFiles({ index: '0', files: FILES })],
+])('sends what the check of signatures has found out; files taken over: %o', (takeOver) => {
   const order = { files: [{ id: '1', name: 'a.sig' }] };
   ask('verify', order);
-  const signProps = [{ isValid: true }];
-  const files = [{ id: '1', path: '/a.sig', dirname: '/', name: 'a.sig', signProps }];
-  store.dispatch(receiveFiles({ key: KEY, files: files as never }));
-  const own = { fullRoute: '/processFileTab/:0', data: files as never };
-  if (isInUse) store.dispatch(documentsActions.saveUploadedForProcessFiles(own));
+  store.dispatch(receiveFiles({ key: KEY, files: FILES }));
+  if (takeOver) store.dispatch(takeOver);
+  const areFilesInUse = takeOver !== undefined;
   store.dispatch(answerWithChecks(KEY));
-  const resultFiles = [{ id: '1', signProps }];
-  expect(answers).toEqual([{ isCanceled: false, resultFiles, areFilesInUse: isInUse }]);
+  const resultFiles = [{ id: '1', signProps: [{ isValid: true }] }];
+  expect(answers).toEqual([{ isCanceled: false, resultFiles, areFilesInUse }]);
 
   ask('verify', order);
-  store.dispatch(receiveFiles({ key: KEY, files: files as never }));
+  store.dispatch(receiveFiles({ key: KEY, files: FILES }));
   store.dispatch(refuseWithTab({ route: 'reverseProcessTab', index: KEY }));
-  expect(answers[1]).toEqual({ isCanceled: true, resultFiles: [], areFilesInUse: isInUse });
+  expect(answers[1]).toEqual({ isCanceled: true, resultFiles: [], areFilesInUse });
 });
 
 it.each([
