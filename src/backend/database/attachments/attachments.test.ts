@@ -54,6 +54,20 @@ it('keeps attachments as files, which go with them', async () => {
   expect([existsSync(one!), existsSync(two!), dataBase.getMailAttachmentsCount()]).toEqual([false, false, 0]);
 });
 
+it('gives the name that a deleted letter has left to no other one without a number', async () => {
+  const { dataBase, folders, save } = store;
+  const fileOf = async (messageId: string) => {
+    const id = await save({ messageId, UID: 0 });
+    await dataBase.saveAttachment(aFile(id, 'скан.pdf'), false);
+    const [{ contentPath } = { contentPath: '' }] = dataBase.getAttachesInfo(id);
+    await dataBase.deleteAttachmentsAsync(id);
+    dataBase.messageRemove(id, folders.INBOX);
+    return contentPath;
+  };
+  // An older copy of the database still has the first one.
+  expect(await fileOf('<1@b.ru>')).not.toBe(await fileOf('<2@b.ru>'));
+});
+
 it('never writes the plain content of an encrypted letter to the disk', async () => {
   const { dataBase, save, file } = store;
   const id = await save();

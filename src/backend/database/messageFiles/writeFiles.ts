@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { mkdir, open } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import dayjs from 'dayjs';
@@ -25,6 +26,17 @@ export interface FiledBy {
 
 /** The number that a server gave the letter, 0 included; letters without one share a name. */
 const numberOf = ({ UID }: FiledBy): string => String(UID ?? 'local');
+
+/**
+ * Where the attachments of a letter lie within its month. Those without a number have folders of their own in the one that they
+ * share: a name that a deleted letter has left goes to no other, whose file an older copy of the database would show in its place.
+ */
+const attachFolderOf = (info: FiledBy): string =>
+  info.UID ? numberOf(info) : join(numberOf(info), markOf(info.messageId ?? ''));
+
+/** Short, and fit for a folder whatever its sender has written. */
+const markOf = (messageId: string): string =>
+  createHash('sha256').update(messageId).digest('hex').slice(0, 16);
 
 /** What to store: bytes, or a file to be copied, for letters too large for the memory. */
 type Content = Uint8Array | { readonly file: string };
@@ -55,7 +67,7 @@ export async function writeAttachIntoFile(
   const bytes = typeof content === 'string' ? Buffer.from(content, 'base64') : content;
   return write(info, {
     base: DEFAULT_ATTACHMENTS_DIR,
-    folder: numberOf(info),
+    folder: attachFolderOf(info),
     name: cleanFileName(filename || 'data.bin'),
     content: file ? { file } : (bytes ?? new Uint8Array()),
   });
