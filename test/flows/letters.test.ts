@@ -379,6 +379,19 @@ it('goes on writing below a table that is pasted into an empty text', async () =
   );
 });
 
+it('goes on writing behind cells that are pasted into a line or into a table', async () => {
+  await open('write', 'cells', '<table><tr><td>Цена</td><td>1</td></tr></table><p>Итого</p>');
+  await text().getByText('Итого').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(': ');
+  await paste('<table><tr><td>7</td></tr></table>');
+  await page.keyboard.type(' RUB');
+  await text().getByText('Цена').click();
+  await paste('<table><tr><td>Сумма</td><td>2</td></tr></table>');
+  await page.keyboard.type('5');
+  await waitFor(async () => (await written('cells'))?.text === 'Сумма\t25\n\nИтого: 7 RUB', 'the last keys');
+});
+
 it('puts links and pictures into a text', async () => {
   await open('write', 'links');
   await text().click();

@@ -34,8 +34,8 @@ it('keeps places in a letter together with the links to them', () => {
   );
 });
 
-it('keeps styles, also those that are hidden from old browsers', () => {
-  const head = '<style><!--\n.a { color: red }\n--></style>';
+it('keeps styles, also those that are hidden from old browsers or speak of markup', () => {
+  const head = '<style><!--\n/* As <td> */ .a { color: red }\n--></style>';
   const root = cleanLetter(`<html><head>${head}</head><body bgcolor="#eee"><p class="a">б</p></body></html>`);
   expect(root.querySelector('style')!.textContent).toContain('.a { color: red }');
   expect(root.querySelector('body')!.getAttribute('bgcolor')).toBe('#eee');

@@ -48,8 +48,12 @@ function withOwnNames(css: string): string {
 const purifier = createPurifier(window);
 
 purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
-  // Some mail programs hide their style sheets from browsers of the last century; markup in them counts as an attack.
-  if (tagName === 'style') node.textContent = withOwnNames((node.textContent ?? '').replace(/<!--|-->/g, ''));
+  // Some mail programs hide their style sheets from browsers of the last century, and notes in others speak of "<td>". A sheet with
+  // markup counts as an attack.
+  if (tagName === 'style') {
+    const css = (node.textContent ?? '').replace(/<!--|-->/g, '').replace(/<(?=[/\w!])/g, '< ');
+    node.textContent = withOwnNames(css);
+  }
   if (node instanceof Text && node.data.length > 30) node.data = withFewMarks(node.data);
   // Letters of web forms: what was filled in stays when the field goes. Newsletters move their menus by hidden boxes to tick.
   if (node instanceof HTMLInputElement && TYPED.test(node.type)) node.after(node.defaultValue);
