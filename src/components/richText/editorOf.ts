@@ -2,7 +2,14 @@ import { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { findEditor, keepEditor, type OpenEditor } from '../../store/richText/openEditors';
 import { letterExtensions } from './extensions';
-import { addLineBelowTable, placeCursorAnew, readPastedText, replaceEmptyParagraph } from './pasted';
+import {
+  addLineBelowTable,
+  pasteCells,
+  placeCursorAnew,
+  readPastedText,
+  replaceEmptyParagraph,
+  takeOutOfOnlyCell,
+} from './pasted';
 import { toEditable } from './toEditable';
 import { asWritten, toHtml } from './toHtml';
 import { toPlainText } from './toPlainText';
@@ -66,8 +73,12 @@ export class TextEditor implements OpenEditor {
         attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': label },
         transformPastedHTML: (pasted) => toEditable(pasted, true),
         clipboardTextParser: readPastedText,
-        transformPasted: (pasted, view) => addLineBelowTable(replaceEmptyParagraph(pasted, view), view),
-        handlePaste: placeCursorAnew,
+        transformPasted: (pasted, view) =>
+          addLineBelowTable(replaceEmptyParagraph(takeOutOfOnlyCell(pasted), view), view),
+        handlePaste: (view, event, pasted) => {
+          placeCursorAnew(view, pasted);
+          return pasteCells(view, event, pasted);
+        },
         // Files are attached by whoever stands around the editor.
         handleDrop: (_view, event) => event.dataTransfer?.types.includes('Files') ?? false,
         handleDOMEvents: {

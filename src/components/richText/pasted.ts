@@ -1,4 +1,6 @@
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model';
+import { Selection } from '@tiptap/pm/state';
+import { CellSelection, handlePaste } from '@tiptap/pm/tables';
 import type { EditorView } from '@tiptap/pm/view';
 import { plainLines } from '../unhide/plainLines';
 
@@ -12,6 +14,15 @@ export function readPastedText(text: string, place: ResolvedPos): Slice {
     schema.nodes.paragraph!.create({ margin }, line ? schema.text(line, marks) : null),
   );
   return new Slice(Fragment.from(paragraphs), 1, 1);
+}
+
+/** Spreadsheets make a table of one cell, too: whoever copies a sum wants to go on in his line, or in the cell that he is in. */
+export function takeOutOfOnlyCell(pasted: Slice): Slice {
+  let { content } = pasted;
+  while (content.childCount === 1 && content.firstChild!.type.spec.tableRole)
+    content = content.firstChild!.content;
+  const isText = content !== pasted.content && content.childCount === 1 && content.firstChild!.isTextblock;
+  return isText ? new Slice(content, 1, 1) : pasted;
 }
 
 /** An empty paragraph gives way to several: else the first of them would lose its gaps, direction and alignment. */
@@ -34,7 +45,20 @@ export function addLineBelowTable(pasted: Slice, { state }: EditorView): Slice {
  * After a click into an empty text, browsers go on typing into the first cell of a table that is pasted above the cursor. The editor
  * places the cursor itself when there is none.
  */
-export function placeCursorAnew({ dom }: EditorView, _event: ClipboardEvent, pasted: Slice): false {
+export function placeCursorAnew({ dom }: EditorView, pasted: Slice): void {
   if (pasted.size > 0) dom.ownerDocument.getSelection()?.removeAllRanges();
-  return false;
+}
+
+/**
+ * Cells that are pasted into a table take the places of others there, as in a spreadsheet. They would stay selected, and the next key
+ * replace them all.
+ */
+export function pasteCells(view: EditorView, event: ClipboardEvent, pasted: Slice): boolean {
+  if (!handlePaste(view, event, pasted)) return false;
+  const { selection, doc, tr } = view.state;
+  if (selection instanceof CellSelection) {
+    const { pos, nodeAfter } = selection.$headCell;
+    view.dispatch(tr.setSelection(Selection.near(doc.resolve(pos + nodeAfter!.nodeSize - 1), -1)));
+  }
+  return true;
 }
