@@ -1,4 +1,5 @@
 /** Milliseconds. */
+export const ONE_SECOND = 1000;
 export const ONE_MINUTE = 60_000;
 export const ONE_HOUR = 3_600_000;
 export const ONE_DAY = 24 * ONE_HOUR;

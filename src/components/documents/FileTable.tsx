@@ -1,9 +1,10 @@
-import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { type ReactNode, useCallback, useEffect, useEffectEvent } from 'react';
 import { ONE_MINUTE } from '../../constants/time';
 import { checkChangedOutside, isAnyOutdated } from '../../store/documents/checkSignatures';
 import { documentsActions } from '../../store/documents/documentsSlice';
 import { openDocument } from '../../store/documents/openDocument';
 import { readFactsAnew } from '../../store/documents/readFactsAnew';
+import { noteOnScreen } from '../../store/documents/rowsOnScreen';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { routeFamily } from '../../store/user/routes';
 import { userActions } from '../../store/user/userSlice';
@@ -64,9 +65,19 @@ export function FileTable<File extends DocumentFileEntry>({
     };
   }, [storesChangedAt]);
 
+  const onView = useCallback(
+    (first: number, last: number) =>
+      noteOnScreen(
+        fullRoute,
+        files.slice(first, last + 1).flatMap((row) => ('path' in row ? row.id : [])),
+      ),
+    [fullRoute, files],
+  );
+
   return (
     <DataTable
       rows={files}
+      onView={onView}
       idOf={idOf}
       sort={sort}
       onSort={(data) => dispatch(userActions.changeSortParams({ index: fullRoute, data }))}

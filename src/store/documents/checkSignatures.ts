@@ -1,4 +1,4 @@
-import { ASK_AGAIN_AFTER, VERDICTS_HOLD } from '../../constants/time';
+import { ASK_AGAIN_AFTER, ONE_SECOND, VERDICTS_HOLD } from '../../constants/time';
 import { causeInWords } from '../../shared/causeInWords';
 import { isBinExtension, isSignatureExtension } from '../../shared/extensions';
 import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
@@ -14,7 +14,14 @@ import { tellFailure } from '../user/tellFailure';
 import type { DocumentList } from './documentsState';
 import { documentsActions } from './documentsSlice';
 import { isExchanged } from './isSameDocument';
-import { canBeChecked, isDocumentMissing, isUnanswered, isVerdictAwaited } from './signatureVerdict';
+import { onScreenFirst, rowsOnScreen } from './rowsOnScreen';
+import {
+  canBeChecked,
+  isDocumentMissing,
+  isUnanswered,
+  isVerdictAwaited,
+  signatureVerdict,
+} from './signatureVerdict';
 import { findingsOf } from './tab/files';
 import { decryptedDocuments, isDocumentOutdated } from './verify/decryptedDocuments';
 import { allNodes } from './verify/reverseNode';
@@ -135,7 +142,10 @@ export const checkSignatures =
     const { isLastWord, isActedOn = isLastWord } = options;
     const found: DocumentFileEntry[] = [];
     const overtaken = new Set<DocumentFileEntry>();
-    const queue = wanted.values();
+    const queue = onScreenFirst(wanted, () => [
+      getState().documents.selectedDocumentId[route] ?? '',
+      ...rowsOnScreen(route),
+    ]);
     const decrypted = decryptedDocuments(getState().documents.reverseNodes[route] ?? []);
     const work = async (): Promise<void> => {
       for (const file of queue) {
@@ -253,6 +263,19 @@ const isOutdated = ({ certificate }: RootState, { signProps = [] }: DocumentFile
     ),
   );
 
+/** Of these, rows without an answer yet that go on saying "valid": nobody knows whether that still holds. */
+const showAsChecked =
+  (fullRoute: string, files: DocumentList): AppThunk =>
+  (dispatch) => {
+    const checks = files.flatMap((file) =>
+      underWay.has(placeOf(fullRoute, file)) && signatureVerdict(file.signProps) === 'valid'
+        ? { fileId: file.id, data: file.signProps!.map((signer) => ({ ...signer, isPreliminary: true })) }
+        : [],
+    );
+    if (checks.length === 0) return;
+    dispatch(documentsActions.updateFilesInfo({ routeName: routeFamily(fullRoute), fullRoute, checks }));
+  };
+
 /** Nothing else tells a list that stays in view that a certificate has expired. Checks that are under way come to their end first. */
 export const isAnyOutdated =
   (route: string, files: DocumentList): AppThunk<boolean> =>
@@ -276,9 +299,11 @@ export const checkChangedOutside =
       isRoutine && isOutdated(getState(), file) ? [{ path: file.path, size: -1 }] : factsAtCheck(file);
     // When the worker ends in the middle of the question, nobody knows that they are unchanged.
     const stale = await changedOutside(files, isRoutine, factsOf).catch(() => (isRoutine ? [] : files));
-    return stale.length > 0
-      ? dispatch(checkSignatures(route, stale, { isRepeated: true, isJustOpened, isActedOn: !isRoutine }))
-      : [];
+    if (stale.length === 0) return [];
+    // A few files are checked before anybody could read that they are.
+    const timer = setTimeout(() => dispatch(showAsChecked(route, stale)), ONE_SECOND);
+    const options = { isRepeated: true, isJustOpened, isActedOn: !isRoutine };
+    return dispatch(checkSignatures(route, stale, options)).finally(() => clearTimeout(timer));
   };
 
 /**

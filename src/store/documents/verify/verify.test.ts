@@ -18,6 +18,8 @@ import { documentsActions, documentsSlice } from '../documentsSlice';
 import { openVerifyTab } from '../openTabs';
 import { addAttorneySigns, readAttorney, removeAttorney, selectAttorneySignsDraft } from '../powerOfAttorney';
 import { readFactsAnew } from '../readFactsAnew';
+import { noteOnScreen } from '../rowsOnScreen';
+import { signatureVerdict } from '../signatureVerdict';
 import { takeAsShown } from '../takeAsShown';
 import { findDetail, openedEntries, stepBack } from '../tab/reportDetail';
 import { canExpandReverseNode, reverseNodeStatus } from './nodeStatus';
@@ -439,6 +441,46 @@ it('looks anew at files that were still being copied, or whose documents were no
   ask.mockResolvedValueOnce(['/part.zip']).mockResolvedValueOnce([{ ...packed, size: 9 }]);
   await store.dispatch(readFactsAnew(R, [packed]));
   expect(documents().reverseNodes[R]!.map(reverseNodeStatus)).toEqual([undefined]);
+});
+
+it('judges first what the user sees when certificates change, and calls nothing valid meanwhile that is still being checked', async () => {
+  vi.useFakeTimers();
+  const before = { isValid: true, isValidSign: true, verifyingTime: Date.now() - 1000 };
+  const files = ['/1', '/2', '/3', '/4'].map((name) => {
+    const path = `${name}.sig`;
+    return { ...aFile(path), signProps: [{ ...before, checkedFiles: [{ path }] }] };
+  });
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: files }));
+  const many = Array.from({ length: 20 }, (_, i) => ({ ...files[0]!, id: `/m${i}.sig`, path: `/m${i}.sig` }));
+  const asked: string[] = [];
+  const answers: (() => void)[] = [];
+  ask.mockImplementation((name, params) => {
+    if (name !== 'getSignProps') return Promise.resolve([...many, ...files].map(({ path }) => path));
+    asked.push((params as { filepath: string }).filepath);
+    return new Promise((answer) => answers.push(() => answer({ data: [{ ...before, isValid: false }] })));
+  });
+  const verdicts = () =>
+    documents()
+      .uploadedForProcessFiles[R]!.slice(-4)
+      .map((file) => signatureVerdict(file.signProps));
+  noteOnScreen(R, ['/3.sig']);
+  const work = store.dispatch(checkChangedOutside(R, [...many, ...files], { isRoutine: true }));
+  await vi.advanceTimersByTimeAsync(500);
+  expect([asked[0], asked.length]).toEqual(['/3.sig', 8]);
+  expect(verdicts()).toEqual(['valid', 'valid', 'valid', 'valid']);
+  // He scrolls on.
+  noteOnScreen(R, ['/4.sig', '/2.sig']);
+  answers.shift()!();
+  await vi.advanceTimersByTimeAsync(600);
+  expect(asked.at(-1)).toBe('/4.sig');
+  expect(verdicts()).toEqual(['awaited', 'awaited', 'broken', 'awaited']);
+  while (answers.length > 0) {
+    answers.shift()!();
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  await work;
+  expect(verdicts()).toEqual(['broken', 'broken', 'broken', 'broken']);
+  vi.useRealTimers();
 });
 
 it('hands on no document that was exchanged after its check, although a later check has begun', async () => {

@@ -1,0 +1,27 @@
+import type { DocumentList } from './documentsState';
+
+/** The ids of the files that the list of each tab shows at the moment. */
+const shown = new Map<string, readonly string[]>();
+
+export const noteOnScreen = (fullRoute: string, ids: readonly string[]): void =>
+  void shown.set(fullRoute, ids);
+
+export const rowsOnScreen = (fullRoute: string): readonly string[] => shown.get(fullRoute) ?? [];
+
+/** Hands out files one by one, first those that the user has before him then, wherever he scrolls to meanwhile. */
+export function* onScreenFirst(
+  files: DocumentList,
+  idsOnScreen: () => readonly string[],
+): Generator<DocumentList[number]> {
+  const byId = new Map(files.map((file) => [file.id, file]));
+  const left = new Set(files);
+  const others = left.values();
+  while (left.size > 0) {
+    const wanted = idsOnScreen()
+      .map((id) => byId.get(id))
+      .find((file) => file && left.has(file));
+    const file = wanted ?? others.next().value!;
+    left.delete(file);
+    yield file;
+  }
+}
