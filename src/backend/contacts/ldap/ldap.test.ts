@@ -14,7 +14,7 @@ import { openDataFolder } from '../../dataFolder';
 import { logger } from '../../journal';
 import { certStore, dataBase } from '../../singletons';
 import { cardOfContact } from '../exportContacts';
-import { directoryUrl } from './Directory';
+import { Directory, directoryUrl } from './Directory';
 import { calculateNearestUpdate, synchronizeAllLdapProfiles } from './LdapProfilesAutoSynchronizer';
 import { pathFromDn } from './paths';
 import { ADMIN, BASE, ldif, PASSWORD, person, startSlapd } from './slapd.fixture';
@@ -150,6 +150,18 @@ it('keeps of a directory only whom its book wants since that was changed, once a
     { path: 'dc=ru' },
     { path: 'dc=ru/dc=office' },
   ]);
+});
+
+it('takes neither a search base nor a failure from a directory that its book has left', async () => {
+  const profile = aProfile();
+  vi.spyOn(Directory.prototype, 'findRoot').mockImplementationOnce(() => {
+    dataBase.run('UPDATE ldap_connection_params SET serverUrl = ?', 'localhost');
+    return Promise.resolve('dc=earlier');
+  });
+  expect(await synchronizeWithLdap(profile)).toBe(0);
+  await again(profile);
+  expect(dataBase.getAllLdapProfiles()).toMatchObject([{ searchBase: BASE }]);
+  expect(count()).toBe(MANY + 1);
 });
 
 async function givePassword(dn: string): Promise<void> {

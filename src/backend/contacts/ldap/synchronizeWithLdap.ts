@@ -28,7 +28,7 @@ export async function synchronizeWithLdap(
   tellCut?: (record: ErrorMsg) => void,
 ): Promise<number> {
   const { id } = profile;
-  const wasStored = isStored(profile);
+  const wasStored = isStillSo(profile, PLACE);
   dataBase.updateLdapProfileUpdateDate(id);
   dataBase.noteLdapDownload(id);
   try {
@@ -37,24 +37,30 @@ export async function synchronizeWithLdap(
     return count;
   } catch (error) {
     // Whoever has deleted or changed the address book meanwhile has nothing to hear of it.
-    if (error === OUTDATED || (wasStored && !isStored(profile))) return 0;
+    if (error === OUTDATED || (wasStored && !isStillSo(profile, PLACE))) return 0;
     dataBase.setLdapSyncFailFlag(id, true);
     throw error;
   }
 }
 
-const isStored = ({ id }: LdapProfile): boolean =>
-  dataBase.getAllLdapProfiles().some((profile) => profile.id === id);
+const isStored = (profile: LdapProfile): boolean => isStillSo(profile, []);
 
 /** What a changed book wants is asked for anew: the people of its earlier directory would stay in it. */
 const OUTDATED = new Error('Настройки адресной книги изменены');
 
+const PLACE = ['serverUrl', 'port', 'username'] as const;
+
 /** The book may have been changed while its directory was being copied. */
-function isWanted(profile: LdapProfile): boolean {
+const isWanted = (profile: LdapProfile): boolean =>
+  isStillSo(profile, [...PLACE, 'searchBase', 'searchFilter']);
+
+function isStillSo(
+  profile: LdapProfile,
+  names: readonly ((typeof PLACE)[number] | 'searchBase' | 'searchFilter')[],
+): boolean {
   const now = dataBase.getAllLdapProfiles().find(({ id }) => id === profile.id);
-  const wishes = ['serverUrl', 'port', 'username', 'searchBase', 'searchFilter'] as const;
   return (
-    now !== undefined && wishes.every((name) => (now[name] ?? '').trim() === (profile[name] ?? '').trim())
+    now !== undefined && names.every((name) => (now[name] ?? '').trim() === (profile[name] ?? '').trim())
   );
 }
 
@@ -62,7 +68,7 @@ async function download(profile: Asked, tellCut?: (record: ErrorMsg) => void): P
   const { id } = profile;
   const directory = await Directory.open(profile);
   try {
-    const searchBase = profile.searchBase?.trim() || (await lookUpSearchBase(directory, id));
+    const searchBase = profile.searchBase?.trim() || (await lookUpSearchBase(directory, profile));
     const rootPath = pathFromDn(searchBase, false);
     const began = dateToLdapFormat(new Date());
     const stored = dataBase.ldapGetModifyDate(rootPath, id);
@@ -78,9 +84,9 @@ async function download(profile: Asked, tellCut?: (record: ErrorMsg) => void): P
       const record = cutRecord(profile, found.length);
       logger.info(record);
       tellCut?.(record);
-    } else {
+    } else if (isWanted({ ...profile, searchBase })) {
       // Without a mark all were asked for: whoever is missing came before the book was changed.
-      if (!stored && isWanted({ ...profile, searchBase })) dataBase.ldapKeepOnly(found, id);
+      if (!stored) dataBase.ldapKeepOnly(found, id);
       // Nothing has come: this computer's clock, which may be ahead, says nothing about the directory's.
       const next = newest || mark || began;
       dataBase.ldapSetModifyDate(rootPath, next > began ? began : next, id);
@@ -91,10 +97,11 @@ async function download(profile: Asked, tellCut?: (record: ErrorMsg) => void): P
   }
 }
 
-async function lookUpSearchBase(directory: Directory, id: number): Promise<string> {
+async function lookUpSearchBase(directory: Directory, profile: LdapProfile): Promise<string> {
   const found = await directory.findRoot();
   if (!found) throw new Error('Can not find LDAP search base');
-  dataBase.updateLdapProfileSearchBase(id, found);
+  // The book may lead to another directory by now, which has no such entry.
+  if (isWanted(profile)) dataBase.updateLdapProfileSearchBase(profile.id, found);
   return found;
 }
 
