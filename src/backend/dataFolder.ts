@@ -5,7 +5,17 @@ import { utils } from '../../platform/crypto';
 import { ONE_HOUR } from '../constants';
 import { PATH_TO_DB_FILE, PATH_TO_DB_MARK } from '../constants/paths';
 import { isCspAvailable, PROVIDER_TYPE } from './crypto/provider';
-import { endNote, OpenError, renumber, setForeignLogAside, upgradeIfOlder } from './database';
+import {
+  endNote,
+  forgetOpened,
+  isExchanged,
+  noteOpened,
+  OpenError,
+  partFromLog,
+  renumber,
+  setForeignLogAside,
+  upgradeIfOlder,
+} from './database';
 import { emptyTempDir, importXsd, makeDefaultDirsSync } from './files';
 import { openStores } from './openStores';
 import { makeSecretKey } from './secrets';
@@ -58,9 +68,11 @@ export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   isKeyNew = makeSecretKey() || isKeyNew;
   await emptyTempDir();
   expectDataBase();
+  forgetOpened();
   await setForeignLogAside(PATH_TO_DB_FILE);
   await upgradeIfOlder(onUpgrade);
   openStores('main');
+  noteOpened(PATH_TO_DB_FILE);
   void keepNumbering();
   await writeFile(PATH_TO_DB_MARK, '', { mode: 0o600 }).catch((error: unknown) => console.error(error));
   // Needed only when the user opens a power of attorney: the start does not wait for it.
@@ -74,16 +86,21 @@ const LOOKED_AT_EVERY_MS = 5000;
  * nothing of what is written until then. A file that cannot be seen for a moment is no other one.
  */
 export function onOtherDataBase(tell: () => void): void {
-  const ino = statSync(PATH_TO_DB_FILE, { throwIfNoEntry: false })?.ino;
   watchFile(PATH_TO_DB_FILE, { persistent: false, interval: LOOKED_AT_EVERY_MS }, (now) => {
-    if (now.ino === 0 || now.ino === ino) return;
+    if (now.ino === 0 || !isExchanged(PATH_TO_DB_FILE)) return;
     unwatchFile(PATH_TO_DB_FILE);
+    partFromLog(dataBase, PATH_TO_DB_FILE).catch((error: unknown) => console.error(error));
     tell();
   });
 }
 
 /** Whoever is the last to close the database takes its log away, in which deleted texts can still be read. */
-export function closeDataFolder(): void {
-  dataBase.close();
-  endNote(PATH_TO_DB_FILE);
+export async function closeDataFolder(): Promise<void> {
+  try {
+    // Perhaps a moment ago.
+    if (isExchanged(PATH_TO_DB_FILE)) await partFromLog(dataBase, PATH_TO_DB_FILE);
+  } finally {
+    dataBase.close();
+    endNote(PATH_TO_DB_FILE);
+  }
 }

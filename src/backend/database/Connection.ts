@@ -7,6 +7,7 @@ import { makeDefaultDirsSync } from '../files';
 import { makeSecretKey, secretsIn, type Secrets } from '../secrets';
 import { isBusy } from './isBusy';
 import { OpenError } from './OpenError';
+import { expectOpened } from './openedFile';
 import { prepareFile } from './prepareFile';
 import { TABLES, createTable } from './schema';
 import { openerOf, sealingFunctions } from './sealedColumns';
@@ -57,6 +58,7 @@ export class Connection implements Store {
     }
     try {
       if (role === 'main') makeWritable(file);
+      else expectOpened(file);
       this.connection = new Sqlite(file, { timeout: this.busyMs, fileMustExist: role === 'worker' });
       if (role === 'main') closeToOthers(file);
       this.setUp(this.connection);

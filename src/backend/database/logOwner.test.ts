@@ -2,7 +2,16 @@ import { copyFileSync, cpSync, mkdtempSync, renameSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { DataBase, endNote, renumber, setForeignLogAside } from '.';
+import {
+  DataBase,
+  endNote,
+  forgetOpened,
+  isExchanged,
+  noteOpened,
+  partFromLog,
+  renumber,
+  setForeignLogAside,
+} from '.';
 
 const COUNT = 'SELECT count(*) AS count FROM Tag';
 
@@ -127,4 +136,36 @@ it('brings a database back from a backup whole, and after a sudden end the last 
   const broughtBack = new DataBase({ file: running });
   expect(broughtBack.row(COUNT)).toEqual({ count: 7 });
   broughtBack.close();
+});
+
+it('keeps a copy of this hour whole that comes back while the program runs', async () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'db-')), 'a.db');
+  const store = new DataBase({ file });
+  noteOpened(file);
+  await renumber(store, file, true);
+  const add = (dataBase: DataBase) =>
+    dataBase.run(
+      'INSERT INTO Tag (name) SELECT hex(randomblob(500)) FROM json_each(?)',
+      JSON.stringify(Array(1500).fill(0)),
+    );
+  add(store);
+  store.rows('PRAGMA wal_checkpoint(passive)');
+  copyFileSync(file, `${file}.copy`);
+  store.run('DELETE FROM Tag WHERE id % 2 = 0');
+  new DataBase({ file, role: 'worker' }).close();
+  expect(isExchanged(file)).toBe(false);
+  renameSync(`${file}.copy`, file);
+
+  // Whoever opened it now would write the log of the old one into it.
+  expect(() => add(new DataBase({ file, role: 'worker' }))).toThrow('заменён');
+  await partFromLog(store, file);
+  store.run('DELETE FROM Tag WHERE id % 3 = 0');
+  store.close();
+  endNote(file);
+  forgetOpened();
+  await setForeignLogAside(file);
+  const next = new DataBase({ file });
+  const found = { ...next.rows('PRAGMA integrity_check')[0], ...next.row(COUNT) };
+  expect(found).toEqual({ integrity_check: 'ok', count: 1500 });
+  next.close();
 });

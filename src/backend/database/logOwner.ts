@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { existsSync, rmSync } from 'node:fs';
 import { open, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
 import { renameFile } from '../../../platform/files/renameFile';
 import { ONE_DAY } from '../../constants';
 import { flushToDisk, isGone, replaceFile } from '../files';
@@ -86,8 +87,28 @@ export async function setForeignLogAside(file: string): Promise<void> {
   await rm(noteOf(file), { force: true });
 }
 
-/** Which file each name has stood for since the start, as the disk counts its files. */
-const openedAs = new Map<string, number>();
+/** Which file and log each name has stood for since the start, as the disk counts its files. */
+const openedAs = new Map<string, { readonly ino: number; readonly log?: number | undefined }>();
+
+const inoOfLog = async (file: string): Promise<number | undefined> =>
+  (await stat(`${file}-wal`).catch(() => undefined))?.ino;
+
+const giveNumber = (store: Store): void => void store.run(`PRAGMA user_version = ${randomInt(10, 2 ** 30)}`);
+
+/** Notes the file's number with its log, and gives it the next one. False while the number may still stand in the log alone. */
+async function writeNote(store: Store, file: string): Promise<boolean> {
+  const [written] = store.rows<{ busy: number; log: number; checkpointed: number }>(
+    'PRAGMA wal_checkpoint(passive)',
+  );
+  // While another process writes the log into the file, both counts are -1.
+  if (written?.busy !== 0 || written.log !== written.checkpointed) return false;
+  const salt = await saltOf(file);
+  if (salt === undefined) return false;
+  const { number } = store.row<{ number: number }>('SELECT user_version AS number FROM pragma_user_version')!;
+  await replaceFile(noteOf(file), `${number} ${salt}`);
+  store.run(`PRAGMA user_version = ${number + 1}`);
+  return true;
+}
 
 /**
  * Gives the file its next number: some numbers later, the log does not go with the copies that are made of it now. At a start it gets
@@ -96,24 +117,31 @@ const openedAs = new Map<string, number>();
 export async function renumber(store: Store, file: string, isStart = false): Promise<void> {
   const { ino } = await stat(file);
   // Somebody has brought back another file while this one is open, and the log that lies there by now may be of that one.
-  if (!isStart && ino !== (openedAs.get(file) ?? ino)) return;
+  if (!isStart && ino !== (openedAs.get(file)?.ino ?? ino)) return;
   if (isStart) {
-    openedAs.set(file, ino);
+    openedAs.set(file, { ino, log: await inoOfLog(file) });
     // Without a number in it, the log is taken for the file's own. A note that is removed might come back after a power cut.
     await writeFile(noteOf(file), '', { mode: 0o600 });
     await flushToDisk(noteOf(file));
   }
-  if (!(await readNote(file))) store.run(`PRAGMA user_version = ${randomInt(10, 2 ** 30)}`);
-  const [written] = store.rows<{ busy: number; log: number; checkpointed: number }>(
-    'PRAGMA wal_checkpoint(passive)',
-  );
-  // Otherwise the number may still stand in the log alone. While another process writes that into the file, both counts are -1.
-  if (written?.busy !== 0 || written.log !== written.checkpointed) return;
-  const salt = await saltOf(file);
-  if (salt === undefined) return;
-  const { number } = store.row<{ number: number }>('SELECT user_version AS number FROM pragma_user_version')!;
-  await replaceFile(noteOf(file), `${number} ${salt}`);
-  store.run(`PRAGMA user_version = ${number + 1}`);
+  if (!(await readNote(file))) giveNumber(store);
+  await writeNote(store, file);
+}
+
+/** Others may be reading the old file for a while. */
+const TRIES = 60;
+const GAP_MS = 1000;
+
+/**
+ * To be called when somebody has brought back another file in the place of the open one, whose log still lies there. A copy of the last
+ * hour bears a number with which that log would go, so it gets one that no copy bears.
+ */
+export async function partFromLog(store: Store, file: string): Promise<void> {
+  const log = await inoOfLog(file);
+  // One that has come along belongs to the file.
+  if (log === undefined || log !== openedAs.get(file)?.log) return;
+  giveNumber(store);
+  for (let left = TRIES; left > 0 && !(await writeNote(store, file)); left--) await wait(GAP_MS);
 }
 
 /** To be called once the file is closed. Another process may still have it open, and with it the log. */
