@@ -219,3 +219,18 @@ it('finds contacts with one address, each once, and folds them into the one that
   expect([merged]).toMatchObject(contactsIn(group1));
   expect(contactsIn(0).map(({ name }) => name)).toEqual(['Г', 'Д']);
 });
+
+it('keeps in a group whoever is joined with a member of it, unless he lies in another one', () => {
+  const book = dataBase.createAddressBook('Работа');
+  const [partners, council] = ['Партнёры', 'Совет'].map((name) => dataBase.createGroup(name, '', book));
+  const inner = dataBase.createGroup('Север', '', partners!);
+  const join = (...places: number[]) => {
+    const email = `${places.join('-')}@x.ru`;
+    const people = places.map((place) => save({ name: email, email, emailArr: [{ value: email }] }, place));
+    mergeContacts([{ groupContacts: people.map((id) => ({ id, email })) as never, mainId: people[0]! }]);
+    return dataBase.rows('SELECT parentGroupId AS id FROM GroupByContact WHERE contactId = ?', people[0]!);
+  };
+  expect([join(book, inner), join(partners!, 0, inner), join(council!, inner), join(0, inner)]).toEqual(
+    [inner, inner, council, 0].map((id) => [{ id }]),
+  );
+});

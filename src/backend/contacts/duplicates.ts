@@ -74,7 +74,9 @@ function mergeGroup({ groupContacts, mainId }: MergeOrder): LocalContact | null 
   const main = contacts.find(({ id }) => contactRowId(id!) === mainId) ?? contacts[0]!;
   const others = contacts.filter((contact) => contact !== main);
   const merged = others.reduce(joinContacts, main);
+  const gone = others.map(({ id }) => contactRowId(id!));
   dataBase.saveLocalContacts([merged]);
-  dataBase.run(deleteLocalContactQuery(others.map(({ id }) => id!)));
+  dataBase.joinGroupOf(contactRowId(main.id!), gone);
+  dataBase.run(deleteLocalContactQuery(gone));
   return merged;
 }

@@ -9,7 +9,7 @@ import { userActions } from '../user/userSlice';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import type { Duplicates } from './contactsState';
-import { toEntry } from './loadContacts';
+import { reloadLocalGroups, toEntry } from './loadContacts';
 import { renewForms } from './openForms';
 
 const ROUTE = '/searchDuplicates';
@@ -40,8 +40,8 @@ export const openDuplicates = (): AppThunk<Promise<void>> =>
     dispatch(showDuplicates());
   });
 
-/** Joins the contacts that share these addresses. Nothing comes back when none could be joined. */
-export const mergeDuplicates = (emails: readonly string[]): AppThunk<Promise<true | undefined>> =>
+/** Nothing comes back when none could be joined. */
+const merge = (emails: readonly string[]): AppThunk<Promise<true | undefined>> =>
   telling(CONTACTS_ROUTE, async (dispatch, getState) => {
     const wanted = new Set(emails);
     const groups = selectUnmerged(getState()).filter(({ email }) => wanted.has(email));
@@ -60,6 +60,15 @@ export const mergeDuplicates = (emails: readonly string[]): AppThunk<Promise<tru
     return errorMsgs.length < groups.length || undefined;
   });
 
+/** Joins the contacts that share these addresses. */
+export const mergeDuplicates =
+  (emails: readonly string[]): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    await dispatch(merge(emails));
+    // Some have come into the group of whom they were joined with.
+    await dispatch(reloadLocalGroups());
+  };
+
 const GROUPS_AT_ONCE = 50;
 
 /** Joins all that the list shows now, until they are done or the tab is closed. Whoever joins it later was never looked at. */
@@ -69,7 +78,8 @@ export const mergeAllDuplicates = (): AppThunk<Promise<void>> => async (dispatch
   const emails = selectUnmerged(getState()).map(({ email }) => email);
   dispatch(contactsActions.setMergeRun(run));
   for (let start = 0; start < emails.length && isGoingOn(); start += GROUPS_AT_ONCE)
-    if (!(await dispatch(mergeDuplicates(emails.slice(start, start + GROUPS_AT_ONCE))))) break;
+    if (!(await dispatch(merge(emails.slice(start, start + GROUPS_AT_ONCE))))) break;
+  await dispatch(reloadLocalGroups());
   if (isGoingOn()) dispatch(contactsActions.setMergeRun(undefined));
 };
 

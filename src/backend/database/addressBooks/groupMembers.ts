@@ -3,7 +3,7 @@ import { LISTED_COLUMNS } from '../../../shared/localContacts';
 import type { StoredLocalContact } from '../../../types/contacts';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
-import { expectParent } from './groupTree';
+import { expectParent, groupsBelow } from './groupTree';
 
 /** The contacts directly in an address book or group, those in the basket too; without their photos. */
 export const getChildContacts = (store: Store, parentId: number): StoredLocalContact[] =>
@@ -31,6 +31,26 @@ export function putContactsIntoGroup(store: Store, contactIds: readonly number[]
 
 export const putContactIntoGroup = (store: Store, contactId: number, parentId: number): void =>
   putContactsIntoGroup(store, [contactId], parentId);
+
+/**
+ * For a contact that stays in the place of others: where one of them lies in a group of his address book, or of his own group, he
+ * comes into that one. Whoever writes to it still reaches him.
+ */
+export function joinGroupOf(store: Store, contactId: number, others: readonly number[]): void {
+  const groupsOf = (ids: readonly number[]): number[] =>
+    store
+      .rows<{ id: number }>(
+        `SELECT parentGroupId AS id FROM GroupByContact WHERE contactId ${LISTED} ORDER BY contactId`,
+        JSON.stringify(ids),
+      )
+      .map(({ id }) => id);
+  const [own = 0] = groupsOf([contactId]);
+  const elsewhere = groupsOf(others).filter((id) => id !== own);
+  if (elsewhere.length === 0) return;
+  const below = new Set(groupsBelow(store, own));
+  const group = elsewhere.find((id) => below.has(id));
+  if (group !== undefined) putContactIntoGroup(store, contactId, group);
+}
 
 export function removeContactFromGroup(store: Store, contactId: number, parentId: number): void {
   store.run('DELETE FROM GroupByContact WHERE contactId = ? AND parentGroupId = ?', contactId, parentId);

@@ -79,7 +79,7 @@ export function expectParent(store: Store, parentId: number): void {
 }
 
 /** The group itself and all under it, at any depth. */
-const groupsBelow = (store: Store, groupId: number): number[] =>
+export const groupsBelow = (store: Store, groupId: number): number[] =>
   store
     .rows<{ id: number }>(
       `WITH RECURSIVE tree (id) AS (
