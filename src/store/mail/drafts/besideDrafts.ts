@@ -14,10 +14,19 @@ export interface BesideDraft extends Pick<MessageDraft, 'quotedIds' | 'isTextSee
 /** The stored draft. Others can have its Message-ID, too. */
 type Row = Pick<MailMessage, 'id' | 'Message_ID'>;
 
+interface StoredLetter {
+  readonly id: number;
+  readonly messageId: string;
+  readonly date: string;
+  readonly accountId: number;
+}
+
 interface Note extends BesideDraft {
   readonly messageId: string;
   /** 0 while it is being stored for the first time. */
   readonly row: number;
+  /** The quoted letters: one that another program moves gets another row. */
+  readonly quoted?: readonly StoredLetter[];
 }
 
 const PARAM = 'besideDrafts';
@@ -33,26 +42,34 @@ async function load(): Promise<readonly Note[]> {
   return stored as readonly Note[];
 }
 
-const storedLetters = (notes: readonly Note[]): Promise<{ id: number; messageId: string }[]> =>
+const storedLetters = (ids: readonly number[], messageIds: readonly string[] = []): Promise<StoredLetter[]> =>
   queryDatabase(
-    `SELECT id, messageId FROM Preview
+    `SELECT id, messageId, date, accountId FROM Preview
      WHERE id IN (SELECT value FROM json_each(?)) OR messageId IN (SELECT value FROM json_each(?))`,
-    [JSON.stringify(notes.map(({ row }) => row)), JSON.stringify(notes.map(({ messageId }) => messageId))],
+    [JSON.stringify(ids), JSON.stringify(messageIds)],
     { service: SECTION.mail, operation: 'Сохранение черновика' },
+  );
+
+const lettersOf = (notes: readonly Note[]): Promise<StoredLetter[]> =>
+  storedLetters(
+    notes.map(({ row }) => row),
+    notes.map(({ messageId }) => messageId),
   );
 
 async function withoutVanished(notes: readonly Note[]): Promise<readonly Note[]> {
   if (notes.length <= MANY) return notes;
-  const there = new Set((await storedLetters(notes)).flatMap(({ id, messageId }) => [id, messageId]));
+  const there = new Set((await lettersOf(notes)).flatMap(({ id, messageId }) => [id, messageId]));
   return notes.filter(({ row, messageId }) => there.has(row) || there.has(messageId));
 }
 
 let last: Promise<unknown> = Promise.resolve();
 
-function change(write: (notes: readonly Note[]) => readonly Note[]): Promise<void> {
+function change(
+  write: (notes: readonly Note[]) => readonly Note[] | Promise<readonly Note[]>,
+): Promise<void> {
   const changed = last.then(async () => {
     const before = await load();
-    const notes = write(before);
+    const notes = await write(before);
     if (JSON.stringify(notes) !== JSON.stringify(before))
       await saveUserParam(PARAM, JSON.stringify(await withoutVanished(notes)));
   });
@@ -67,10 +84,35 @@ const isOf =
   ({ row, messageId }: Note): boolean =>
     row === id && messageId === (Message_ID ?? '');
 
+/** One that has gone since the draft was begun is known from its earlier notes. */
+async function findQuoted(ids: readonly number[], notes: readonly Note[]): Promise<readonly StoredLetter[]> {
+  const stored = await storedLetters(ids).catch(() => []);
+  const known = [...stored, ...notes.flatMap(({ quoted = [] }) => quoted)];
+  return ids.flatMap((id) => known.find((letter) => letter.id === id) ?? []);
+}
+
+/** The rows that the quoted letters have by now. */
+async function followQuoted({ quotedIds = [], quoted = [] }: Partial<Note>): Promise<readonly number[]> {
+  const found = await storedLetters(
+    quotedIds,
+    quoted.map(({ messageId }) => messageId),
+  );
+  const isThere = (id: number) => found.some((letter) => letter.id === id);
+  return quotedIds.map((id) => {
+    const before = !isThere(id) && quoted.find((letter) => letter.id === id);
+    if (!before) return id;
+    const { messageId, date, accountId } = before;
+    const isSame = (letter: StoredLetter) =>
+      letter.messageId === messageId && letter.date === date && letter.accountId === accountId;
+    return found.find(isSame)?.id ?? id;
+  });
+}
+
 /** Notes it for the next time that the draft is opened. `replaced` is the row of the version before. */
 export const noteBesideDraft = (draft: Row, beside: BesideDraft, replaced: Row = draft): Promise<void> =>
-  change((notes) => {
-    const note = { messageId: draft.Message_ID ?? '', row: draft.id, ...beside };
+  change(async (notes) => {
+    const quoted = beside.quotedIds?.length ? await findQuoted(beside.quotedIds, notes) : undefined;
+    const note = { messageId: draft.Message_ID ?? '', row: draft.id, ...beside, quoted };
     const place = notes.findIndex(isOf(draft));
     if (place >= 0 && draft.id === replaced.id) return notes.with(place, note);
     return [...notes.filter((one) => !isOf(draft)(one) && !isOf(replaced)(one)), note];
@@ -81,16 +123,21 @@ export const forgetBesideDraft = (draft: Row): Promise<void> =>
 
 export async function findBesideDraft(draft: Row): Promise<BesideDraft> {
   await last;
+  const note = await findNote(draft);
+  return note.quoted ? { ...note, quotedIds: await followQuoted(note) } : note;
+}
+
+async function findNote(draft: Row): Promise<Partial<Note>> {
   const notes = await load();
   const own = notes.find(isOf(draft));
   if (own) return own;
   const alike = notes.filter(({ messageId }) => messageId && messageId === draft.Message_ID);
   if (alike.length === 0) return {};
   // A server that has numbered its letters anew has given it another row. What another program has copied has none of its own.
-  const there = new Set((await storedLetters(alike)).map(({ id }) => id));
+  const there = new Set((await lettersOf(alike)).map(({ id }) => id));
   const [moved, ...others] = alike.filter(({ row }) => !there.has(row));
   const encrypt = alike.some(({ protection }) => protection?.encrypt);
-  const known: BesideDraft = moved && others.length === 0 ? moved : {};
+  const known: Partial<Note> = moved && others.length === 0 ? moved : {};
   return encrypt ? { ...known, protection: { ...known.protection, encrypt } } : known;
 }
 
