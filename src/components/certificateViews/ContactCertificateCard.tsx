@@ -32,10 +32,12 @@ interface ContactCertificateCardProps {
 export function ContactCertificateCard({ certificate, fullRoute, onRemove }: ContactCertificateCardProps) {
   const [isOpen, setIsOpen] = useState(false);
   const chain = useCertificateChain(certificate, fullRoute);
-  const { status, reason } = useAppSelector((state) => asKnownNow(state, chain?.[0] ?? certificate));
+  const { status, reason, isUnproven } = useAppSelector((state) =>
+    asKnownNow(state, chain?.[0] ?? certificate),
+  );
   return (
     <Card aria-label={certificate.subjectFriendlyName}>
-      <CertificateLines certificate={{ ...certificate, status, reason }} isInCard />
+      <CertificateLines certificate={{ ...certificate, status, reason, isUnproven }} isInCard />
       <div className="foot">
         <MoreButton isOpen={isOpen} onToggle={() => setIsOpen(!isOpen)} />
         {onRemove && (

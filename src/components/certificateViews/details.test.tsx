@@ -12,6 +12,7 @@ import certificates from '../certificates/register';
 import { theme } from '../theme/theme';
 import { CertificateDetailsView } from './CertificateDetailsView';
 import { CertificateInfoPanel } from './CertificateInfoPanel';
+import { ContactCertificateCard } from './ContactCertificateCard';
 
 const own: PkiItem = { hash: 'own', category: 'MY', key: '1', subjectFriendlyName: 'Анна', status: true };
 const other: PkiItem = { ...own, hash: 'other', subjectFriendlyName: 'Борис' };
@@ -67,6 +68,20 @@ it('calls a certificate unchecked, not invalid, when nobody can tell whether it 
   await act(async () => {});
   expect(title()).toBe('Сертификат не проверен');
   expect(screen.getByText('Не проверен')).toBeDefined();
+});
+
+it('marks the revoked certificate of a contact as such, also when nobody could check it as it was put on his card', async () => {
+  const marks: string[] = [];
+  for (const now of [{ isUnproven: true }, { isUnproven: undefined }]) {
+    const kept = { ...root, hash: 'kept', status: false, isUnproven: !now.isUnproven };
+    ask.mockResolvedValue({ data: [{ ...kept, reason, ...now }] });
+    const { container } = render(
+      inWindow(<ContactCertificateCard certificate={kept} fullRoute="/contacts" />),
+    );
+    await act(async () => {});
+    marks.push(container.querySelector('article svg + span svg')!.getAttribute('class')!);
+  }
+  expect(marks).toEqual([expect.stringContaining('minus'), expect.stringMatching(/x$/)]);
 });
 
 it('shows what came of the test of a key beside the certificate of that key alone', async () => {
