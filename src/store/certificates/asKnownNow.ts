@@ -23,14 +23,16 @@ function asOfNow(certificate: PkiItem): PkiItem {
   return known;
 }
 
-/** One record for each fault, for the same reason. */
-const faulty = new WeakMap<object, PkiItem>();
+/** One record as long as its verdict is the same, for the same reason. */
+const judged = new WeakMap<PkiItem, PkiItem>();
 
-function asKnownElsewhere({ faultsElsewhere }: RootState['certificate'], certificate: PkiItem): PkiItem {
-  const fault = faultsElsewhere[certificate.hash ?? ''];
-  if (!fault) return certificate;
-  const known = faulty.get(fault) ?? { ...certificate, ...KNOWN, ...fault };
-  faulty.set(fault, known);
+function asKnownElsewhere({ verdictsElsewhere }: RootState['certificate'], certificate: PkiItem): PkiItem {
+  const verdict = verdictsElsewhere[certificate.hash ?? ''];
+  if (!verdict) return certificate;
+  const before = judged.get(certificate);
+  if (before && before.status === verdict.status && before.reason === verdict.reason) return before;
+  const known = { ...certificate, ...KNOWN, ...verdict };
+  judged.set(certificate, known);
   return known;
 }
 

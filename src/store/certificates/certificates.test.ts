@@ -130,6 +130,23 @@ it('asks again for an authority that was out of reach, for who expires, and for 
   }
 });
 
+it('says of a kept certificate that no store holds what the last check has found out, not what was known when it was kept', () => {
+  const kept = aCertificate('kept', { status: false, isUnproven: true, reason: 'Не удалось узнать' });
+  const found = (status: boolean, reason?: string) => {
+    store.dispatch(certificatesActions.setUserCertsStatuses([{ hash: 'kept', status, reason }]));
+    return asKnownNow(store.getState(), kept);
+  };
+  const valid = found(true);
+  expect(valid).toEqual({ ...kept, status: true, isUnproven: false, reason: undefined });
+  expect(found(true)).toBe(valid);
+  expect(found(false, 'Отозван')).toMatchObject({ status: false, isUnproven: false, reason: 'Отозван' });
+  // Each keeps details of its own.
+  expect(asKnownNow(store.getState(), { ...kept, id: 'other' })).toMatchObject({
+    status: false,
+    id: 'other',
+  });
+});
+
 it('offers for signing what has a key of the present standard, by name, and finds owners in any letter case', () => {
   store.dispatch(
     certificatesActions.saveUserCerts([

@@ -78,8 +78,8 @@ export const certificatesSlice = createSlice({
         if (isNotForEncryption) state.notForEncryption[hash] = true;
         // Whoever looks at a chain learns nothing about this.
         else if (isNotForEncryption === false) delete state.notForEncryption[hash];
-        if (status || isUnproven || listed.has(hash)) delete state.faultsElsewhere[hash];
-        else state.faultsElsewhere[hash] = { status, reason };
+        if (isUnproven || listed.has(hash)) delete state.verdictsElsewhere[hash];
+        else state.verdictsElsewhere[hash] = { status, reason };
       }
     }),
     forgetNotForEncryption(state) {

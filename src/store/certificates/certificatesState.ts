@@ -38,8 +38,8 @@ export interface CertificatesState {
   menuChoosed: CertificateSection;
   /** Certificates and revocation lists of all stores. */
   userCertsList: PkiItem[];
-  /** What speaks against certificates that no store holds, such as those of contacts; by thumbprint. */
-  faultsElsewhere: Record<string, Pick<PkiItem, 'status' | 'reason'>>;
+  /** What checks have found out about certificates that no store holds, such as those of contacts; by thumbprint. */
+  verdictsElsewhere: Record<string, Pick<PkiItem, 'status' | 'reason'>>;
   /** Thumbprints of certificates for which nothing can be encrypted, wherever they lie, as far as they were checked. */
   notForEncryption: Record<string, true>;
   /** By section. */
@@ -80,7 +80,7 @@ declare module '../state' {
 export const initialCertificatesState: CertificatesState = {
   menuChoosed: 'MyAll',
   userCertsList: [],
-  faultsElsewhere: {},
+  verdictsElsewhere: {},
   notForEncryption: {},
   checkedCertsIds: {},
   selectedCertId: {},
