@@ -1,6 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import {
   chmodSync,
+  chownSync,
   existsSync,
   mkdirSync,
   mkdtempSync,
@@ -62,10 +63,14 @@ const newFolder = () => mkdtempSync(join(tmpdir(), 'x.y'));
 it('replaces and copies files where all belong to somebody else, who alone may set their mode', async () => {
   const path = join(newFolder(), 'a.sig');
   writeFileSync(path, 'a');
+  // The colleagues, who go on reading it.
+  const group = process.getuid!() === 0 ? 100 : process.getgroups!().at(-1)!;
+  chownSync(path, -1, group);
   const refusal = Object.assign(new Error('operation not permitted'), { code: 'EPERM' });
   vi.mocked(chmod).mockRejectedValue(refusal);
   vi.mocked(copyFile).mockRejectedValue(refusal);
   await replaceUnchanged(await getFileInfo(path), (part) => Promise.resolve(writeFileSync(part, 'b')));
+  expect(statSync(path).gid).toBe(group);
   const copies = [
     await copyFilePromise(path, newFolder()),
     ...(await copyTogether([path], newFolder(), (file) => file)),

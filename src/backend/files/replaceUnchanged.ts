@@ -1,12 +1,10 @@
-import { chmod, realpath, stat } from 'node:fs/promises';
+import { chmod, chown, realpath, stat } from 'node:fs/promises';
 import { renameFile } from '../../../platform/files/renameFile';
 import type { FileFacts } from '../../types/fileInfo';
 import { discard } from './discard';
 import { expectUnchanged } from './expectUnchanged';
 import { flushToDisk } from './flushToDisk';
 import { unfinished } from './unfinished';
-
-const modeOf = async (path: string): Promise<number> => (await stat(path)).mode;
 
 /**
  * Has `write` make a file anew, which takes the place of the old one. Not when that is no longer what was noted of it before it was
@@ -23,9 +21,11 @@ export async function replaceUnchanged(
   try {
     await write(part);
     await flushToDisk(part);
-    const mode = await modeOf(file);
+    const { mode, gid } = await stat(file);
+    // A colleague whose file it was may read and sign it as one of its group.
+    if ((await stat(part)).gid !== gid) await chown(part, -1, gid).catch(() => {});
     // A shared drive may give all its files to one owner: nobody else may set their mode, and all have the same.
-    if ((await modeOf(part)) !== mode) await chmod(part, mode);
+    if ((await stat(part)).mode !== mode) await chmod(part, mode);
     await expectUnchanged(noted, message);
     await renameFile(part, file);
   } catch (error) {
