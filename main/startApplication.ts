@@ -122,9 +122,11 @@ export async function startApplication({ shell, instance, start, later, windows 
   // The start picture closes when the main window is shown.
   windows.preloader.on('closed', opening.resolve);
   watchProvider((at) => sendToPage(app, 'certificatesChanged', at));
-  onOtherDataBase(() => {
+  onOtherDataBase((isMixedUp) => {
     const title = 'Файл базы данных заменён, пока программа работала';
-    const text = 'Закройте программу и запустите её снова: до этого в новый файл ничего не записывается';
+    const text = isMixedUp
+      ? 'Закройте программу, верните файл из резервной копии ещё раз и запустите её снова'
+      : 'Закройте программу и запустите её снова: до этого в новый файл ничего не записывается';
     reportEverywhere(router.pushToPage, failure({ title, text }), SYSTEM);
   });
   logger.info(failure({ title: 'Программа запущена', service: SECTION.program, operation: 'Запуск' }));

@@ -1,4 +1,4 @@
-import { existsSync, statSync, unwatchFile, watchFile } from 'node:fs';
+import { existsSync, openSync, statSync, unwatchFile, watchFile } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { utils } from '../../platform/crypto';
@@ -9,6 +9,7 @@ import {
   endNote,
   forgetOpened,
   isExchanged,
+  isOverwritten,
   noteOpened,
   OpenError,
   partFromLog,
@@ -82,15 +83,19 @@ export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
 const LOOKED_AT_EVERY_MS = 5000;
 
 /**
- * Calls back once when somebody has brought back another file in the place of the open database: the next start opens that one, and
- * nothing of what is written until then. A file that cannot be seen for a moment is no other one.
+ * Calls back once when somebody has brought back a backup of the open database. In its place, the next start opens that one, and nothing
+ * of what is written until then; written into the open file itself, it is soon mixed up with the old one, and has to come once more. A
+ * file that cannot be seen for a moment is no other one.
  */
-export function onOtherDataBase(tell: () => void): void {
+export function onOtherDataBase(tell: (isMixedUp: boolean) => void): void {
+  let opened: number | undefined;
   watchFile(PATH_TO_DB_FILE, { persistent: false, interval: LOOKED_AT_EVERY_MS }, (now) => {
-    if (now.ino === 0 || !isExchanged(PATH_TO_DB_FILE)) return;
+    if (now.ino === 0) return;
+    const isOther = isExchanged(PATH_TO_DB_FILE);
+    if (!isOther && !isOverwritten(PATH_TO_DB_FILE, (opened ??= openSync(PATH_TO_DB_FILE, 'r')))) return;
     unwatchFile(PATH_TO_DB_FILE);
-    partFromLog(dataBase, PATH_TO_DB_FILE).catch((error: unknown) => console.error(error));
-    tell();
+    if (isOther) partFromLog(dataBase, PATH_TO_DB_FILE).catch((error: unknown) => console.error(error));
+    tell(!isOther);
   });
 }
 

@@ -178,11 +178,19 @@ describe('a start that meets an obstacle', () => {
     const page = await station.page('index.html');
     await page.getByText('Папка с сертификатами и закрытыми ключами пропала').waitFor();
 
-    // A backup comes back while the program runs.
+    // A backup comes back while the program runs: into the open file, or in its place.
+    const file = join(folder, 'quorvex_zode.db');
     const backup = join(folder, 'backup');
-    copyFileSync(join(folder, 'quorvex_zode.db'), backup);
-    renameSync(backup, join(folder, 'quorvex_zode.db'));
-    await page.getByText('Файл базы данных заменён').waitFor();
+    station.process.kill('SIGTERM');
+    await station.hasEnded();
+    copyFileSync(file, backup);
+    const mixedUp = await station.start();
+    await waitFor(() => readFileSync(`${file}-number`, 'utf8'), 'the number of the file');
+    copyFileSync(backup, file);
+    await mixedUp.getByText('верните файл из резервной копии ещё раз').waitFor();
+    const exchanged = await station.restart();
+    renameSync(backup, file);
+    await exchanged.getByText('до этого в новый файл ничего не записывается').waitFor();
   });
 });
 

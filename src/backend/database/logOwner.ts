@@ -1,5 +1,5 @@
 import { randomInt } from 'node:crypto';
-import { existsSync, rmSync } from 'node:fs';
+import { existsSync, readSync, rmSync } from 'node:fs';
 import { open, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { renameFile } from '../../../platform/files/renameFile';
@@ -87,8 +87,16 @@ export async function setForeignLogAside(file: string): Promise<void> {
   await rm(noteOf(file), { force: true });
 }
 
-/** Which file and log each name has stood for since the start, as the disk counts its files. */
-const openedAs = new Map<string, { readonly ino: number; readonly log?: number | undefined }>();
+interface Opened {
+  /** How the disk counts the file and its log. */
+  readonly ino: number;
+  readonly log?: number | undefined;
+  /** The last number that was noted. */
+  readonly number?: number;
+}
+
+/** What each name has stood for since the start. */
+const openedAs = new Map<string, Opened>();
 
 const inoOfLog = async (file: string): Promise<number | undefined> =>
   (await stat(`${file}-wal`).catch(() => undefined))?.ino;
@@ -106,6 +114,8 @@ async function writeNote(store: Store, file: string): Promise<boolean> {
   if (salt === undefined) return false;
   const { number } = store.row<{ number: number }>('SELECT user_version AS number FROM pragma_user_version')!;
   await replaceFile(noteOf(file), `${number} ${salt}`);
+  const opened = openedAs.get(file);
+  if (opened) openedAs.set(file, { ...opened, number });
   store.run(`PRAGMA user_version = ${number + 1}`);
   return true;
 }
@@ -142,6 +152,17 @@ export async function partFromLog(store: Store, file: string): Promise<void> {
   if (log === undefined || log !== openedAs.get(file)?.log) return;
   giveNumber(store);
   for (let left = TRIES; left > 0 && !(await writeNote(store, file)); left--) await wait(GAP_MS);
+}
+
+/**
+ * Whether somebody has written a backup into the open file itself, as "cp" does. `descriptor` stands for that file and has to stay open:
+ * closing it would take the locks of the database.
+ */
+export function isOverwritten(file: string, descriptor: number): boolean {
+  const noted = openedAs.get(file)?.number;
+  const bytes = Buffer.alloc(4);
+  const isThere = readSync(descriptor, bytes, 0, bytes.length, NUMBER_AT) === bytes.length;
+  return noted !== undefined && isThere && !isOwner(bytes.readUInt32BE(), noted);
 }
 
 /** To be called once the file is closed. Another process may still have it open, and with it the log. */
