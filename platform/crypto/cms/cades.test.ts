@@ -87,7 +87,12 @@ describe('CAdES', () => {
     }
   });
 
-  it('takes no answer for evidence that proves nothing: the service does not know the certificate', async () => {
+  it('takes no answer for evidence that proves nothing: the certificate is revoked, or the service does not know it', async () => {
+    const revoked = { ...identity(world.revoked), content: contract };
+    await expect(signWithStamps(revoked, { ...order, level: 'XLT1' })).rejects.toThrow(
+      '«Отозванный» отозван',
+    );
+
     const answerOcsp = (request: Uint8Array, responder: Holder) =>
       world.issuer.answerOcsp(request, responder, ['-index', testFile('nobody.txt', ''), '-ndays', '7']);
     const { ocspUrl, close } = await serveWorld({ ...world, issuer: { answerOcsp } as TestAuthority });

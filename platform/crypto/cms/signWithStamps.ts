@@ -164,7 +164,7 @@ async function findProof(
   const { revocationLists = [] } = order;
   const now = new Date();
   const isProof = (list: RevocationListData) =>
-    statusByList(list, { certificate, issuer, time: now, now }).state !== 'unknown';
+    statusByList(list, { certificate, issuer, time: now, now }).state === 'good';
   const ask = async (): Promise<Found> => {
     const service = isSigner ? order.ocspService : undefined;
     const { answer, verdict } = await requestOcsp({
@@ -175,8 +175,13 @@ async function findProof(
       revocationLists,
       send: sender(order),
     });
-    if (verdict.state === 'unknown') {
-      throw new Error(`Служба OCSP не знает сертификат «${certificate.subjectFriendlyName}»`);
+    if (verdict.state !== 'good') {
+      const name = `«${certificate.subjectFriendlyName}»`;
+      throw new Error(
+        verdict.state === 'revoked'
+          ? `Сертификат ${name} отозван`
+          : `Служба OCSP не знает сертификат ${name}`,
+      );
     }
     return { proof: { kind: 'answer', der: answer.der }, responder: verdict.responder };
   };
