@@ -22,4 +22,8 @@ it('gives each file once: dropped ones as they came, those of folders by name, w
   const { files, errorMsgs } = await droppedFiles([at('я'), at('договоры'), at('а'), at('договоры/9.pdf')]);
   const expected = ['я', 'договоры/9.pdf', 'договоры/10.pdf', 'договоры/архив/1.pdf', 'а'];
   expect([[...files], errorMsgs]).toEqual([expected.map((name) => at(name)), []]);
+
+  mkdirSync(at('пустая', 'тоже'), { recursive: true });
+  const title = `В папке ${at('пустая')} нет файлов`;
+  expect((await droppedFiles([at('пустая')])).errorMsgs).toMatchObject([{ title }]);
 });

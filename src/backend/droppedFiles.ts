@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { sortList } from '../shared/lists';
 import type { ErrorMsg } from '../types/errors';
-import { asErrorMsg } from './failure';
+import { asErrorMsg, failure } from './failure';
 import { isUnfinished } from './files';
 
-/** The paths of files, and a record for each folder that could not be read. */
+/** The paths of files, and a record for each folder that could not be read or holds none. */
 interface Found {
   readonly files: ReadonlySet<string>;
   readonly errorMsgs: readonly ErrorMsg[];
@@ -31,6 +31,7 @@ async function byName(entries: readonly Dirent[]): Promise<Dirent[]> {
 export async function droppedFiles(paths: readonly string[], goesOn = () => {}): Promise<Found> {
   const files = new Set<string>();
   const errorMsgs: ErrorMsg[] = [];
+  let found = 0;
   const walk = async (folder: string): Promise<void> => {
     try {
       const entries = await readdir(folder, { withFileTypes: true });
@@ -39,7 +40,10 @@ export async function droppedFiles(paths: readonly string[], goesOn = () => {}):
         const path = join(folder, entry.name);
         // Links could lead round in a circle, or out of what the user has chosen.
         if (entry.isDirectory()) await walk(path);
-        else if (entry.isFile() && !isUnfinished(entry.name)) files.add(path);
+        else if (entry.isFile() && !isUnfinished(entry.name)) {
+          files.add(path);
+          found++;
+        }
       }
     } catch (error) {
       errorMsgs.push(asErrorMsg(error, 'droppedFiles', { title: `Не удалось открыть папку ${folder}` }));
@@ -51,8 +55,13 @@ export async function droppedFiles(paths: readonly string[], goesOn = () => {}):
       () => false,
     );
     goesOn();
-    if (isFolder) await walk(path);
-    else files.add(path);
+    if (!isFolder) {
+      files.add(path);
+      continue;
+    }
+    const before = found + errorMsgs.length;
+    await walk(path);
+    if (found + errorMsgs.length === before) errorMsgs.push(failure({ title: `В папке ${path} нет файлов` }));
   }
   return { files, errorMsgs };
 }
