@@ -368,13 +368,16 @@ it.each([
   expect(pasted).not.toMatch(dropped);
 });
 
-it('goes on writing below a table that is pasted into an empty text', async () => {
-  await open('write', 'table');
-  await text().click();
+it.each([
+  ['an empty text', '', ''],
+  ['an empty line', '<p></p><p>С уважением</p>', '\n\nС уважением'],
+])('goes on writing below a table that is pasted into %s', async (place, html, rest) => {
+  await open('write', place, html);
+  await text().locator('p').first().click();
   await paste('<table><tr><td>Итого</td><td>7 руб.</td></tr></table>');
-  await page.keyboard.type('С уважением');
+  await page.keyboard.type('Жду оплаты');
   await waitFor(
-    async () => (await written('table'))?.text === 'Итого\t7 руб.\n\nС уважением',
+    async () => (await written(place))?.text === `Итого\t7 руб.\n\nЖду оплаты${rest}`,
     'the last keys',
   );
 });

@@ -1,6 +1,6 @@
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
-import { CellSelection, handlePaste } from '@tiptap/pm/tables';
+import { CellSelection, handlePaste, isInTable } from '@tiptap/pm/tables';
 import type { EditorView } from '@tiptap/pm/view';
 import { plainLines } from '../unhide/plainLines';
 
@@ -32,13 +32,12 @@ export function replaceEmptyParagraph(pasted: Slice, { state }: EditorView): Sli
   return isApart ? new Slice(pasted.content, 0, pasted.openEnd) : pasted;
 }
 
-/** At the end of a text there is no line below a pasted table yet, and what is written next would go into its last cell. */
+/** What is written next would go into the last cell of a pasted table, or before the words of the next line. */
 export function addLineBelowTable(pasted: Slice, { state }: EditorView): Slice {
-  const { $to } = state.selection;
-  const isAtEnd = $to.pos + $to.depth === state.doc.content.size;
   const { table, paragraph } = state.schema.nodes;
-  if (!isAtEnd || pasted.openEnd > 0 || pasted.content.lastChild?.type !== table) return pasted;
-  return new Slice(pasted.content.addToEnd(paragraph!.create()), pasted.openStart, 0);
+  if (isInTable(state) || pasted.openEnd > 0 || pasted.content.lastChild?.type !== table) return pasted;
+  // Open, so that the rest of a line goes on there.
+  return new Slice(pasted.content.addToEnd(paragraph!.create()), pasted.openStart, 1);
 }
 
 /**
