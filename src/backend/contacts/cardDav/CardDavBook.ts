@@ -126,11 +126,19 @@ export class CardDavBook {
     if (response.status === 409) return { state: 'taken' };
     if (!response.ok) throw this.server.refusal(response);
     const eTag = response.headers.get('etag');
-    if (eTag) return { state: 'stored', card: { url, eTag, vCard } };
+    const place = this.placeIn(response) ?? url;
+    if (eTag) return { state: 'stored', card: { url: place, eTag, vCard } };
     // RFC 6352, 6.3.2.3: without a tag the server may have written the card in its own way.
-    const [card] = await this.read([url]);
+    const [card] = await this.read([place]);
     if ((!card || card.eTag === condition['if-match']) && (await isPage(response))) throw this.noChange();
-    return { state: 'stored', card: card ?? { url, eTag: '', vCard } };
+    return { state: 'stored', card: card ?? { url: place, eTag: '', vCard } };
+  }
+
+  /** Some servers give new cards names of their own. */
+  private placeIn({ status, headers }: Response): string | undefined {
+    const named = status === 201 && headers.get('location');
+    const place = named ? this.whole(named) : '';
+    return this.isCard(place) ? place : undefined;
   }
 
   /** The address of a card in the one spelling that all methods give. */

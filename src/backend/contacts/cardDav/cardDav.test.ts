@@ -309,6 +309,22 @@ it('takes no other book for one that is busy, nor the page of a firewall for wha
   expect(await cardsOnServer()).toEqual([]);
 });
 
+it('changes a new contact where its server has put it', async () => {
+  const serverUrl = await serve((request, response) => {
+    const isNew = request.method === 'PUT' && !request.url!.endsWith('/own.vcf');
+    if (!isNew) return passOn(request, response);
+    request.url = request.url!.replace(/[^/]+$/, 'own.vcf');
+    response.setHeader('location', request.url);
+    return passOn(request, response);
+  });
+  dataBase.modifyCardDavAccount({ id: account, serverUrl });
+  const id = `${await save({ name: 'Анна' })}.cardDav`;
+  await save({ id, title: 'Инженер' });
+  expect(await cardsOnServer()).toMatchObject([{ vCard: expect.stringContaining('Инженер') as string }]);
+  expect(await remove(id)).toEqual({ result: true });
+  expect(await cardsOnServer()).toEqual([]);
+});
+
 const passOn = (request: IncomingMessage, response: ServerResponse) => {
   const { method, headers, url } = request;
   return request.pipe(
