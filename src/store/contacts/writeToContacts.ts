@@ -1,9 +1,13 @@
 import { SECTION } from '../../constants/sections';
 import { personWithAddress } from '../../shared/addresses';
+import { someNames } from '../../shared/someNames';
+import { timestampOf } from '../../shared/timestampOf';
+import { selectChosenAccount } from '../mail/accounts/mailAccountsSlice';
 import { beginLetter, sendFile } from '../mail/drafts/beginLetter';
 import { emailsOf } from '../mail/drafts/recipients';
 import { requestExportvCard } from '../requests/addressBooks';
 import type { AppThunk } from '../state';
+import { tellFailure } from '../user/tellFailure';
 import { telling } from '../user/telling';
 import { CONTACTS_ROUTE, groupOfContact, selectRecipientCandidates } from './contactLists';
 import type { ContactEntry } from './contactsState';
@@ -22,16 +26,20 @@ export const writeToContacts = (route: string, contacts: readonly ContactEntry[]
 export const writeToContact = (route: string, contact: ContactEntry): AppThunk =>
   beginLetter(route, { To: [personWithAddress(nameOf(contact), contact.email ?? '')] }, SECTION.contacts);
 
-/** Writes to everybody in an address book or group, at any depth; each gets the letter at his first address. */
+/**
+ * Writes to everybody in an address book or group, at any depth; each gets the letter at his first address. In the letter the group
+ * stands as one: whoever has no address is named.
+ */
 export const writeToGroup =
   ({ id, name }: { readonly id: number; readonly name: string }): AppThunk =>
   (dispatch, getState) => {
     const state = getState();
     const within = groupsWithin(id, state.contacts.nestedGroups);
-    const To = selectRecipientCandidates(state).flatMap((contact) =>
-      contact.email && within.has(groupOfContact(state.contacts, contact.id))
-        ? personWithAddress(nameOf(contact), contact.email)
-        : [],
+    const members = selectRecipientCandidates(state).filter(({ id: contact }) =>
+      within.has(groupOfContact(state.contacts, contact)),
+    );
+    const To = members.flatMap((contact) =>
+      contact.email ? personWithAddress(nameOf(contact), contact.email) : [],
     );
     dispatch(
       beginLetter(
@@ -40,6 +48,10 @@ export const writeToGroup =
         SECTION.contacts,
       ),
     );
+    const unreachable = members.filter(({ email }) => !email).map(({ fullName }) => fullName || 'Без имени');
+    if (unreachable.length === 0 || !selectChosenAccount(state)) return;
+    const title = `Нет адреса электронной почты: ${someNames(unreachable)}`;
+    dispatch(tellFailure('global', [{ title, service: SECTION.contacts, timestamp: timestampOf() }]));
   };
 
 /** Hands contacts on as a file that other programs can read as well. */

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { AddressBookType } from '../../../constants/addressBooks';
 import { initNewMessage } from '../../../shared/mailMessages';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { UnfinishedLetter, UnfinishedNote } from '../../../types/mailRequests';
@@ -6,6 +7,8 @@ import type { LetterOrder } from '../../../types/webApi';
 import type { DocumentList } from '../../documents/documentsState';
 import { createAppStore } from '../../createAppStore';
 import { contactsSlice } from '../../contacts/contactsSlice';
+import { toEntry } from '../../contacts/loadContacts';
+import { writeToGroup } from '../../contacts/writeToContacts';
 import { userActions } from '../../user/userSlice';
 import { endVisit, visitOf } from '../../user/visits';
 import { receiveQuestion } from '../../webApi/questions';
@@ -79,6 +82,20 @@ it('a letter that is to be encrypted does not go to somebody without a certifica
   expect(checkBeforeSending(store.getState(), 'secret', {}, { encryptedFor: [] })).toMatchObject({
     notice: expect.stringContaining('у получателей: c@d.ru') as string,
   });
+});
+
+it('a letter to a group goes to whom it can reach, and names all others', () => {
+  const store = aLetter('group');
+  const contacts = [
+    { id: 1, name: 'Анна', email: 'anna@b.ru' },
+    { id: 2, name: 'Пётр' },
+  ].map((contact) => toEntry(AddressBookType.local, contact));
+  store.dispatch(contactsSlice.actions.saveContacts({ type: AddressBookType.local, contacts }));
+  store.dispatch(writeToGroup({ id: 0, name: 'Контакты' }));
+  const { messages, user } = store.getState();
+  const letters = Object.values(messages.messageDrafts).map(({ message }) => message);
+  expect(letters.at(-1)).toMatchObject({ groupName: ['Контакты'], To: ['"Анна" <anna@b.ru>'] });
+  expect(JSON.stringify(user)).toContain('Нет адреса электронной почты: Пётр');
 });
 
 it('a letter that cannot be kept holds the end of the program up once, and says why', async () => {
