@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, statSync } from 'node:fs';
+import { chmodSync, lstatSync, mkdirSync, statSync } from 'node:fs';
 import { closeToOthers } from '../../../platform/files/closeToOthers';
 import { makeWritable } from '../../../platform/files/makeWritable';
 import { isFreeOrOwn } from '../../constants/ownTempDir';
@@ -42,14 +42,14 @@ export function makeDefaultDirsSync(): void {
   makePrivateTempDir();
 }
 
-/** The user may keep it on a drive that is away now, with a link here. Whoever opens it or saves there is told; all else goes on. */
+/**
+ * The user may keep it on another drive, with a link here. That may be away or silent, and whoever opens it or saves there is told:
+ * nothing else waits for it.
+ */
 function makeArchive(): void {
-  try {
-    makeFolder(DEFAULT_DOCUMENTS_DIR);
-    makeWritable(DEFAULT_DOCUMENTS_DIR);
-  } catch (error) {
-    console.error(error);
-  }
+  if (lstatSync(DEFAULT_DOCUMENTS_DIR, { throwIfNoEntry: false })?.isSymbolicLink()) return;
+  makeFolder(DEFAULT_DOCUMENTS_DIR);
+  makeWritable(DEFAULT_DOCUMENTS_DIR);
 }
 
 /** Three processes may start at once: a folder that another has just made is as good. */
