@@ -50,7 +50,7 @@ export interface ResultFileInfo extends FileInfo {
   readonly isOriginalFile?: boolean;
   /** A power of attorney, or a signature of one. */
   readonly isMCHD?: boolean;
-  /** The same archive once more, in the documents folder. */
+  /** A second one, in the documents folder. */
   readonly isCopy?: boolean;
 }
 

@@ -78,7 +78,8 @@ async function makeAll(batch: Batch, carryAttorney: CarryAttorney, job: Job): Pr
   };
   if (!batch.pathCopy || batch.archiving) return outcome;
   const copied = await copyResults(batch, job, made, source);
-  const all = { ...outcome, files: [...files, ...copied.files] };
+  const copies = copied.files.map((file) => ({ ...file, isCopy: true }));
+  const all = { ...outcome, files: [...files, ...copies] };
   return copied.error ? { ...all, error: copied.error, isMinor: false, toDelete: [] } : all;
 }
 

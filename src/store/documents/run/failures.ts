@@ -15,6 +15,7 @@ export type ResultRow = DocumentFileEntry & {
 export const withoutNotes = ({
   failure: _failure,
   place: _place,
+  isCopy: _isCopy,
   signProps,
   ...file
 }: ResultRow): DocumentFileEntry => ({
@@ -22,14 +23,16 @@ export const withoutNotes = ({
   ...(signProps && !signProps.some(({ verifyError }) => verifyError) && { signProps }),
 });
 
-/** Tells files of one name apart; `archive` is the documents folder. */
+/** Tells files of one name apart, and copies, which may have got a number; `archive` is the documents folder. */
 export function withPlaces<Row extends ResultRow>(files: readonly Row[], archive: string): readonly Row[] {
   const counts = new Map<string, number>();
   for (const { name } of files) counts.set(name, (counts.get(name) ?? 0) + 1);
   const placeOf = ({ dirname, fromTmpDir }: ResultRow) =>
     // Folders of the program's own say nothing to the user.
     fromTmpDir ? undefined : dirname === archive ? 'Архив' : dirname;
-  return files.map((file) => (counts.get(file.name)! > 1 ? { ...file, place: placeOf(file) } : file));
+  return files.map((file) =>
+    file.isCopy || counts.get(file.name)! > 1 ? { ...file, place: placeOf(file) } : file,
+  );
 }
 
 const outcomesOf = (run: Run): readonly FileOutcome[] => (run.state === 'preparing' ? [] : run.outcomes);
