@@ -40,12 +40,11 @@ export const selectCommand = <K extends TabKind>(
     ApiQuestion<K> | undefined;
 
 /**
- * Whether the user has taken files of an order over into a tab or a letter of his own, or has signed them there. A signed document lies
- * beside its signature, and may have been taken over alone.
+ * Whether the user has taken files of an order over into a tab or a letter of his own. A signed document lies beside its signature, and
+ * may have been taken over alone.
  */
 export function areFilesTakenOver({ documents, messages, webApi }: RootState, key: string): boolean {
-  const { uploadedForProcessFiles, processedFiles } = documents;
-  const all = [uploadedForProcessFiles, processedFiles, messages.attachedFiles, messages.heldFiles];
+  const all = [documents.uploadedForProcessFiles, messages.attachedFiles, messages.heldFiles];
   const others = all
     .flatMap((lists): [string, DocumentList | readonly AttachedFile[]][] => Object.entries(lists))
     .flatMap(([route, files]) => (tabKey(route) === key ? [] : files));
