@@ -640,8 +640,10 @@ it.each([
   await waitFor(() => isOffered, 'the results');
   end();
   await station.hasEnded();
+  writeFileSync(join(station.data, 'Undelivered', '.DS_Store'), 'Заметки о папке');
 
   page = await station.start();
   await page.getByRole('alert').filter({ hasText: 'Результаты не переданы веб-сервису' }).waitFor();
+  expect(JSON.stringify(station.journal())).not.toContain('.DS_Store');
   expect(readdirSync(join(station.data, 'Documents'))).toContain(`${how}.txt.sig`);
 });

@@ -38,8 +38,10 @@ export function outliveDelivery(url: string, results: readonly ApiResultFile[]):
  * of each delivery.
  */
 export async function rescueResults(pid?: number): Promise<ErrorMsg[]> {
+  // File managers leave notes of their own there.
+  const isDelivery = new RegExp(`^${pid ?? '\\d+'}-`);
   // At once: the next process may soon send others.
-  const names = namesIn(UNDELIVERED_DIR).filter((name) => pid === undefined || name.startsWith(`${pid}-`));
+  const names = namesIn(UNDELIVERED_DIR).filter((name) => isDelivery.test(name));
   const records: ErrorMsg[] = [];
   for (const name of names) {
     const folder = join(UNDELIVERED_DIR, name);
