@@ -147,6 +147,8 @@ it('hands over copies of attachments, and none of a letter that has gone', async
   await show('Документы');
   await press('Почтовые вложения');
   await row('есть.txt').getByText('Счета за март').waitFor();
+  await dropFiles(row('есть.txt'), [join(incoming, 'письмо.txt')]);
+  await page.getByRole('alert').getByText('Сохранено в Архив: письмо.txt').waitFor();
 
   await row('есть.txt').click();
   expect(await opened()).toBe('Счёт А');

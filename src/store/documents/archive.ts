@@ -50,7 +50,7 @@ export const reloadLocalDocuments =
     }
   };
 
-/** Another tab does not show the archive: whoever saw nothing would save the files again. */
+/** Where the archive is not shown: whoever saw nothing would save the files again. */
 const tellSaved = (route: string, files: readonly FileToCopy[]): UnknownAction => {
   const title =
     files.length === 1
@@ -62,13 +62,14 @@ const tellSaved = (route: string, files: readonly FileToCopy[]): UnknownAction =
 /** Copies files into the documents folder under free names. */
 export const copyToArchive =
   (files: readonly FileToCopy[], route = ROUTE): AppThunk<Promise<void>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     if (files.length === 0) return;
+    const isShown = () => route === ROUTE && getState().documents.departmentToDisplay === 'documents';
     await dispatch(
       telling(route, async () => {
         const errorMsgs = await dispatch(showingSaving(route, () => requestMain('copyFiles', files)));
         dispatch(tellFailure(route, errorMsgs));
-        if (route !== ROUTE && errorMsgs.length === 0) dispatch(tellSaved(route, files));
+        if (!isShown() && errorMsgs.length === 0) dispatch(tellSaved(route, files));
       }),
     );
     await dispatch(reloadLocalDocuments({ isUnasked: true }));
