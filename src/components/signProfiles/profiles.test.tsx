@@ -10,7 +10,9 @@ import { hasAttorneyExpired } from '../../store/documents/powerOfAttorney';
 import { requestMain } from '../../store/requests/requestMain';
 import { addContactsToProfile } from '../../store/signProfiles/addContactsToProfile';
 import { chooseProfile } from '../../store/signProfiles/chooseProfile';
+import { nameOfProfile } from '../../store/signProfiles/nameOfProfile';
 import { addProfile, editProfile } from '../../store/signProfiles/profileTabs';
+import { loadSignProfiles } from '../../store/signProfiles/signProfileRequests';
 import { signProfilesActions, signProfilesSlice } from '../../store/signProfiles/signProfilesSlice';
 import { selectChangedTabs } from '../../store/user/closeTabs';
 import { TabPlace } from '../shell/tabPlace';
@@ -257,4 +259,10 @@ it('notes a changed stamp as unsaved, and not that it was looked at', async () =
   };
   act(() => void store.dispatch(documentsActions.setPdfCertRequisiteByIndex(line)));
   expect([...selectChangedTabs(store.getState())]).toEqual([R]);
+});
+
+it('names a profile as an earlier version has stored it, be it a number', async () => {
+  vi.mocked(requestMain).mockResolvedValueOnce([{ id: 1, profile: '{"profileName":2024}' }] as never);
+  const { profiles } = await loadSignProfiles();
+  expect(nameOfProfile('1', profiles[1])).toBe('2024');
 });

@@ -36,7 +36,14 @@ export async function loadSignProfiles(): Promise<LoadedProfiles> {
     try {
       const stored = JSON.parse(profile) as SignProfile;
       const isOfOldKind = stored.signatureStandard === 'CMS';
-      profiles[id] = { ...stored, id, ...(isOfOldKind && { signatureStandard: 'CAdES-BES' }) };
+      // Earlier versions have taken over names that were numbers.
+      const profileName = stored.profileName?.toString();
+      profiles[id] = {
+        ...stored,
+        id,
+        profileName,
+        ...(isOfOldKind && { signatureStandard: 'CAdES-BES' }),
+      };
     } catch (error) {
       const profileName = `Повреждённый профиль #${id}`;
       profiles[id] = { ...createDefaultSignProfile(String(id)), id, profileName };
