@@ -164,7 +164,7 @@ async function findProof(
   const { revocationLists = [] } = order;
   const now = new Date();
   const isProof = (list: RevocationListData) =>
-    statusByList(list, { certificate, issuer, time: now, now }).state === 'good';
+    statusByList(list, { certificate, issuer, time: now, now }).state !== 'unknown';
   const ask = async (): Promise<Found> => {
     const service = isSigner ? order.ocspService : undefined;
     const { answer, verdict } = await requestOcsp({
@@ -175,14 +175,10 @@ async function findProof(
       revocationLists,
       send: sender(order),
     });
-    if (verdict.state !== 'good') {
-      const name = `«${certificate.subjectFriendlyName}»`;
-      throw new Error(
-        verdict.state === 'revoked'
-          ? `Сертификат ${name} отозван`
-          : `Служба OCSP не знает сертификат ${name}`,
-      );
-    }
+    const name = `«${certificate.subjectFriendlyName}»`;
+    if (verdict.state === 'unknown') throw new Error(`Служба OCSP не знает сертификат ${name}`);
+    // Of an authority there may be another certificate that holds.
+    if (verdict.state === 'revoked' && isSigner) throw new Error(`Сертификат ${name} отозван`);
     return { proof: { kind: 'answer', der: answer.der }, responder: verdict.responder };
   };
   if (isSigner) return ask();
