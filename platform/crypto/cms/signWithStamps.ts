@@ -122,8 +122,9 @@ async function gatherEvidence(
   order: StampOrder,
   signer: SignerInfo,
 ): Promise<Uint8Array[]> {
-  const { roots } = order;
-  const chain = buildChain(certificate, { intermediates: [...order.intermediates, ...given], roots });
+  const { roots, revocationLists } = order;
+  const intermediates = [...order.intermediates, ...given];
+  const chain = buildChain(certificate, { intermediates, roots, revocationLists });
   const top = chain.at(-1)!;
   if (!top.isSelfSigned) throw new Error(`Не найден сертификат издателя «${top.issuerFriendlyName}»`);
   if (top === certificate) throw new Error('Самоподписанный сертификат нечем подтвердить');

@@ -5,7 +5,15 @@ import { der, derBits, derBoolean, derInteger, derOctets, derSequence, timeText 
 import { fromHex } from '../bytes';
 import { parsePkcs8, publicKeyOfPrivate } from '../keys/privateKey';
 import { buildRevocationList } from '../test/buildRevocationList';
-import { AUTHORITY, PERSON, TestAuthority, testFile, tryOpenssl, type Holder } from '../test/openssl';
+import {
+  AUTHORITY,
+  openssl,
+  PERSON,
+  TestAuthority,
+  testFile,
+  tryOpenssl,
+  type Holder,
+} from '../test/openssl';
 import { buildCertificate, parseCertificate, type CertificateData } from '../x509/certificate';
 import { ExtensionOid, type TypedExtension } from '../x509/extensions';
 import { encodeGeneralName } from '../x509/generalNames';
@@ -173,6 +181,23 @@ describe('chains', () => {
     expect(buildChain(read(ivan), { intermediates, roots: [read(other)] }).at(-1)?.subjectFriendlyName).toBe(
       'Other root',
     );
+  });
+
+  it('lead through that certificate of an authority which holds, when it was renewed for the same key', () => {
+    const request = openssl(['req', '-new', '-key', issuer.keyFile, '-subj', '/CN=Issuer/C=RU']);
+    const again = (times: { readonly notBefore?: Date; readonly notAfter?: Date } = {}) =>
+      middle.issueOn(request, { extensions: AUTHORITY, ...times });
+    const old = parseCertificate(again({ notBefore: daysAway(-900), notAfter: daysAway(-30) }));
+    const replaced = again();
+    const pem = openssl(['x509', '-inform', 'DER'], { input: replaced });
+    const list = middle.revocationListWith({ certificateFile: testFile('replaced.pem', pem) }, []);
+    const stores = {
+      intermediates: [old, parseCertificate(replaced), read(issuer), read(middle)],
+      roots: [read(root)],
+      revocationLists: [parseRevocationList(list)],
+    };
+    expect(buildChain(read(ivan), stores)).toContain(stores.intermediates[2]);
+    expect(buildChain(read(ivan), { ...stores, revocationLists: undefined })).not.toContain(old);
   });
 
   it('end only in certificates that sign themselves, whatever else stands among the roots', () => {

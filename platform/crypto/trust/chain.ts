@@ -141,14 +141,17 @@ function* findPaths(certificate: CertificateData, { intermediates, roots }: Chai
 const isSameHolder = (a: CertificateData, b: CertificateData): boolean =>
   equalBytes(a.spki, b.spki) && sameName(a.subject, b.subject);
 
-/** The certificate first, then its issuers; ends before a root when an issuer is missing. */
-export function buildChain(certificate: CertificateData, stores: ChainStores): CertificateData[] {
-  let longest: readonly CertificateData[] = [];
-  for (const { certificates, end } of findPaths(certificate, stores)) {
-    if (!end) return [...certificates];
-    if (certificates.length > longest.length) longest = certificates;
-  }
-  return [...longest];
+/**
+ * The certificate first, then its issuers; ends before a root when an issuer is missing. Authorities renew their certificates for
+ * the same key: of several ways up, one that holds is taken.
+ */
+export function buildChain(
+  certificate: CertificateData,
+  { revocationLists, ...stores }: ChainStores & Pick<ChainQuestion, 'revocationLists'>,
+): CertificateData[] {
+  const revocation = revocationLists ? 'required' : 'ignored';
+  const question = { ...stores, certificate, revocationLists, time: new Date(), revocation } as const;
+  return validateChain(question).links.map((link) => link.certificate);
 }
 
 /** Tries the ways to the trusted roots until one holds; otherwise tells about the best one. */
