@@ -41,6 +41,8 @@ export async function finishBatch(
   const archive = isArchived
     ? await archiveBatch(batch, { files: placesOf(files), originals, stop })
     : withoutArchive(batch, files, stop);
+  // Before their sources go, which may lie on another drive.
+  if (!stop?.aborted) await atMostFor(FLUSHING_MS, flushResults(batch, files));
   if (stop?.aborted) return endStopped(files, archive.archives);
 
   const isAllWritten = isArchived === batch.archiving && archive.errors.length === 0;
@@ -51,7 +53,6 @@ export async function finishBatch(
   const archives = [...sources.filter(({ path }) => !unwanted.has(resolve(path))), ...archive.archives];
   const isAnythingWrong = errors.length > 0 || files.some(({ outcome }) => outcome.error);
   const isNothingDone = files.every(hasFailed) || (batch.archiving && !batch.sign && archives.length === 0);
-  await atMostFor(FLUSHING_MS, flushResults(batch, files));
   return {
     resultStatus: statusOf(isAnythingWrong, isNothingDone),
     archive: { archives, errors },
