@@ -29,17 +29,19 @@ export class CardDavBook {
   ) {}
 
   /**
-   * Logs in and takes the address book that the account names, or else the first one. `known` are those that it has worked
+   * Logs in and takes the address book that the account names, or else the first one. `worked` are those that it has worked
    * with: a new one that the server lists first does not take their place, nor any other that of the named one.
    */
   static async open(
     access: Access,
-    known: readonly string[] = [],
+    worked: readonly string[] = [],
     isFileListing = false,
   ): Promise<CardDavBook> {
     const server = new CardDavServer(access);
     const books = await server.findBooks();
-    const named = cardUrl('', server.home.href).replace(/\/?$/, '/');
+    const whole = (url: string): string => cardUrl(url, server.home.href).replace(/\/?$/, '/');
+    const named = whole('');
+    const known = worked.map(whole);
     // Servers that have moved still answer at the earlier beginning of their addresses.
     const own = books.find(
       (book) => ownerAndName(book) === ownerAndName(named) && isOf(access, book) === isOf(access, named),

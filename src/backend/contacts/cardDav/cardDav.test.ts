@@ -309,6 +309,25 @@ it('takes no other book for one that is busy, nor the page of a firewall for wha
   expect(await cardsOnServer()).toEqual([]);
 });
 
+it.each([
+  ['%D0%B0', '%d0%b0'],
+  ['', ''],
+])(
+  'knows the contacts of earlier versions, whose addresses were spelled as on the server (%s %s)',
+  async (now, then) => {
+    await onPhone('Анна');
+    await download();
+    const before = stored()[0]!;
+    for (const table of ['CardDavContact', 'CardDavAddressBook'])
+      dataBase.run(`UPDATE ${table} SET url = replace(url, ?, ?)`, now || server.url, then);
+    dataBase.run(`UPDATE CardDavContact SET organizationUnit = 'Цех 5', isInTheBasket = 1, etag = 'old'`);
+    await server.makeBook('a-newer-one');
+    await download();
+    expect(stored()).toEqual([{ ...before, organizationUnit: 'Цех 5', isInTheBasket: 1 }]);
+    await server.removeBook('a-newer-one');
+  },
+);
+
 it('changes a new contact where its server has put it', async () => {
   const serverUrl = await serve((request, response) => {
     const isNew = request.method === 'PUT' && !request.url!.endsWith('/own.vcf');

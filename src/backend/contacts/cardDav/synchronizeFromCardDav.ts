@@ -25,6 +25,7 @@ export async function openAccount(account: CardDavAccount): Promise<CardDavBook>
   const isFileListing = marker !== '' && !!account.serverUrl?.includes(marker);
   const book = await CardDavBook.open(account, known, isFileListing);
   dataBase.saveCardDavAddressBook({ cdAccountId: account.id, url: book.url });
+  dataBase.respellCardDavUrls(account.id, book.url, book.whole);
   return book;
 }
 
@@ -49,9 +50,9 @@ export async function synchronizeFromCardDav(
 }
 
 async function download(account: CardDavAccount, open: typeof openAccount): Promise<CardDavSyncResult> {
-  // Before the server is asked: what is stored from now on may not be in its list yet.
-  const stored = dataBase.getCardDavMarks(account.id);
   const book = await open(account);
+  // Before the list is asked for: what is stored from now on may not be in it yet.
+  const stored = dataBase.getCardDavMarks(account.id);
   const { toRead, gone } = compareCards(await book.list(), stored);
   const urls = toRead.filter(({ url, eTag }) => !eTag || passedOver.get(url) !== eTag).map(({ url }) => url);
   let isChanged = gone.size > 0;

@@ -111,6 +111,32 @@ export function getCardDavContact(
   return { ...card, eTag: isUnfinished ? card.eTag!.slice(UNFINISHED.length) : card.eTag, isUnfinished };
 }
 
+/**
+ * Earlier versions have stored addresses as each server spells them, often without its name. Known by another address, a contact
+ * would be taken for a new one, and lose what only this computer knows of him.
+ */
+export function respellCardDavUrls(
+  store: Store,
+  accountId: number,
+  bookUrl: string,
+  whole: (url: string) => string,
+): void {
+  const cards = store.rows<{ id: number; url: string }>(
+    `SELECT id, url FROM CardDavContact WHERE cdAccountId = ? AND url <> '' AND substr(url, 1, length(?)) <> ?`,
+    accountId,
+    bookUrl,
+    bookUrl,
+  );
+  // Somebody who is there under the right address already stays one contact.
+  const text = `UPDATE CardDavContact SET url = @now WHERE id = @id AND url = @url
+    AND NOT EXISTS (SELECT 1 FROM CardDavContact WHERE cdAccountId = @accountId AND url = @now)`;
+  const commands = cards
+    .map((card) => ({ ...card, accountId, now: whole(card.url) }))
+    .filter(({ now, url }) => now !== url)
+    .map((values) => ({ text, values }));
+  if (commands.length > 0) store.run(commands);
+}
+
 type ListedCard = Omit<StoredCard, 'emailArr' | 'mobileNumber' | 'certificates'> & {
   readonly certificates: readonly PkiItem[];
   readonly emailArr: readonly ContactValue[];

@@ -18,6 +18,7 @@ export {
   getCardDavContactAsLdapContact,
   getCardDavContacts,
   getCardDavMarks,
+  respellCardDavUrls,
   saveCardDavContacInfo,
   updateCardDavContacInfo,
 } from './cardDavContacts';
