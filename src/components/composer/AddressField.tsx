@@ -5,9 +5,9 @@ import type { SxProps, Theme } from '@mui/material/styles';
 import { BookUser, Mail } from 'lucide-react';
 import { useState } from 'react';
 import { getEmail, personIn } from '../../shared/addresses';
-import { textFinder } from '../../shared/foldText';
+import { foldText } from '../../shared/foldText';
 import type { ContactEntry } from '../../store/contacts/contactsState';
-import { nameOf, selectContactsByAddress, wholeNameOf } from '../../store/mail/drafts/recipients';
+import { selectContactsByAddress, selectSearchedText, wholeNameOf } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
 import { isBackFromPanel } from '../common/isBackFromPanel';
 import { whenReleased } from '../common/whenReleased';
@@ -85,6 +85,7 @@ export function AddressField({
   showAll,
 }: AddressFieldProps) {
   const contacts = useAppSelector(selectContactsByAddress);
+  const searchedText = useAppSelector(selectSearchedText);
   const [text, setText] = useState('');
   const [isOpen, setIsOpen] = useState(false);
   const [isInUse, setIsInUse] = useState(false);
@@ -96,16 +97,16 @@ export function AddressField({
   };
 
   function suggestions(): readonly Suggestion[] {
-    const holds = textFinder(text);
+    const wanted = foldText(text);
     const taken = new Set(entries.map((entry) => getEmail(entry).toLowerCase()));
     const found: Suggestion[] = [];
-    const offer = (kind: Suggestion['kind'], name: string, email: string, searched = name): void => {
+    const offer = (kind: Suggestion['kind'], name: string, email: string, searched?: string): void => {
       const key = email.toLowerCase();
-      if (taken.has(key) || !holds(`${searched} ${key}`)) return;
+      if (taken.has(key) || !(searched ?? foldText(`${name} ${key}`)).includes(wanted)) return;
       taken.add(key);
       found.push({ kind, name, email });
     };
-    if (ownEmail) offer('self', 'Письмо себе', ownEmail, '');
+    if (ownEmail) offer('self', 'Письмо себе', ownEmail, foldText(ownEmail));
     const most = found.length + MOST_PEOPLE;
     const people = text.trim() ? [] : recent.map(personIn);
     for (const { name, email } of people) {
@@ -116,9 +117,7 @@ export function AddressField({
     }
     for (const [email, contact] of contacts) {
       if (found.length === most) break;
-      // Surname first or last: either way somebody is found.
-      const name = nameOnCard(contact);
-      offer('person', name, email, `${name} ${nameOf(contact)} ${contact.fullName}`);
+      offer('person', nameOnCard(contact), email, searchedText(email));
     }
     return [...found, ALL];
   }

@@ -1,6 +1,7 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { AddressBookType } from '../../../constants/addressBooks';
 import { addressesIn, personWithAddress } from '../../../shared/addresses';
+import { foldText } from '../../../shared/foldText';
 import type { LocalContact } from '../../../types/contacts';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { NamedAddress } from '../../../types/mailRules';
@@ -66,6 +67,23 @@ export const nameOf = ({ name, middleName, surname }: LocalContact): string =>
 /** Where one has to be told from others of the same name: "Анна Ивановна Белова". */
 export const wholeNameOf = ({ name, middleName, surname }: LocalContact): string =>
   [name, middleName, surname].filter(Boolean).join(' ');
+
+/**
+ * What a search looks into for the person of an address: surname first or last, either way somebody is found. Folded anew with each key,
+ * the names of a whole company would hold up typing.
+ */
+export const selectSearchedText = createSelector([selectContactsByAddress], (people) => {
+  const folded = new Map<string, string>();
+  return (email: string): string => {
+    const known = folded.get(email);
+    if (known !== undefined) return known;
+    const contact = people.get(email);
+    const names = contact ? [wholeNameOf(contact), nameOf(contact), contact.fullName] : [];
+    const text = foldText([...names, email].join(' '));
+    folded.set(email, text);
+    return text;
+  };
+});
 
 /** Names that more than one person has. */
 const selectSharedNames = createSelector([selectContactsByAddress], (people): ReadonlySet<string> => {
