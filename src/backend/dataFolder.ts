@@ -17,7 +17,7 @@ import {
   setForeignLogAside,
   upgradeIfOlder,
 } from './database';
-import { emptyTempDir, importXsd, makeDefaultDirsSync } from './files';
+import { emptyTempDir, importXsd, keepTempDir, makeDefaultDirsSync } from './files';
 import { openStores } from './openStores';
 import { makeSecretKey } from './secrets';
 import { dataBase } from './singletons';
@@ -75,6 +75,7 @@ export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   openStores('main');
   noteOpened(PATH_TO_DB_FILE);
   void keepNumbering();
+  keepTempDir();
   await writeFile(PATH_TO_DB_MARK, '', { mode: 0o600 }).catch((error: unknown) => console.error(error));
   // Needed only when the user opens a power of attorney: the start does not wait for it.
   void importXsd();

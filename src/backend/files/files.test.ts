@@ -9,6 +9,7 @@ import {
   readFileSync,
   rmSync,
   statSync,
+  utimesSync,
   writeFileSync,
 } from 'node:fs';
 import { chmod, copyFile, link, lstat } from 'node:fs/promises';
@@ -16,6 +17,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
 import { makeFilesWritable } from '../../../platform/files/makeWritable';
+import { ONE_DAY } from '../../constants';
 import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR, TEMP_DIR } from '../../constants/paths';
 import {
   addIndexForFileAtPath,
@@ -33,6 +35,7 @@ import {
   isFileExistsAndSame,
   joinInside,
   MAIL_TEMP_DIRS,
+  keepTempDir,
   makeDefaultDirsSync,
   makeTempSubfolder,
   moveFilePromise,
@@ -258,6 +261,19 @@ describe('data folders', () => {
     chmodSync(file, 0o444);
     makeFilesWritable(PATH_TO_APP_DATA_DIR);
     expect(statSync(file).mode & 0o777).toBe(0o600);
+  });
+
+  it('look used to the system as long as the program runs, which clears its temp folder', async () => {
+    makeDefaultDirsSync();
+    utimesSync(TEMP_DIR, 0, 0);
+    vi.useFakeTimers({ toFake: ['setInterval'] });
+    keepTempDir();
+    const isFresh = () => statSync(TEMP_DIR).mtimeMs > 0;
+    await vi.waitUntil(isFresh);
+    utimesSync(TEMP_DIR, 0, 0);
+    vi.advanceTimersByTime(ONE_DAY);
+    await vi.waitUntil(isFresh);
+    vi.useRealTimers();
   });
 
   it("removes one tab's folder and refuses names that reach further", async () => {

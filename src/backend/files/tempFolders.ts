@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { Dirent } from 'node:fs';
-import { mkdir, readdir, rm } from 'node:fs/promises';
+import { mkdir, readdir, rm, utimes } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
+import { ONE_HOUR } from '../../constants';
 import { isFreeOrOwn } from '../../constants/ownTempDir';
 import { DEFAULT_ATTACHMENTS_DIR, TEMP_DIR } from '../../constants/paths';
 import { cleanFileName } from './plainNames';
@@ -78,6 +79,16 @@ export async function emptyTempDir(): Promise<void> {
   if (!isFreeOrOwn(TEMP_DIR)) return;
   const names = await readdir(TEMP_DIR).catch(() => []);
   await Promise.allSettled(names.map((name) => rm(join(TEMP_DIR, name), { recursive: true, force: true })));
+}
+
+/**
+ * The system clears away what has lain in its temp folder untouched for days, and another user may then take the name: nothing could be
+ * decrypted until the next start.
+ */
+export function keepTempDir(): void {
+  const touch = (): void => void utimes(TEMP_DIR, new Date(), new Date()).catch(() => {});
+  touch();
+  setInterval(touch, ONE_HOUR).unref();
 }
 
 /** To be called when all drafts are stored: files that were taken into them lie there, too. */
