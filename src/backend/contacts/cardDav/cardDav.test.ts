@@ -312,21 +312,25 @@ it('takes no other book for one that is busy, nor the page of a firewall for wha
 it.each([
   ['%D0%B0', '%d0%b0'],
   ['', ''],
-])(
-  'knows the contacts of earlier versions, whose addresses were spelled as on the server (%s %s)',
-  async (now, then) => {
-    await onPhone('Анна');
-    await download();
-    const before = stored()[0]!;
-    for (const table of ['CardDavContact', 'CardDavAddressBook'])
-      dataBase.run(`UPDATE ${table} SET url = replace(url, ?, ?)`, now || server.url, then);
-    dataBase.run(`UPDATE CardDavContact SET organizationUnit = 'Цех 5', isInTheBasket = 1, etag = 'old'`);
-    await server.makeBook('a-newer-one');
-    await download();
-    expect(stored()).toEqual([{ ...before, organizationUnit: 'Цех 5', isInTheBasket: 1 }]);
-    await server.removeBook('a-newer-one');
-  },
-);
+  ['nothing', 'nothing'],
+])('knows contacts of earlier versions, who spelled addresses as servers do (%s %s)', async (now, then) => {
+  await onPhone('Анна', 'TITLE:Инженер');
+  await download();
+  const before = stored()[0]!;
+  for (const table of ['CardDavContact', 'CardDavAddressBook'])
+    dataBase.run(`UPDATE ${table} SET url = replace(url, ?, ?)`, now || server.url, then);
+  // They did not read all of a card.
+  const older = { organizationUnit: 'Цех 5', isInTheBasket: 1 };
+  dataBase.run(
+    `UPDATE CardDavContact SET organizationUnit = @organizationUnit, isInTheBasket = @isInTheBasket,
+       certificates = NULL, title = NULL`,
+    older,
+  );
+  await server.makeBook('a-newer-one');
+  await download();
+  expect(stored()).toEqual([{ ...before, ...older }]);
+  await server.removeBook('a-newer-one');
+});
 
 it('changes a new contact where its server has put it', async () => {
   const serverUrl = await serve((request, response) => {

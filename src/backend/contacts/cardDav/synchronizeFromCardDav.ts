@@ -25,7 +25,7 @@ export async function openAccount(account: CardDavAccount): Promise<CardDavBook>
   const isFileListing = marker !== '' && !!account.serverUrl?.includes(marker);
   const book = await CardDavBook.open(account, known, isFileListing);
   dataBase.saveCardDavAddressBook({ cdAccountId: account.id, url: book.url });
-  dataBase.respellCardDavUrls(account.id, book.url, book.whole);
+  dataBase.takeOverCardDavContacts(account.id, book.url, book.whole);
   return book;
 }
 

@@ -113,9 +113,10 @@ export function getCardDavContact(
 
 /**
  * Earlier versions have stored addresses as each server spells them, often without its name. Known by another address, a contact
- * would be taken for a new one, and lose what only this computer knows of him.
+ * would be taken for a new one, and lose what only this computer knows of him. They have kept no certificates, either: their cards
+ * are read again.
  */
-export function respellCardDavUrls(
+export function takeOverCardDavContacts(
   store: Store,
   accountId: number,
   bookUrl: string,
@@ -135,6 +136,11 @@ export function respellCardDavUrls(
     .filter(({ now, url }) => now !== url)
     .map((values) => ({ text, values }));
   if (commands.length > 0) store.run(commands);
+  store.run(
+    `UPDATE CardDavContact SET certificates = '[]', etag = '${UNFINISHED}' || coalesce(etag, '')
+     WHERE cdAccountId = ? AND url <> '' AND certificates IS NULL`,
+    accountId,
+  );
 }
 
 type ListedCard = Omit<StoredCard, 'emailArr' | 'mobileNumber' | 'certificates'> & {

@@ -18,8 +18,8 @@ export {
   getCardDavContactAsLdapContact,
   getCardDavContacts,
   getCardDavMarks,
-  respellCardDavUrls,
   saveCardDavContacInfo,
+  takeOverCardDavContacts,
   updateCardDavContacInfo,
 } from './cardDavContacts';
 export { getLdapContact, ldapKeepOnly, ldapUpdateContacts } from './ldapContacts';
