@@ -6,10 +6,12 @@ import { join } from 'node:path';
 import { beforeAll, expect, it, vi } from 'vitest';
 import { openssl, PERSON, testFile, testWorld } from '../../../platform/crypto/test/openssl';
 import { trustWorld } from '../../../platform/crypto/test/providerFolder';
-import { DEFAULT_DOCUMENTS_DIR, TEMP_DIR } from '../../constants/paths';
+import { DEFAULT_DOCUMENTS_DIR, TEMP_DIR, UNDELIVERED_DIR } from '../../constants/paths';
 import type { ApiFiles, APIParams } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
+import { unfinished } from '../files/unfinished';
 import { endOrdersOf } from './runningCommands';
+import { rescueResults } from './families/signAndEncrypt/outliveDelivery';
 import { prepareFilesToSend } from './families/signAndEncrypt/results';
 import { questions, sent } from './sent.fixture';
 import { aService, type Heard } from './service.fixture';
@@ -149,6 +151,16 @@ it.each<[string, (response: ServerResponse) => void, string]>([
     expect(isWindowLeft()).toBe(true);
   },
 );
+
+it('says that results are lost whose copy was cut off when the program was killed', async () => {
+  const folder = join(UNDELIVERED_DIR, '1-a.example-aB3dE9');
+  mkdirSync(folder);
+  writeFileSync(await unfinished(join(folder, 'договор.sig')), 'Нач');
+  expect(await rescueResults()).toMatchObject([
+    { title: expect.stringContaining('подпишите документы ещё раз') as string },
+  ]);
+  expect(readdirSync(UNDELIVERED_DIR)).toEqual([]);
+});
 
 it('ends the orders of a service whose permission is taken back, though they are signed', async () => {
   const service = await aPlatform(

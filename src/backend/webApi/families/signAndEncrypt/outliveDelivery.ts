@@ -46,9 +46,15 @@ export async function rescueResults(pid?: number): Promise<ErrorMsg[]> {
   for (const name of names) {
     const folder = join(UNDELIVERED_DIR, name);
     const host = readableNames(decodeURIComponent(name.replace(/^\d+-|-[^-]*$/g, '')));
+    const isCut = namesIn(folder).some(isUnfinished);
     const places = await rescue(folder);
-    if (places.size === 0) continue;
-    const title = `Результаты не переданы веб-сервису.\nФайлы лежат ${[...places].join(', ')}`;
+    if (places.size === 0 && !isCut) continue;
+    const title = [
+      'Результаты не переданы веб-сервису',
+      ...(places.size > 0 ? [`Файлы лежат ${[...places].join(', ')}`] : []),
+      // The process was killed while it copied them.
+      ...(isCut ? ['Сохранены не все: подпишите документы ещё раз'] : []),
+    ].join('.\n');
     records.push(failure({ title, text: `Сервис ${host} не подтвердил получение` }));
   }
   return records;
