@@ -389,7 +389,7 @@ it('goes on writing behind cells that are pasted into a line or into a table', a
   await page.keyboard.type(': ');
   await paste('<table><tr><td>7</td></tr></table>');
   await page.keyboard.type(' RUB');
-  await text().getByText('Цена').click();
+  await page.keyboard.press('Control+Home');
   await paste('<table><tr><td>Сумма</td><td>2</td></tr></table>');
   await page.keyboard.type('5');
   await waitFor(async () => (await written('cells'))?.text === 'Сумма\t25\n\nИтого: 7 RUB', 'the last keys');

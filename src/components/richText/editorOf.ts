@@ -1,5 +1,6 @@
 import { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
+import { Selection } from '@tiptap/pm/state';
 import { findEditor, keepEditor, type OpenEditor } from '../../store/richText/openEditors';
 import { letterExtensions } from './extensions';
 import {
@@ -78,6 +79,12 @@ export class TextEditor implements OpenEditor {
         handlePaste: (view, event, pasted) => {
           placeCursorAnew(view, pasted);
           return pasteCells(view, event, pasted);
+        },
+        // By itself the browser goes beside a table that the text begins with, where nobody can write.
+        handleKeyDown: ({ state, dispatch }, { key, ctrlKey, shiftKey, altKey }) => {
+          if (key !== 'Home' || !ctrlKey || shiftKey || altKey) return false;
+          dispatch(state.tr.setSelection(Selection.atStart(state.doc)).scrollIntoView());
+          return true;
         },
         // Files are attached by whoever stands around the editor.
         handleDrop: (_view, event) => event.dataTransfer?.types.includes('Files') ?? false,
