@@ -81,7 +81,7 @@ export class CardDavBook {
   /** The texts of cards; one that has gone meanwhile is missing. */
   async read(urls: readonly string[]): Promise<ServerCard[]> {
     if (urls.length === 0) return [];
-    const paths = urls.map((url) => new URL(url).pathname);
+    const paths = urls.map((url) => new URL(this.whole(url)).pathname);
     const found = await this.server.query(this.url, 'REPORT', '1', {
       'card:addressbook-multiget': { 'd:prop': { ...TAG, 'card:address-data': {} }, 'd:href': paths },
     });
@@ -123,12 +123,13 @@ export class CardDavBook {
     condition: Record<string, string>,
   ): Promise<Sent> {
     const request = { method: 'PUT', headers: { ...TYPE, ...condition }, body: vCard };
-    const response = await this.server.fetch(this.own(url), request);
+    const known = this.own(url);
+    const response = await this.server.fetch(known, request);
     if (response.status === 412) return { state: 'changed' };
     if (response.status === 409) return { state: 'taken' };
     if (!response.ok) throw this.server.refusal(response);
     const eTag = response.headers.get('etag');
-    const place = this.placeIn(response) ?? url;
+    const place = this.placeIn(response) ?? known;
     if (eTag) return { state: 'stored', card: { url: place, eTag, vCard } };
     // RFC 6352, 6.3.2.3: without a tag the server may have written the card in its own way.
     const [card] = await this.read([place]);

@@ -332,6 +332,31 @@ it.each([
   await server.removeBook('a-newer-one');
 });
 
+it('keeps the certificates in the card of a contact that an earlier version has stored without them', async () => {
+  const [first, second] = ['Прежний', 'Новый'].map((CN) => {
+    const parameters = { digitalSignature: true, containerName: CN };
+    return certStore.certificateRequest({
+      certificateRequests: { '2_5_4_3': CN },
+      CRKeyParametres: parameters,
+      selfSigned: true,
+    });
+  });
+  const text = (one = first!) => Buffer.from(one.export(DataFormat.DER)).toString('base64');
+  await onPhone('Анна', `KEY;ENCODING=b:${text()}`);
+  await download();
+  dataBase.run('UPDATE CardDavContact SET certificates = NULL, url = replace(url, ?, ?)', server.url, '');
+  const [{ id }] = stored() as [{ id: string }];
+  const added = { hash: second!.thumbprint, x509: text(second), category: 'CONTACTS' };
+  // Before the first download.
+  await save({ id: `${id}.cardDav`, title: 'Инженер', certificates: [added] as never });
+  await download();
+  const hashes = () => stored().map(({ certificates }) => certificates!.map(({ hash }) => hash).sort());
+  expect(hashes()).toEqual([[first!.thumbprint, second!.thumbprint].sort()]);
+  await save({ id: `${id}.cardDav`, certificates: [added] as never });
+  await download();
+  expect(hashes()).toEqual([[second!.thumbprint]]);
+});
+
 it('changes a new contact where its server has put it', async () => {
   const serverUrl = await serve((request, response) => {
     const isNew = request.method === 'PUT' && !request.url!.endsWith('/own.vcf');

@@ -2,7 +2,7 @@ import { property, propertiesOf, textOf, type VCard } from '../../../../platform
 import { readVCards } from '../../../../platform/vcard/readVCards';
 import { writeVCard } from '../../../../platform/vcard/writeVCard';
 import { SyncOrder } from '../../../constants/addressBooks';
-import { withoutCertificates } from '../../../shared/certificateLists';
+import { certificateFinder, withoutCertificates } from '../../../shared/certificateLists';
 import { contactRowId } from '../../../shared/contactIds';
 import { uuidv4 } from '../../../shared/uuidv4';
 import type { CardDavAccount, LocalContact } from '../../../types/contacts';
@@ -10,7 +10,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
-import { fetchedCertificates } from '../cards/readCertificates';
+import { certificateIn, fetchedCertificates } from '../cards/readCertificates';
 import { cardOf } from '../cards/localContactsTovCard';
 import { LdapContactToAddCardDavContactInfo } from '../cards/LdapContactToAddCardDavContactInfo';
 import { mergeUnsupportedFieldsFromOldCardToNewCard } from '../cards/mergeCards';
@@ -63,21 +63,37 @@ export async function updateContactToCardDav(
   const certificates = withoutCertificates(edited.certificates ?? [], fetched);
   // A birthday without a year can't be shown by the contact: the user has not taken it out.
   const isBirthdayOut = before.birthday && !edited.birthday;
-  const merged = mergeUnsupportedFieldsFromOldCardToNewCard(
-    cardOf({ ...edited, certificates }),
-    isBirthdayOut ? old.filter(({ name }) => name !== 'BDAY') : old,
-  );
+  // Nor has he taken out certificates that an earlier version has not shown.
+  const unseen = unseenCertificates(old, before);
+  const merged = [
+    ...mergeUnsupportedFieldsFromOldCardToNewCard(
+      cardOf({ ...edited, certificates }),
+      old.filter((one) => !unseen.includes(one) && !(isBirthdayOut && one.name === 'BDAY')),
+    ),
+    ...unseen,
+  ];
 
   const book = await openAccount(account);
   const stored = { url, eTag: eTag ?? '', vCard: vCard ?? '' };
   const card = !url
     ? await create(book, merged)
     : book.isFileListing
-      ? await putInPlaceOf(stored, cardOf(edited), { account, book })
+      ? await putInPlaceOf(stored, [...cardOf(edited), ...unseen], { account, book })
       : await replace(stored, merged, { account, book });
   const info = { ...card, cdAccountId: account.id };
   const changed = LdapContactToAddCardDavContactInfo(info, edited);
-  return dataBase.updateCardDavContacInfo(id, { ...changed, isUnfinished });
+  return dataBase.updateCardDavContacInfo(id, {
+    ...changed,
+    isUnfinished: isUnfinished || unseen.length > 0,
+  });
+}
+
+function unseenCertificates(card: VCard, { certificates }: LocalContact): VCard {
+  const isShown = certificateFinder(certificates ?? []);
+  return propertiesOf(card, 'KEY').filter((key) => {
+    const hash = certificateIn(key)?.thumbprint;
+    return hash !== undefined && !isShown({ hash });
+  });
 }
 
 /** A failure leaves the contact where it is, on the server and here. */
