@@ -554,9 +554,10 @@ describe('a process that is killed', () => {
   beforeAll(async () => void (program = await bundled(join(import.meta.dirname, 'cutOff.fixture.ts'))));
   afterAll(() => rmSync(dirname(program), { recursive: true }));
 
+  let killed = 0;
   /** Saves a draft, then saves it again or sends it in another process, which ends with the step. */
   async function cutOff(step: string, isDraft: boolean) {
-    const anna = await aSender(`${step}-${isDraft}@x`);
+    const anna = await aSender(`killed${++killed}@x`);
     const message = aLetter(anna);
     const { data } = await saveDraft(message);
     let changed = { ...message, id: data!.msgId!, content: 'Новое' };
@@ -584,6 +585,19 @@ describe('a process that is killed', () => {
       });
     },
   );
+
+  it('gives no draft twice to a server that has added something to it', async () => {
+    const { anna } = await cutOff('appendMessageAsync', true);
+    const { session } = anna;
+    const letter = (await inFolder(anna, 'Drafts')).onServer.at(-1)!;
+    const { uid } = (await session.fetchMessagesByUIDAsync('Drafts', 1, 999)).at(-1)!;
+    await session.deleteMessageAsync('Drafts', uid);
+    const content = Buffer.concat([Buffer.from('X-Filed: yes\r\n'), letter]);
+    await session.appendMessageAsync('Drafts', { content }, 0);
+    await synchronizeAllMailAccounts(true);
+    const { onServer } = await inFolder(anna, 'Drafts');
+    expect(onServer.map(String)).toEqual([String(content)]);
+  });
 
   it.each([
     'beginSending',

@@ -26,7 +26,7 @@ export async function fileLetters(sessions: ServerSessions, accountId: number) {
     if (!letter) continue;
     const { folderId, messageId } = letter;
     try {
-      await putOnServer(sessions, previewId);
+      await putOnServer(sessions, previewId, { isAgain: true });
       folderChanges.push({ folderId, recieved: [], changed: [previewId], removed: [] });
       // The server still had those that this one stands for.
       const versions = dataBase.getDrafts({ id: previewId, messageId: messageId ?? '' });

@@ -33,12 +33,13 @@ const brokenOff = new Set<number>();
  * Gives a letter that was written here to its folder's server, unless that has it already. Without a connection the next
  * synchronisation does it, and also when this process is ended in between; a letter that the server refuses stays here. One that
  * has `justGone` out is only looked for: a run that comes a little later looks again, and gives it to the server if it is still
- * missing. The process of the mailings does no more than look, so that two never give the same letter.
+ * missing. The process of the mailings does no more than look, so that two never give the same letter. Of a draft that is put there
+ * `isAgain`, an earlier process may have been ended when its server had got it.
  */
 export async function putOnServer(
   sessions: ServerSessions,
   previewId: number,
-  justGone = false,
+  { justGone = false, isAgain = false }: Partial<Pick<Filing, 'justGone' | 'isAgain'>> = {},
 ): Promise<void> {
   let isGiven = false;
   const noting = (work: () => Promise<void>) =>
@@ -65,7 +66,7 @@ export async function putOnServer(
     await noting(async () => {
       const folder = folderOf();
       const begin = () => void (isGiven = true);
-      const isDone = !folder || (await file(sessions, folder, previewId, { justGone, begin }));
+      const isDone = !folder || (await file(sessions, folder, previewId, { justGone, isAgain, begin }));
       if (isDone) dataBase.markAsFiled(previewId);
       else dataBase.fileLater(previewId, 'justGone');
     });
@@ -80,6 +81,7 @@ const isDraft = (previewId: number): boolean =>
 
 interface Filing {
   readonly justGone: boolean;
+  readonly isAgain: boolean;
   /** Called before the server gets the letter. */
   readonly begin: () => void;
 }
@@ -89,7 +91,7 @@ async function file(
   sessions: ServerSessions,
   folder: ServerFolder,
   previewId: number,
-  { justGone, begin }: Filing,
+  { justGone, isAgain, begin }: Filing,
 ): Promise<boolean> {
   if (!isDraft(previewId) && (await takeOverCopy(sessions, folder, previewId))) {
     const place = isErased(folder) && (await placeOf(sessions, previewId));
@@ -103,7 +105,7 @@ async function file(
   await session.loginIfNeededAsync();
   await expectNumbers(session, folder);
   if (isDraft(previewId)) {
-    if (brokenOff.has(previewId) && (await hasArrived(session, folder, previewId))) return true;
+    if (isAgain && (await hasArrived(session, folder, previewId))) return true;
     // No run is to wait until its server has taken it.
     dataBase.fileLater(previewId, 'brokenOff');
   }
@@ -115,9 +117,18 @@ async function file(
 }
 
 /** What a server has added something to is not found again as the draft that was cut off: a second try would leave two. */
-async function hasArrived(session: IMAPSession, { name }: ServerFolder, previewId: number): Promise<boolean> {
+async function hasArrived(
+  session: IMAPSession,
+  { id, name }: ServerFolder,
+  previewId: number,
+): Promise<boolean> {
   const { messageId, date } = dataBase.getPreviewById(previewId)!;
-  for (const { uid } of await session.findMessagesAsync(name, messageId!, 0))
-    if ((await writtenAt(session, name, uid)) === secondOf(new Date(date ?? 0))) return true;
+  const replaced = new Set(dataBase.getReplacedDrafts(id).map(({ UID }) => UID));
+  for (const { uid } of await session.findMessagesAsync(name, messageId!, 0)) {
+    const stored = dataBase.getPreviewId(id, uid);
+    // The user may have saved it twice in a second.
+    const isEarlier = replaced.has(uid) || (stored > 0 && stored < previewId);
+    if (!isEarlier && (await writtenAt(session, name, uid)) === secondOf(new Date(date ?? 0))) return true;
+  }
   return false;
 }

@@ -46,7 +46,7 @@ async function fileAndTell(sessions: ServerSessions, copy: SentCopy): Promise<vo
   const here = await removeDraftsHere(dataBase.getDrafts(drafts));
   // The window takes a success for a sign that the server answers.
   if (here.folderChanges.length > 0) tell(copy, here.folderChanges, { status: false });
-  await putOnServer(sessions, previewId, justGone).catch((error: unknown) =>
+  await putOnServer(sessions, previewId, { justGone }).catch((error: unknown) =>
     failures.push(notOnServer(error)),
   );
   const removed = await removeDraftsThere(sessions, here);
