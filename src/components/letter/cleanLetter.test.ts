@@ -49,6 +49,9 @@ it('keeps white letters on a dark ground, and the looks of parts that are called
     `@media screen { #${name} b, [bgcolor="#a"] { color: #fff } } #${name} { color: #eee }`,
   );
   expect(root.querySelector('body')!.getAttribute('text')).toBe('#fff');
+  // Its ground is not shown.
+  const onPicture = cleanLetter('<body background="https://b.ru/night.jpg" text="#fff">б</body>');
+  expect(onPicture.querySelector('body')!.hasAttribute('text')).toBe(false);
 });
 
 it('looks for the pictures of a letter in that letter, whatever their address says', () => {

@@ -68,6 +68,9 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
     if (!LINK.test(address)) element.removeAttribute(name);
     else if (address.startsWith('#')) element.setAttribute(name, `#${OWN_NAMES}${address.slice(1)}`);
   }
+  // White letters on a picture from the web, which is not shown.
+  if (/^\s*http/i.test(element.getAttribute('background') ?? '') && !element.hasAttribute('bgcolor'))
+    element.removeAttribute('text');
   for (const name of ['src', 'background'])
     if (!PICTURE.test(element.getAttribute(name) ?? 'cid:')) element.removeAttribute(name);
 });
