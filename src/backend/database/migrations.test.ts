@@ -201,6 +201,16 @@ it('letters that are kept only here lose the number that earlier programs have l
   expect(numbers()).toEqual([112, 7, 116]);
 });
 
+it('encrypted letters of earlier programs do not count as cut off, which have all of them opened before new ones come', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  change(file, 'UPDATE Preview SET isEncrypted = 1 WHERE id = 15');
+  expect(contents(file).rows.Preview!.map(({ containAttachments }) => containAttachments)).toEqual([
+    null,
+    0,
+    null,
+  ]);
+});
+
 it('a step that fails leaves the file at the step before, says so, and goes on at the next start', () => {
   const file = oldFile(3050000, LATER[3050500]);
   change(

@@ -88,6 +88,10 @@ const tablesOf = (store: Store): Set<string> =>
 const BEGINNINGS: { readonly [T in TableName]?: string } = {
   // From then on the number of a letter that is kept only here says that its server still has a copy.
   UnsettledPreview: 'UPDATE Preview SET UID = 0 WHERE localMessage = 1 AND UID <> 0',
+  // Nobody has counted the attachments of encrypted copies yet. All of them would be opened before the first new letter comes;
+  // whoever reads one has them counted.
+  PreviewForRules:
+    'UPDATE Preview SET containAttachments = 0 WHERE containAttachments IS NULL AND isEncrypted = 1',
 };
 
 /** Until then contacts from cards had "ООО «Ромашка»;Отдел продаж" for their organisation. */

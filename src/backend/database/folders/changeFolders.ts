@@ -63,6 +63,11 @@ export function setFolderFlags(store: Store, folderId: number, flags: number): v
   store.run('UPDATE Folder SET flags = ? WHERE id = ?', flags, folderId);
 }
 
+/** The same folder of the server under another path, or another spelling of it. */
+export function setFolderPath(store: Store, folderId: number, path: string): void {
+  store.run('UPDATE Folder SET name = ? WHERE id = ?', path, folderId);
+}
+
 export const setMailFolders = (
   store: Store,
   folder: { readonly path: string },

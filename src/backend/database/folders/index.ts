@@ -4,6 +4,7 @@ export {
   removeMailFolder,
   saveMailFolder,
   setFolderFlags,
+  setFolderPath,
   setMailFolders,
 } from './changeFolders';
 export {

@@ -1,3 +1,4 @@
+import { decodeFolderPath } from '../../../../platform/mail/imap/folderPath';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { ServerFolder } from '../../../../platform/mail/imap/types';
 import { FolderFlag, SPECIAL_FOLDERS } from '../../../constants';
@@ -17,10 +18,11 @@ export interface FolderSyncResult {
 /** Makes the account's stored folders those of its server. Is rejected when the server does not list them. */
 export async function syncFolders(session: IMAPSession, accountId: number): Promise<FolderSyncResult> {
   // Read before the server is asked: a folder that is made meanwhile is not one that has gone.
-  const stored = dataBase.getMessagesFolders(accountId);
+  const before = dataBase.getMessagesFolders(accountId);
   const shown = await session.fetchAllFoldersAsync().catch((error: unknown) => {
     throw asErrorMsg(error, 'syncFolders', { title: 'Не удалось получить папки почтового аккаунта' });
   });
+  const stored = takeSpellings(before, shown);
   const paths = new Set(shown.map(({ path }) => path));
   const gone = stored.filter(({ name }) => !paths.has(name ?? ''));
   // Nothing is waited for from here to the last new folder: another run must not add them as well.
@@ -36,6 +38,34 @@ export async function syncFolders(session: IMAPSession, accountId: number): Prom
     errorMsgs: failures.filter((failure) => failure !== undefined),
     needToRefreshFolders: failures.length > 0 || hasOpened || hasNewPurposes,
   };
+}
+
+const plainPath = (path: string | null): string =>
+  decodeFolderPath(path ?? '')
+    .replace(/^[/.\\]/, '')
+    .replace(/^inbox$/i, 'INBOX');
+
+/**
+ * Earlier versions have stored each path as its server spells it, such as "Inbox". A folder that is known by another one would be
+ * taken for two: one that has gone with its letters, and a new one, through which the rules go again.
+ */
+function takeSpellings<Folder extends Pick<MailFolder, 'id' | 'name'>>(
+  stored: readonly Folder[],
+  shown: readonly ServerFolder[],
+): Folder[] {
+  const known = new Set(stored.map(({ name }) => name));
+  const paths = new Set<string | null>(shown.map(({ path }) => path));
+  const unknown = new Map(
+    shown.filter(({ path }) => !known.has(path)).map(({ path }) => [plainPath(path), path]),
+  );
+  return stored.map((folder) => {
+    const plain = plainPath(folder.name);
+    const name = paths.has(folder.name) ? undefined : unknown.get(plain);
+    if (name === undefined) return folder;
+    unknown.delete(plain);
+    dataBase.setFolderPath(folder.id, name);
+    return { ...folder, name };
+  });
 }
 
 type SpecialName = keyof typeof SPECIAL_FOLDERS;

@@ -114,6 +114,22 @@ describe('letters whose only copy is here', () => {
   });
 });
 
+it('keeps the letters of folders whose paths earlier versions have stored as their server spells them', async () => {
+  const anna = await anAccount('spelled@x');
+  await anna.session.createSpecialFolder('&BCEERwQ1BEIEMA- 1', 0);
+  await append(anna, 'INBOX', 2);
+  await append(anna, '&BCEERwQ1BEIEMA- 1', 2);
+  await synchronize(anna, 'fast', 'full');
+  const before = rowsOf(anna);
+  expect(before).toHaveLength(4);
+  const respell = 'UPDATE Folder SET name = ? WHERE accountId = ? AND name = ?';
+  dataBase.run(respell, 'Inbox', anna.accountId, 'INBOX');
+  dataBase.run(respell, '/&BCEERwQ1BEIEMAAg-1', anna.accountId, '&BCEERwQ1BEIEMA- 1');
+  await append(anna, 'INBOX', 1);
+  await synchronize(anna, 'fast', 'full');
+  expect(rowsOf(anna)).toEqual([...before, expect.objectContaining({ folderId: anna.folders.INBOX })]);
+});
+
 it('has the letters of another server in place of the old ones once the account has that, with the same numbers', async () => {
   const [old, other] = [await anAccount('former@x'), await anAccount('present@x')];
   await append(old, 'INBOX', 2);
