@@ -6,7 +6,7 @@ import { certificatesActions, certificatesSlice } from './certificatesSlice';
 import { removeContainer } from './keyContainers';
 import { removeChosenCertificates } from './removeChosenCertificates';
 import { userActions } from '../user/userSlice';
-import { selectPickerCertificates, selectSortedCertificates } from './lists';
+import { selectPickerCertificates, selectRecipients, selectSortedCertificates } from './lists';
 import { loadCertificatesWithStatuses, watchCertificates } from './loadCertificatesWithStatuses';
 
 const invoke = vi.hoisted(() => vi.fn<(name: string, params: unknown) => Promise<unknown>>());
@@ -169,6 +169,27 @@ it('offers for signing what has a key of the present standard, by name, and find
   store.dispatch(open({ searchString: 'владелец B' }));
   expect(offered()).toEqual(['b']);
   expect(selectSortedCertificates(store.getState()).ids).toEqual(['MY_b', 'MY_a', 'MY_c']);
+});
+
+it('lists of one owner the newest certificate in force first, wherever he is looked for', () => {
+  const years = (from: number, to: number) => ({
+    subjectFriendlyName: 'Ёлкина Мария',
+    notBefore: new Date(from, 0),
+    notAfter: new Date(to, 0),
+  });
+  store.dispatch(
+    certificatesActions.saveUserCerts([
+      aCertificate('expired', years(2021, 2022)),
+      aCertificate('future', years(2098, 2099)),
+      aCertificate('old', years(2020, 2090)),
+      aCertificate('renewed', years(2022, 2091)),
+    ]),
+  );
+  const expected = ['renewed', 'old', 'future', 'expired'];
+  const open = { show: true, typeOperation: 'processEncrypt', typeCertificates: ['MY'] };
+  store.dispatch(certificatesActions.changeSettingsCertificatesPanel(open));
+  for (const list of [selectPickerCertificates(store.getState(), '/a'), selectRecipients(store.getState())])
+    expect(list.map(({ hash }) => hash)).toEqual(expected);
 });
 
 it('removes no certificate whose key is to go with it, but is refused', async () => {

@@ -13,6 +13,7 @@ import {
   type CertificatesState,
   initialCertificatesState,
 } from './certificatesState';
+import { newestFirst } from './newestFirst';
 
 const ROUTE = '/settings';
 
@@ -51,7 +52,7 @@ export const certificatesSlice = createSlice({
           { status, reason, isUnproven },
         ]),
       );
-      const listed = items.map((item) => ({
+      const listed = newestFirst(items).map((item) => ({
         ...known.get(item.hash),
         ...item,
         id: `${item.category}_${item.hash}`,
