@@ -14,7 +14,7 @@ it.each([
   ['<a href="quorvex://sign/x">б</a>', '<a>б</a>'],
   ['<a href="mailto:a@b.ru" target="_top">б</a>', '<a href="mailto:a@b.ru">б</a>'],
   ['<form action="https://b.ru"><input name="pin">Ваш PIN<button>б</button></form>', 'Ваш PINб'],
-  ['<input value="б"><input type="hidden" value="в"><select><option>г<option selected>д</select>', 'бд'],
+  ['<input value="б"><input type="hidden" value="в"><select><option>г<option selected>д</select>', ' б  д '],
   ['<meta http-equiv="refresh" content="0;url=https://b.ru"><base href="https://b.ru">б', 'б'],
   ['<iframe src="https://b.ru"></iframe><object data="a.swf"></object><embed src="a">б', 'б'],
   ['<svg><a href="https://b.ru"><text>б</text></a></svg>', ''],

@@ -55,10 +55,12 @@ purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
     node.textContent = withOwnNames(css);
   }
   if (node instanceof Text && node.data.length > 30) node.data = withFewMarks(node.data);
-  // Letters of web forms: what was filled in stays when the field goes. Newsletters move their menus by hidden boxes to tick.
-  if (node instanceof HTMLInputElement && TYPED.test(node.type)) node.after(node.defaultValue);
+  // Letters of web forms: what was filled in stays when the field goes, and apart: "10" and "000" are not "10000". Newsletters move
+  // their menus by hidden boxes to tick.
+  if (node instanceof HTMLInputElement && TYPED.test(node.type) && node.defaultValue)
+    node.after(` ${node.defaultValue} `);
   if (node instanceof HTMLSelectElement)
-    node.textContent = Array.from(node.selectedOptions, ({ text }) => text).join(', ');
+    node.textContent = ` ${Array.from(node.selectedOptions, ({ text }) => text).join(', ')} `;
 });
 
 purifier.addHook('afterSanitizeAttributes', (element) => {
@@ -68,9 +70,8 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
     if (!LINK.test(address)) element.removeAttribute(name);
     else if (address.startsWith('#')) element.setAttribute(name, `#${OWN_NAMES}${address.slice(1)}`);
   }
-  // White letters on a picture from the web, which is not shown.
-  if (/^\s*http/i.test(element.getAttribute('background') ?? '') && !element.hasAttribute('bgcolor'))
-    element.removeAttribute('text');
+  // White letters on a picture, which is not shown.
+  if (element.matches('[background]:not([bgcolor])')) element.removeAttribute('text');
   for (const name of ['src', 'background'])
     if (!PICTURE.test(element.getAttribute(name) ?? 'cid:')) element.removeAttribute(name);
 });
