@@ -395,6 +395,15 @@ it('goes on writing behind cells that are pasted into a line or into a table', a
   await waitFor(async () => (await written('cells'))?.text === 'Сумма\t25\n\nИтого: 7 RUB', 'the last keys');
 });
 
+it('sends what is written beside a table without a key, as by an emoji panel', async () => {
+  await open('write', 'beside', '<p>Цены</p><table><tr><td>7</td></tr></table>');
+  await text().click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.press('ArrowLeft');
+  await page.keyboard.insertText('😀');
+  await waitFor(async () => (await written('beside'))?.text.includes('😀'), 'the sign');
+});
+
 it('puts links and pictures into a text', async () => {
   await open('write', 'links');
   await text().click();

@@ -18,7 +18,7 @@ const Area = styled('div')(({ theme: { look, typography } }) => ({
   '& .tiptap': {
     flex: 1,
     outline: 'none',
-    '& > :not(table, .tableWrapper)': { maxWidth: look.size.letterLine },
+    '& > :not(table)': { maxWidth: look.size.letterLine },
     '& a': { color: look.link.onPaper },
     '& img': { maxHeight: HIGHEST_PICTURE_PX, objectFit: 'contain' },
     '& img:not([style*=width])': { maxWidth: '100%' },

@@ -80,7 +80,7 @@ export class TextEditor implements OpenEditor {
           placeCursorAnew(view, pasted);
           return pasteCells(view, event, pasted);
         },
-        // By itself the browser goes beside a table that the text begins with, where nobody can write.
+        // By itself the browser goes beside a table that the text begins with, or nowhere.
         handleKeyDown: ({ state, dispatch }, { key, ctrlKey, shiftKey, altKey }) => {
           if (key !== 'Home' || !ctrlKey || shiftKey || altKey) return false;
           dispatch(state.tr.setSelection(Selection.atStart(state.doc)).scrollIntoView());

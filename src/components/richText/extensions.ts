@@ -134,8 +134,9 @@ export const letterExtensions = (previewId?: number): Extensions => [
       cellspacing: { default: null },
     }),
     renderHTML: ({ HTMLAttributes }) => ['table', HTMLAttributes, ['tbody', 0]],
-    // Columns are as wide as what stands in them.
-  }).configure({ cellMinWidth: 0 }),
+    // The library's own puts a box around a table, and does not hear of what browsers write into that: it would be seen, but not sent.
+    addNodeView: () => null,
+  }),
   TableRow.extend({ addAttributes: () => ({ style: styles('height') }) }),
   ...[TableCell, TableHeader].map((cell) =>
     cell.extend({
