@@ -1,10 +1,10 @@
 import { randomInt } from 'node:crypto';
 import { existsSync, readSync, rmSync } from 'node:fs';
-import { open, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { open, readFile, rm, stat } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { renameFile } from '../../../platform/files/renameFile';
 import { ONE_DAY } from '../../constants';
-import { flushToDisk, isGone, replaceFile } from '../files';
+import { isGone, replaceFile } from '../files';
 import type { Store } from './Store';
 
 /*
@@ -130,9 +130,9 @@ export async function renumber(store: Store, file: string, isStart = false): Pro
   if (!isStart && ino !== (openedAs.get(file)?.ino ?? ino)) return;
   if (isStart) {
     openedAs.set(file, { ino, log: await inoOfLog(file) });
-    // Without a number in it, the log is taken for the file's own. A note that is removed might come back after a power cut.
-    await writeFile(noteOf(file), '', { mode: 0o600 });
-    await flushToDisk(noteOf(file));
+    // Without a number in it, the log is taken for the file's own. A note that is removed might come back after a power cut, and one that
+    // a start with the administrator's rights has left can only be replaced.
+    await replaceFile(noteOf(file), '');
   }
   if (!(await readNote(file))) giveNumber(store);
   await writeNote(store, file);

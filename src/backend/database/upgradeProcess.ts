@@ -9,7 +9,10 @@ import { OpenError } from './OpenError';
  * start would otherwise find the file locked. The file bears it: it stands as its last finished step has left it.
  */
 if (isMainThread) {
-  process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'));
+  const end = () => process.kill(process.pid, 'SIGKILL');
+  process.on('disconnect', end);
+  // The main process may have died while this one was still loading.
+  if (!process.connected) end();
   new Worker(import.meta.filename)
     .on('message', (reason: string) => process.send?.(reason, () => process.exit()))
     .on('error', (error) => process.send?.(messageOf(error), () => process.exit()));
