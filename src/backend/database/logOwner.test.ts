@@ -1,4 +1,4 @@
-import { copyFileSync, cpSync, mkdtempSync, renameSync } from 'node:fs';
+import { closeSync, copyFileSync, cpSync, mkdtempSync, openSync, renameSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
@@ -7,6 +7,7 @@ import {
   endNote,
   forgetOpened,
   isExchanged,
+  isOverwritten,
   noteOpened,
   partFromLog,
   renumber,
@@ -168,4 +169,26 @@ it('keeps a copy of this hour whole that comes back while the program runs', asy
   const found = { ...next.rows('PRAGMA integrity_check')[0], ...next.row(COUNT) };
   expect(found).toEqual({ integrity_check: 'ok', count: 1500 });
   next.close();
+});
+
+it('notices that a copy of this hour is written into the open database', async () => {
+  const file = join(mkdtempSync(join(tmpdir(), 'db-')), 'a.db');
+  const main = new DataBase({ file });
+  const worker = new DataBase({ file, role: 'worker' });
+  await renumber(main, file, true);
+  const descriptor = openSync(file, 'r');
+  const isNoticedAfterWork = () => {
+    for (const store of [main, worker]) {
+      store.run('INSERT INTO Tag (name) VALUES (hex(randomblob(9000)))');
+      store.rows('PRAGMA wal_checkpoint(passive)');
+    }
+    return isOverwritten(file, descriptor);
+  };
+  expect(isNoticedAfterWork()).toBe(false);
+  copyFileSync(file, `${file}.copy`);
+  expect(isNoticedAfterWork()).toBe(false);
+  copyFileSync(`${file}.copy`, file);
+  expect(isOverwritten(file, descriptor)).toBe(true);
+  for (const store of [main, worker]) store.close();
+  closeSync(descriptor);
 });

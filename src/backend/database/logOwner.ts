@@ -20,6 +20,8 @@ import type { Store } from './Store';
 
 /** Where the file has its "user version", of four bytes: https://sqlite.org/fileformat2.html, 1.3 */
 const NUMBER_AT = 60;
+/** The same for the "file change counter", which never goes down, and up when another process writes than before. */
+const CHANGES_AT = 24;
 /** The same for the first salt of the log: 4.1 */
 const SALT_AT = 16;
 
@@ -93,6 +95,8 @@ interface Opened {
   readonly log?: number | undefined;
   /** The last number that was noted. */
   readonly number?: number;
+  /** The count of changes that was last seen in the file. */
+  readonly changes?: number;
 }
 
 /** What each name has stood for since the start. */
@@ -159,10 +163,14 @@ export async function partFromLog(store: Store, file: string): Promise<void> {
  * closing it would take the locks of the database.
  */
 export function isOverwritten(file: string, descriptor: number): boolean {
-  const noted = openedAs.get(file)?.number;
-  const bytes = Buffer.alloc(4);
-  const isThere = readSync(descriptor, bytes, 0, bytes.length, NUMBER_AT) === bytes.length;
-  return noted !== undefined && isThere && !isOwner(bytes.readUInt32BE(), noted);
+  const opened = openedAs.get(file);
+  const bytes = Buffer.alloc(NUMBER_AT + 4);
+  const isThere = readSync(descriptor, bytes, 0, bytes.length, 0) === bytes.length;
+  if (opened?.number === undefined || !isThere) return false;
+  const changes = bytes.readUInt32BE(CHANGES_AT);
+  openedAs.set(file, { ...opened, changes });
+  // A copy of the last hour bears a number that would do.
+  return !isOwner(bytes.readUInt32BE(NUMBER_AT), opened.number) || changes < (opened.changes ?? 0);
 }
 
 /** To be called once the file is closed. Another process may still have it open, and with it the log. */
