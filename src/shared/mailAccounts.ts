@@ -1,4 +1,9 @@
-import type { MailAccountParams, MailAccountProfile, MailAccountRecord } from '../types/mailAccount';
+import type {
+  MailAccountParams,
+  MailAccountProfile,
+  MailAccountRecord,
+  MailSignature,
+} from '../types/mailAccount';
 import type { SpecialFolderInfo } from '../types/mailFolder';
 import { getObjectEntries } from './objects';
 import { storedJson } from './storedJson';
@@ -136,6 +141,12 @@ export const fillAccountFromProfile = (rows: readonly MailAccountProfile[]): Mai
 
 const parsed = <T>(text: string | null): T | undefined => (text ? (JSON.parse(text) as T) : undefined);
 
+/** The signatures of an account. Where it had none, earlier versions have stored other things than an empty list. */
+export function signaturesIn({ signParams }: Pick<MailAccountProfile, 'signParams'>): MailSignature[] {
+  const stored = parsed<unknown>(signParams);
+  return Array.isArray(stored) ? (stored as MailSignature[]) : [];
+}
+
 function toAccount(row: MailAccountProfile): MailAccountRecord {
   const params = parsed<MailAccountParams>(row.otherParams) ?? {};
   return {
@@ -170,7 +181,7 @@ function toAccount(row: MailAccountProfile): MailAccountRecord {
       sendCancel: row.sendCancel ?? undefined,
       sendNoticeRead: row.sendNoticeRead ?? undefined,
     },
-    mailAccountSignParams: parsed(row.signParams) ?? [],
+    mailAccountSignParams: signaturesIn(row),
     mailProcessingRules: params.mailProcessingRules ?? [],
     mailAccountMailings: params.mailingsSettings ?? [],
   };

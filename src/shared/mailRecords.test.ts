@@ -36,6 +36,8 @@ it('gives a stored account back as it was edited', () => {
     mailProcessingRules: [],
   });
   expect(fillAccountFromProfile([stored({ otherParams: '', certificate: null })])).toHaveLength(1);
+  for (const signParams of [null, '', 'null', '{}'])
+    expect(fillAccountFromProfile([stored({ signParams })])).toMatchObject([{ mailAccountSignParams: [] }]);
   expect(() => fillAccountFromProfile([stored(), stored({ otherParams: '{' })])).toThrow(SyntaxError);
 });
 

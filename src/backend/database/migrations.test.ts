@@ -201,14 +201,17 @@ it('letters that are kept only here lose the number that earlier programs have l
   expect(numbers()).toEqual([112, 7, 116]);
 });
 
-it('encrypted letters of earlier programs do not count as cut off, which have all of them opened before new ones come', () => {
+it('what earlier programs have left empty hides no account or letter, nor has thousands of encrypted ones opened', async () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
-  change(file, 'UPDATE Preview SET isEncrypted = 1 WHERE id = 15');
-  expect(contents(file).rows.Preview!.map(({ containAttachments }) => containAttachments)).toEqual([
-    null,
-    0,
-    null,
-  ]);
+  change(file, 'UPDATE Preview SET isEncrypted = 1, localMessage = NULL, isReport = NULL WHERE id = 15');
+  change(file, 'UPDATE MailAccount SET inactive = NULL; UPDATE Folder SET local = NULL');
+  const dataBase = new DataBase({ file });
+  expect(dataBase.getMailAccounts()).toHaveLength(2);
+  expect(dataBase.getMessagesFolders(3)).toHaveLength(1);
+  expect(dataBase.getUnfinishedMessages(3)).toEqual([12, 16]);
+  await dataBase.moveMessage(15, { folderId: 8 });
+  expect(await dataBase.buildThreads()).toMatchObject([{ msgId: 15, status: true }]);
+  dataBase.close();
 });
 
 it('a step that fails leaves the file at the step before, says so, and goes on at the next start', () => {

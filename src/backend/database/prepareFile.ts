@@ -84,14 +84,24 @@ const tablesOf = (store: Store): Set<string> =>
       .map(({ name }) => name),
   );
 
+/** An index tells the letters: their texts stand before these columns. */
+const emptyIn = (column: string): string =>
+  `id IN (SELECT id FROM Preview INDEXED BY preview_by_account_and_date WHERE ${column} IS NULL)`;
+
 /** What a table that is new to a file finds to do there. It needs the present columns, so it comes after the steps. */
-const BEGINNINGS: { readonly [T in TableName]?: string } = {
+const BEGINNINGS: { readonly [T in TableName]?: readonly string[] } = {
   // From then on the number of a letter that is kept only here says that its server still has a copy.
-  UnsettledPreview: 'UPDATE Preview SET UID = 0 WHERE localMessage = 1 AND UID <> 0',
-  // Nobody has counted the attachments of encrypted copies yet. All of them would be opened before the first new letter comes;
-  // whoever reads one has them counted.
-  PreviewForRules:
-    'UPDATE Preview SET containAttachments = 0 WHERE containAttachments IS NULL AND isEncrypted = 1',
+  UnsettledPreview: ['UPDATE Preview SET UID = 0 WHERE localMessage = 1 AND UID <> 0'],
+  PreviewForRules: [
+    // Nobody has counted the attachments of encrypted copies yet. All of them would be opened before the first new letter comes;
+    // whoever reads one has them counted.
+    `UPDATE Preview SET containAttachments = 0 WHERE isEncrypted = 1 AND ${emptyIn('containAttachments')}`,
+    // Earlier versions take an empty switch for one that is off; queries would find neither.
+    `UPDATE Preview SET localMessage = 0 WHERE ${emptyIn('localMessage')}`,
+    `UPDATE Preview SET isReport = 0 WHERE ${emptyIn('isReport')}`,
+    'UPDATE MailAccount SET inactive = 0 WHERE inactive IS NULL',
+    'UPDATE Folder SET local = 0 WHERE local IS NULL',
+  ],
 };
 
 /** Until then contacts from cards had "ООО «Ромашка»;Отдел продаж" for their organisation. */
@@ -147,9 +157,9 @@ function missing(store: Store): string[] {
   const commands = LASTING.flatMap(([name, table]) => [
     ...(tables.has(name)
       ? missingColumns(store, name, table)
-      : [createTable(name, table), BEGINNINGS[name as TableName] ?? '']),
+      : [createTable(name, table), ...(BEGINNINGS[name as TableName] ?? [])]),
     ...missingIndexes(stored, name, table),
-  ]).filter((command) => command !== '');
+  ]);
   return [...commands, ...commands.flatMap((command) => AFTER_COLUMNS[command] ?? [])];
 }
 

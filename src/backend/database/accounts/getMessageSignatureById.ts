@@ -1,3 +1,4 @@
+import { signaturesIn } from '../../../shared/mailAccounts';
 import type { MailSignature } from '../../../types/mailAccount';
 import type { Store } from '../Store';
 
@@ -8,6 +9,5 @@ export function getMessageSignatureById(
 ): MailSignature | undefined {
   const query = 'SELECT signParams FROM MailAccount WHERE id = ?';
   const account = store.row<{ signParams: string | null }>(query, accountId);
-  const signatures = JSON.parse(account?.signParams || '[]') as MailSignature[];
-  return signatures.find(({ id }) => id === signId);
+  return account && signaturesIn(account).find(({ id }) => id === signId);
 }

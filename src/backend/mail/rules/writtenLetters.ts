@@ -1,9 +1,10 @@
 import { NO_SIGNATURE } from '../../../constants/mailFooters';
 import { getEmail } from '../../../shared/addresses';
 import { numericTime } from '../../../shared/dates';
+import { signaturesIn } from '../../../shared/mailAccounts';
 import { initNewMessage, previewToMail } from '../../../shared/mailMessages';
 import { escaped, quoteLetter } from '../../../shared/quoteLetter';
-import type { MailAccountProfile, MailSignature } from '../../../types/mailAccount';
+import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import type { RuleAction } from '../../../types/mailRules';
 import { dataBase } from '../../singletons';
@@ -45,9 +46,9 @@ export async function answersTo(letter: RuledLetter, action: RuleAction): Promis
 const inHtml = (text = ''): string => escaped(text).replace(/\r?\n/g, '<br />');
 
 /** The chosen signature of an account, else the one that it always uses. */
-function signatureOf({ signParams }: MailAccountProfile, id: string | undefined): string {
+function signatureOf(account: MailAccountProfile, id: string | undefined): string {
   if (id === NO_SIGNATURE) return '';
-  const signatures = JSON.parse(signParams || '[]') as MailSignature[];
+  const signatures = signaturesIn(account);
   const chosen = signatures.find((one) => one.id === id) ?? signatures.find((one) => one.default);
   return chosen?.signTextHtml ?? '';
 }
