@@ -93,9 +93,12 @@ it('imports and exports what the user chooses, and writes it into the journal', 
 });
 
 it('reads a certificate for a contact without importing it', async () => {
-  chosen = world.anna512.certificateFile;
+  const subject = '/CN=Анна Петрова/C=RU';
+  const lastYear = world.issuer.issue({ subject, notBefore: new Date(2020, 0), notAfter: new Date(2021, 0) });
+  const files = [world.issuer, lastYear, world.anna512].map(({ certificateFile }) => certificateFile);
+  chosen = aFile('анна.cer', files.map((file) => readFileSync(file, 'latin1')).join(''));
   const [item, count] = [await ask('requestCertificateFromFile', {}), certStore.items.length];
-  expect(item).toMatchObject({ subjectFriendlyName: 'Анна Петрова' });
+  expect(item!.x509).toBe(Buffer.from(world.anna512.certificate).toString('base64'));
   expect(item).not.toHaveProperty('status');
   expect(certStore.items).toHaveLength(count);
 

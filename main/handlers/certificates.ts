@@ -1,5 +1,6 @@
 import { pki } from '../../platform/crypto';
 import { convertCertificate } from '../../src/backend/crypto/convertCertificate';
+import { meantCertificate } from '../../src/backend/crypto/meantCertificate';
 import { readObjectFile } from '../../src/backend/crypto/readObjectFile';
 import { convertX509ToCertificates } from '../../src/backend/crypto/pkiItems';
 import { failure, messageOf } from '../../src/backend/failure';
@@ -78,7 +79,9 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
       return reporting({ functionName: 'loadCertificate', ...about }, async () => {
         const path = await chooseFile(addFromContacts);
         if (!path) return undefined;
-        const certificate = pki.Certificate.import(await readObjectFile(path));
+        const bytes = await readObjectFile(path);
+        const found = pki.loadObjects(bytes).filter((object) => object instanceof pki.Certificate);
+        const certificate = found.length > 0 ? meantCertificate(found) : pki.Certificate.import(bytes);
         return (await convertX509ToCertificates([certificate.export().toString('base64')]))?.[0];
       });
     },

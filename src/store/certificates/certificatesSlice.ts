@@ -1,4 +1,5 @@
 import { createSlice } from '@reduxjs/toolkit';
+import { newestFirst } from '../../shared/newestFirst';
 import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import { asStored } from '../asStored';
@@ -13,7 +14,6 @@ import {
   type CertificatesState,
   initialCertificatesState,
 } from './certificatesState';
-import { newestFirst } from './newestFirst';
 
 const ROUTE = '/settings';
 

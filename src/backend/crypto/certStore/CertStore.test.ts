@@ -14,7 +14,13 @@ import { dirname, join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { configureProvider, pki, utils } from '../../../../platform/crypto';
-import { openssl, testWorld, type Holder, type TestWorld } from '../../../../platform/crypto/test/openssl';
+import {
+  openssl,
+  TestAuthority,
+  testWorld,
+  type Holder,
+  type TestWorld,
+} from '../../../../platform/crypto/test/openssl';
 import { aProviderFolder, trustWorld } from '../../../../platform/crypto/test/providerFolder';
 import { DEFAULT_REQUESTS_DIR, PROVIDER_DIR } from '../../../constants/paths';
 import type { CertificateRequestParams } from '../../../types/certificates';
@@ -344,6 +350,17 @@ describe('a certificate file', () => {
     expect(await failing('a.cer', 'текст')).toMatch(/^Неизвестный формат файла\. .*\.cer/);
     expect(await failing('a.cer', world.ivan.certificate.subarray(0, 300))).toBe('Файл повреждён');
     expect(contents()).toEqual([]);
+  });
+
+  it('with an authority of past years beside the renewed one has that one trusted', async () => {
+    const subject = '/CN=Обновлённый УЦ';
+    const past = { notBefore: new Date(2015, 0), notAfter: new Date(2020, 0) };
+    const files = [new TestAuthority({ subject, ...past }), new TestAuthority({ subject })];
+    const pems = files.map(({ certificateFile }) => readFileSync(certificateFile, 'latin1'));
+    const path = aFile('корневые.cer', pems.join(''));
+    await store.importCertificate({ path, store: 'CaAndRoot', getBestStore: true });
+    const { thumbprint } = pki.Certificate.import(files[1]!.certificate);
+    expect(store.find({ category: ['ROOT'] }).map(({ hash }) => hash)).toEqual([thumbprint]);
   });
 
   it('gives all that it holds but what is damaged, and tells of that', async () => {

@@ -13,6 +13,7 @@ import type {
 } from '../../../types/certificates';
 import type { StoreCategory } from '../../../types/pkiItem';
 import { failure, messageOf } from '../../failure';
+import { meantCertificate } from '../meantCertificate';
 import { categoryOf, describeCertificate } from '../pkiItems';
 import { expectProvider, PROVIDER_TYPE } from '../provider';
 import { readObjectFile } from '../readObjectFile';
@@ -104,7 +105,7 @@ function p12Import(file: pki.PKCS12, source: Source, password?: string): Certifi
   }
 }
 
-/** Authorities often send a certificate together with their own, in any order: it is the one that the user means. */
+/** The certificate that the user means goes where he wants it, and all others where they belong. */
 async function importCertificates(
   certStore: CertStore,
   objects: readonly (pki.Certificate | pki.CRL)[],
@@ -112,8 +113,8 @@ async function importCertificates(
   { store, getBestStore }: CertificateImportParams,
 ): Promise<CertificateImportResult> {
   const certificates = objects.filter((object) => object instanceof pki.Certificate);
-  const certificate =
-    certificates.find(containerOf) ?? certificates.find(({ isCA }) => !isCA) ?? certificates[0]!;
+  const own = certificates.filter(containerOf);
+  const certificate = meantCertificate(own.length > 0 ? own : certificates);
   const container = containerOf(certificate);
   const bestStore = container ? 'MY' : categoryOf(certificate);
   const category = chooseStore(store, bestStore, !getBestStore && store !== undefined);
