@@ -113,6 +113,8 @@ class RevocationList implements RevocationListData {
   readonly extensions: ReadonlyMap<string, Extension>;
   readonly scope: ListScope | undefined;
   readonly #entries: Uint8Array;
+  /** Whoever signs or has signed hundreds of files is looked for each time. */
+  readonly #found = new WeakMap<object, { readonly entry: Revocation | undefined }>();
 
   constructor(readonly der: Uint8Array) {
     const signed = readSigned(der);
@@ -161,7 +163,13 @@ class RevocationList implements RevocationListData {
     return keep(this, 'thumbprint', createHash('sha1').update(this.der).digest('hex'));
   }
 
-  find({ serialBytes, issuer }: Pick<CertificateData, 'serialBytes' | 'issuer'>): Revocation | undefined {
+  find(certificate: Pick<CertificateData, 'serialBytes' | 'issuer'>): Revocation | undefined {
+    const found = this.#found.get(certificate) ?? { entry: this.#look(certificate) };
+    this.#found.set(certificate, found);
+    return found.entry;
+  }
+
+  #look({ serialBytes, issuer }: Pick<CertificateData, 'serialBytes' | 'issuer'>): Revocation | undefined {
     const serial = withoutZeros(serialBytes);
     const indirect = this.scope?.indirect ?? false;
     let fromIssuer = sameName(this.issuer, issuer);
