@@ -1,11 +1,14 @@
 import { hashBytes, type HashName } from '../algorithms/hash';
 import { digestNameOf } from '../keys/privateKey';
-import { buildChain } from '../trust/chain';
+import { equalBytes } from '../bytes';
+import { buildChain, type ChainStores } from '../trust/chain';
 import { inPem, sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
 import { statusByList } from '../trust/listStatus';
 import { requestOcsp } from '../trust/ocsp';
+import { revocationStatus } from '../trust/revocation';
 import { parseTimeStampToken, requestTimeStamp, type TimeStampToken } from '../trust/timeStamp';
 import type { CertificateData } from '../x509/certificate';
+import { toDer } from '../x509/pem';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
 import { digestContent } from './content';
 import { stampsOf } from './cades';
@@ -124,14 +127,7 @@ async function gatherEvidence(
 ): Promise<Uint8Array[]> {
   const { roots, revocationLists } = order;
   const intermediates = [...order.intermediates, ...given];
-  const chain = buildChain(certificate, { intermediates, roots, revocationLists });
-  const top = chain.at(-1)!;
-  if (!top.isSelfSigned) throw new Error(`Не найден сертификат издателя «${top.issuerFriendlyName}»`);
-  if (top === certificate) throw new Error('Самоподписанный сертификат нечем подтвердить');
-  const found: Found[] = [];
-  for (const [i, link] of chain.slice(0, -1).entries()) {
-    found.push(await findProof(link, chain[i + 1]!, order, i === 0));
-  }
+  const { chain, found } = await proveChain(certificate, { intermediates, roots }, order);
 
   const helpers = found.flatMap(({ responder }) => responder ?? []);
   const more: Proof[] = [];
@@ -139,7 +135,7 @@ async function gatherEvidence(
     const service = findSignerCertificate(token.signedData, token.signedData.signers[0]!);
     if (!service) continue;
     const intermediates = [...order.intermediates, ...token.certificates];
-    const serviceChain = buildChain(service, { intermediates, roots });
+    const serviceChain = buildChain(service, { intermediates, roots, revocationLists });
     helpers.push(...serviceChain);
     for (const [i, link] of serviceChain.slice(0, -1).entries()) {
       const proof = await findProof(link, serviceChain[i + 1]!, order, false).catch(() => undefined);
@@ -148,6 +144,53 @@ async function gatherEvidence(
   }
   const proofs = found.map(({ proof }) => proof);
   return evidenceAttributes({ chain, proofs, helpers, more }, STAMP_HASH);
+}
+
+interface ProvenChain {
+  readonly chain: readonly CertificateData[];
+  /** One for each certificate below the root, in the same order. */
+  readonly found: readonly Found[];
+}
+
+async function proveChain(
+  certificate: CertificateData,
+  stores: ChainStores,
+  order: StampOrder,
+): Promise<ProvenChain> {
+  const chain = buildChain(certificate, { ...stores, revocationLists: order.revocationLists });
+  const top = chain.at(-1)!;
+  if (!top.isSelfSigned) throw new Error(`Не найден сертификат издателя «${top.issuerFriendlyName}»`);
+  if (top === certificate) throw new Error('Самоподписанный сертификат нечем подтвердить');
+  const own = await findProof(certificate, chain[1]!, order, true);
+  const above = await proveAuthorities(chain, stores, order);
+  return { chain: above.chain, found: [own, ...above.found] };
+}
+
+/**
+ * Authorities are certified by several others, and anew for the same key: where one of these certificates does not hold or nothing is
+ * to be had about it, another may lead to a root.
+ */
+async function proveAuthorities(
+  chain: readonly CertificateData[],
+  stores: ChainStores,
+  order: StampOrder,
+): Promise<ProvenChain> {
+  const found: Found[] = [];
+  for (const [i, authority] of chain.slice(1, -1).entries()) {
+    try {
+      found.push(await findProof(authority, chain[i + 2]!, order, false));
+    } catch (error) {
+      const without = (all: readonly CertificateData[]) =>
+        all.filter(({ der }) => !equalBytes(der, authority.der));
+      const others = { intermediates: without(stores.intermediates), roots: without(stores.roots) };
+      const other = buildChain(chain[0]!, { ...others, revocationLists: order.revocationLists });
+      if (!others.roots.includes(other.at(-1)!)) throw error;
+      return proveAuthorities(other, others, order).catch(() => {
+        throw error;
+      });
+    }
+  }
+  return { chain, found };
 }
 
 interface Found {
@@ -163,9 +206,9 @@ async function findProof(
   isSigner: boolean,
 ): Promise<Found> {
   const { revocationLists = [] } = order;
+  const name = `«${certificate.subjectFriendlyName}»`;
+  const revoked = new Error(`Сертификат ${name} отозван`);
   const now = new Date();
-  const isProof = (list: RevocationListData) =>
-    statusByList(list, { certificate, issuer, time: now, now }).state !== 'unknown';
   const ask = async (): Promise<Found> => {
     const service = isSigner ? order.ocspService : undefined;
     const { answer, verdict } = await requestOcsp({
@@ -176,26 +219,33 @@ async function findProof(
       revocationLists,
       send: sender(order),
     });
-    const name = `«${certificate.subjectFriendlyName}»`;
+    if (verdict.state === 'revoked') throw revoked;
     if (verdict.state === 'unknown') throw new Error(`Служба OCSP не знает сертификат ${name}`);
-    // Of an authority there may be another certificate that holds.
-    if (verdict.state === 'revoked' && isSigner) throw new Error(`Сертификат ${name} отозван`);
     return { proof: { kind: 'answer', der: answer.der }, responder: verdict.responder };
   };
   if (isSigner) return ask();
 
-  const known = revocationLists.find(isProof);
-  if (known) return { proof: { kind: 'list', der: known.der } };
+  const findIn = (lists: readonly RevocationListData[]): Found | undefined => {
+    const question = { certificate, issuer, time: now, now };
+    const all = { revocationLists: lists, ocspResponses: [], certificates: [] };
+    if (revocationStatus({ ...question, ...all }).state === 'revoked') throw revoked;
+    const proof = lists.find((list) => statusByList(list, question).state === 'good');
+    return proof && { proof: { kind: 'list', der: proof.der } };
+  };
+  const known = findIn(revocationLists);
+  if (known) return known;
   if (certificate.ocspUrls.length > 0) {
-    const answer = await ask().catch(() => undefined);
+    const answer = await ask().catch((error: unknown) => {
+      if (error === revoked) throw error;
+    });
     if (answer) return answer;
   }
   for (const url of certificate.crlUrls) {
-    const list = await sender(order)({ url, maxBytes: MAX_LIST_BYTES }).then(
-      parseRevocationList,
-      () => undefined,
-    );
-    if (list && isProof(list)) return { proof: { kind: 'list', der: list.der } };
+    const list = await sender(order)({ url, maxBytes: MAX_LIST_BYTES })
+      .then((answer) => parseRevocationList(toDer(answer)))
+      .catch(() => undefined);
+    const fetched = findIn(list ? [list] : []);
+    if (fetched) return fetched;
   }
-  throw new Error(`Неизвестно, отозван ли сертификат «${certificate.subjectFriendlyName}»`);
+  throw new Error(`Неизвестно, отозван ли сертификат ${name}`);
 }

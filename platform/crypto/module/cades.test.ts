@@ -2,9 +2,18 @@ import { once } from 'node:events';
 import { truncateSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { closeServers, serve } from '../../http/test/servers';
 import { DataFormat, ServiceWatch, cms, configureProvider, stoppable, utils, type pki } from '../index';
 import { provider } from '../provider/provider';
-import { openssl, serveWorld, TestAuthority, testFile, testWorld, type TestWorld } from '../test/openssl';
+import {
+  AUTHORITY,
+  openssl,
+  serveWorld,
+  TestAuthority,
+  testFile,
+  testWorld,
+  type TestWorld,
+} from '../test/openssl';
 import { aProviderFolder, done, installHolder, trustWorld } from '../test/providerFolder';
 import { parseCertificate } from '../x509/certificate';
 
@@ -21,6 +30,7 @@ beforeAll(async () => {
   ivan = installHolder(world.ivan);
 });
 afterAll(() => services.close());
+afterAll(closeServers);
 
 const connection = (address: string): utils.ConnectionSettings =>
   Object.assign(new utils.ConnectionSettings(), { Address: address });
@@ -33,13 +43,18 @@ function cadesParams(type: cms.CadesType): cms.CadesParams {
   return params;
 }
 
-async function signAndLoad(params: cms.CadesParams | cms.TimestampParams, name: string, detached = false) {
+async function signAndLoad(
+  params: cms.CadesParams | cms.TimestampParams,
+  name: string,
+  detached = false,
+  by = ivan,
+) {
   const path = testFile(name, `Договор ${name}`);
   const data = new cms.SignedData();
   data.signParams = params;
   data.policies = detached ? ['detached'] : [];
   data.content = { type: SignedDataContentType.url, data: path };
-  await done((callback) => data.signAsync(ivan, callback));
+  await done((callback) => data.signAsync(by, callback));
   await done((callback) => data.saveAsync(`${path}.sig`, DataFormat.DER, callback));
   const loaded = new cms.SignedData();
   await done((callback) => loaded.loadAsync(`${path}.sig`, DataFormat.DER, callback));
@@ -148,4 +163,36 @@ it('a stopped signature reads no further in its file', async () => {
     done((callback) => data.signAsync(ivan, callback)),
   );
   await expect(signed).rejects.toThrow('Операция отменена');
+});
+
+it('evidence is found for that certificate of an authority which holds, of several for one key', async () => {
+  const [root, silent] = ['Корень', 'Прежний корень'].map(
+    (subject) => new TestAuthority({ subject: `/CN=${subject}` }),
+  ) as [TestAuthority, TestAuthority];
+  const list = root.revocationList();
+  const address = await serve((request, response) => response.end(request.url === '/list' ? list : ''));
+  const certified = (name: string) => [...AUTHORITY, `crlDistributionPoints = URI:${address}/${name}`];
+  const issuer = new TestAuthority({ subject: '/CN=CA', extensions: certified('list') }, root);
+  const request = openssl(['req', '-new', '-key', issuer.keyFile, '-subj', '/CN=CA']);
+  const [hourAgo, minuteAgo] = [60, 1].map((minutes) => new Date(Date.now() - minutes * 60_000));
+  const expired = { extensions: AUTHORITY, notBefore: hourAgo, notAfter: minuteAgo };
+
+  configureProvider(aProviderFolder());
+  const add = (category: string, der: Uint8Array) =>
+    provider().stores.add(category, { type: 'CERTIFICATE', object: parseCertificate(der) });
+  for (const { certificate } of [root, silent]) add('ROOT', certificate);
+  add('CA', issuer.certificate);
+  for (const _ of [1, 2, 3]) add('CA', root.issueOn(request, expired));
+  for (const _ of [1, 2, 3]) {
+    add('CA', silent.issueOn(request, { extensions: certified('gone'), notBefore: hourAgo }));
+  }
+  const person = installHolder(issuer.issue({ subject: '/CN=Пётр' }));
+  const service = await serveWorld({ ...world, issuer, ocspResponder: issuer });
+  const params = cadesParams(CadesType.ctCadesXLT1);
+  params.ocspSettings = connection(service.ocspUrl);
+  const { signer } = await signAndLoad(params, 'ways', false, person);
+  await service.close();
+  const values = signer.certificateValues;
+  const enclosed = [...Array(values.length).keys()].map((i) => values.items(i).data.thumbprint);
+  expect(enclosed).toContain(parseCertificate(issuer.certificate).thumbprint);
 });

@@ -7,6 +7,7 @@ import {
   type ChainQuestion,
   type ChainResult,
 } from '../trust/chain';
+import { equalBytes } from '../bytes';
 import type { OcspAnswer } from '../trust/ocsp';
 import { isNeverRevoked } from '../trust/usage';
 import type { CertificateData } from '../x509/certificate';
@@ -25,6 +26,8 @@ export interface ChainCheck {
   /** Evidence from a signature, beside what the provider has. */
   readonly revocationLists?: readonly RevocationListData[];
   readonly ocspResponses?: readonly OcspAnswer[];
+  /** Certificates of authorities through which the chain shall not lead. */
+  readonly avoided?: readonly CertificateData[];
 }
 
 export type OnlineChainResult = ChainResult & {
@@ -33,10 +36,13 @@ export type OnlineChainResult = ChainResult & {
 };
 
 /** The certificates that chains are built from: only those in ROOT that sign themselves are anchors. */
-function material(companions: readonly CertificateData[] = []) {
+function material({ companions = [], avoided = [] }: Pick<ChainCheck, 'companions' | 'avoided'> = {}) {
   const { stores } = provider();
-  const roots = stores.certificates('ROOT');
-  return { roots, intermediates: [...stores.certificates('CA'), ...roots, ...companions] };
+  const isAvoided = (one: CertificateData): boolean => avoided.some(({ der }) => equalBytes(der, one.der));
+  const allowed = (all: readonly CertificateData[]) =>
+    avoided.length > 0 ? all.filter((one) => !isAvoided(one)) : all;
+  const roots = allowed(stores.certificates('ROOT'));
+  return { roots, intermediates: [...allowed([...stores.certificates('CA'), ...companions]), ...roots] };
 }
 
 /** The certificate first and the root last; fails when an issuer is missing. */
@@ -44,7 +50,7 @@ export function chainOf({
   certificate,
   companions,
 }: Pick<ChainCheck, 'certificate' | 'companions'>): CertificateData[] {
-  const chain = buildChain(certificate, material(companions));
+  const chain = buildChain(certificate, material({ companions }));
   const last = chain.at(-1);
   if (!last?.isSelfSigned) {
     throw new Error(`Не найден сертификат издателя «${last?.issuerFriendlyName ?? ''}»`);
@@ -53,12 +59,12 @@ export function chainOf({
 }
 
 /** Checks the chain with the certificates and revocation data at hand. */
-export function checkChain({ companions, time, ...check }: ChainCheck): ChainResult {
+export function checkChain({ companions, avoided, time, ...check }: ChainCheck): ChainResult {
   const { stores, revocationData } = provider();
   const now = new Date();
   const question: ChainQuestion = {
     ...check,
-    ...material(companions),
+    ...material({ companions, avoided }),
     revocationLists: [...stores.revocationLists(), ...revocationData.lists, ...(check.revocationLists ?? [])],
     ocspResponses: [...revocationData.ocspAnswers, ...(check.ocspResponses ?? [])],
     time: time ?? now,
@@ -90,12 +96,28 @@ export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainRe
     );
     // What has come may lead to another way to the root, whose authorities have to be asked as well.
     if (fetched.includes(true)) continue;
+    const other = await findOtherWay(check, result);
+    if (other) return other;
     const awaited = unclear.filter(({ certificate }) => revocationData.isAwaited(certificate));
     // Nobody waits to hear that a revocation without a reason was only a suspension: that would be news for all.
     if (awaited.length === 0 || result.links.some(({ isOnHold }) => isOnHold === 'maybe')) return result;
     for (const { certificate } of awaited) answers.getStore()?.push(revocationData.settled(certificate));
     return { ...result, isPreliminary: true };
   }
+}
+
+/**
+ * Authorities are certified by several others, and anew for the same key: when nothing can be had about one of these certificates,
+ * another may hold.
+ */
+async function findOtherWay(
+  { avoided = [], ...check }: ChainCheck,
+  { links: [link, ...issuers] }: ChainResult,
+): Promise<OnlineChainResult | undefined> {
+  const unproven = issuers.filter(({ faults }) => faults.length > 0).map(({ certificate }) => certificate);
+  if (link!.faults.length > 0 || unproven.length === 0) return undefined;
+  const other = await checkChainOnline({ ...check, avoided: [...avoided, ...unproven] });
+  return other.state === 'valid' ? other : undefined;
 }
 
 /** Whether authorities have just revoked somebody of whom they have said nothing bad before. */

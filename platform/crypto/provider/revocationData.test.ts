@@ -142,6 +142,22 @@ describe('revocation data', () => {
     expect(await ask()).toMatchObject({ reason: 'revoked' });
   });
 
+  it.each([
+    ['has expired', { notBefore: hoursAgo(20), notAfter: hoursAgo(9) }],
+    ['is by an authority that tells nothing', { notBefore: hoursAgo(20) }],
+  ])('are looked for on another way up where one certificate of an authority %s', async (_, times) => {
+    const other = new TestAuthority({ subject: '/CN=Прежний корень' });
+    const request = openssl(['req', '-new', '-utf8', '-key', issuer.keyFile, '-subj', '/CN=С адресами']);
+    const certificates = [
+      ['ROOT', other.certificate],
+      ...[1, 2, 3].map(() => ['CA', other.issueOn(request, { extensions: AUTHORITY, ...times })] as const),
+    ] as const;
+    for (const [category, der] of certificates) {
+      provider().stores.add(category, { type: 'CERTIFICATE', object: parseCertificate(der) });
+    }
+    expect(await checkChainOnline({ certificate: withList })).toMatchObject({ state: 'valid' });
+  });
+
   it('that are late leave the verdict open, and decide when they have come, whoever else is silent', async () => {
     const dead = issuer.issue({
       subject: '/CN=M',

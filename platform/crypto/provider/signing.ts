@@ -1,8 +1,8 @@
 import type { Content } from '../cms/content';
 import type { SignedData } from '../cms/signedData';
 import type { SignMessage, StampOrderMessage } from '../threads/threadFunctions';
-import { buildChain } from '../trust/chain';
 import type { CertificateData } from '../x509/certificate';
+import { checkChain } from './chainCheck';
 import { provider } from './provider';
 
 /** What the caller decides about stamps; the provider adds the certificates and lists. */
@@ -33,9 +33,9 @@ export function prepareSigning({ certificate, stamps, ...order }: SigningOrder):
   const roots = stores.certificates('ROOT');
   const intermediates = [...stores.certificates('CA'), ...roots];
   // Whoever receives the file has the root already, or has no reason to trust the one in the file.
-  const chain = buildChain(certificate, { intermediates, roots }).filter(
-    (link) => link !== certificate && !link.isSelfSigned,
-  );
+  const chain = checkChain({ certificate })
+    .links.map((link) => link.certificate)
+    .filter((link) => link !== certificate && !link.isSelfSigned);
   const ders = (list: readonly { readonly der: Uint8Array }[]) => list.map(({ der }) => der);
   return {
     ...order,

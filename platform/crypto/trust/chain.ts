@@ -101,11 +101,14 @@ function* findPaths(certificate: CertificateData, { intermediates, roots }: Chai
       const fits = fitsKeyId(child, one);
       return fits === undefined ? 1 : fits ? 0 : 2;
     };
-    return [...roots, ...intermediates]
-      .filter((one) => sameName(one.subject, child.issuer))
-      .map((one) => ({ one, rank: rank(one) }))
-      .sort((a, b) => a.rank - b.rank)
-      .map(({ one }) => one);
+    return (
+      [...roots, ...intermediates]
+        .filter((one) => sameName(one.subject, child.issuer))
+        .map((one) => ({ one, rank: rank(one) }))
+        // Of renewed ones the latest is in force, and names the addresses that still answer.
+        .sort((a, b) => a.rank - b.rank || b.one.notAfter.getTime() - a.one.notAfter.getTime())
+        .map(({ one }) => one)
+    );
   };
 
   function* extend(path: readonly CertificateData[]): Generator<Path> {
@@ -156,7 +159,7 @@ export function buildChain(
 
 /** Tries the ways to the trusted roots until one holds; otherwise tells about the best one. */
 export function validateChain(question: ChainQuestion): ChainResult {
-  let best: { links: ChainLink[]; faults: number } | undefined;
+  let best: ChainLink[] | undefined;
   let incomplete: Path | undefined;
   for (const path of findPaths(question.certificate, question)) {
     if (path.end) {
@@ -164,12 +167,22 @@ export function validateChain(question: ChainQuestion): ChainResult {
       continue;
     }
     const links = checkPath(path, question);
-    const faults = links.reduce((sum, link) => sum + link.faults.length, 0);
-    if (faults === 0) return { state: 'valid', links };
-    if (!best || faults < best.faults) best = { links, faults };
+    if (links.every(({ faults }) => faults.length === 0)) return { state: 'valid', links };
+    if (!best || isBetter(links, best)) best = links;
   }
-  const links = best?.links ?? checkPath(incomplete!, question);
+  const links = best ?? checkPath(incomplete!, question);
   return { state: 'invalid', reason: gravestFault(links)!.fault, links };
+}
+
+/**
+ * Whether a way has fewer of the gravest faults in which the two differ. Where only revocation data are missing, a way may still turn
+ * out to hold.
+ */
+function isBetter(links: readonly ChainLink[], others: readonly ChainLink[]): boolean {
+  const count = (all: readonly ChainLink[], fault: ChainFault): number =>
+    all.filter(({ faults }) => faults.includes(fault)).length;
+  const differences = FAULTS.map((fault) => count(links, fault) - count(others, fault));
+  return (differences.find((difference) => difference !== 0) ?? 0) < 0;
 }
 
 /**
