@@ -19,7 +19,7 @@ export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
   const asked = NO_STORES.includes(question.store) ? undefined : question.store;
   // Anywhere else one's own certificate cannot sign and an authority has no effect, and nobody trusts this one by that. One
   // that signs itself is trusted with all that it issues: the user has to choose that.
-  const isSafe = (bestStore === 'CA' || (bestStore === 'MY' && !certificate.isSelfSigned)) && !isFromService;
+  const isSafe = bestStore === 'MY' ? !certificate.isSelfSigned : bestStore === 'CA' && !isFromService;
   const proposed = isSafe ? bestStore : (asked ?? bestStore);
   // The dialog may still be fading away with the last question when it is asked the next one.
   const [choice, setChoice] = useState({ question, store: proposed });

@@ -4,7 +4,7 @@ import { act, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { Provider } from 'react-redux';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { certificatesSlice } from '../../../store/certificates/certificatesSlice';
-import { importCertificate } from '../../../store/certificates/importCertificate';
+import { chooseStoreForService, importCertificate } from '../../../store/certificates/importCertificate';
 import { type AppStore, createAppStore } from '../../../store/createAppStore';
 import { userActions } from '../../../store/user/userSlice';
 import type { BestStore, CertificateImportResult } from '../../../types/certificates';
@@ -95,6 +95,16 @@ it('proposes the store where a certificate is of use, but has nobody trust an au
   await begin('CaAndRoot', { ...proposal('MY'), certificate: { isSelfSigned: true } });
   expect(chosen()).toBe('CaAndRoot');
   await press('Отмена');
+
+  // The page of his authority hands him the certificate that he has asked for there.
+  for (const [best, expected] of [
+    ['MY', 'MY'],
+    ['CA', 'AddressBook'],
+  ] as const) {
+    await act(async () => void store.dispatch(chooseStoreForService({ hash: 'ab12' }, best)));
+    expect(chosen()).toBe(expected);
+    await press('Отмена');
+  }
 
   const { ended } = await begin('AddressBook', proposal('ROOT'), file);
   expect(chosen()).toBe('AddressBook');
