@@ -172,7 +172,8 @@ export async function loadLdapContactCertificates(contactId: number): Promise<re
   const rows = await queryDatabase<PkiItem>(query, [contactId], READING);
   if (rows.length === 0) throw undefined;
   const { data, errorMsgs } = await requestMain('convertCertificate', { data: rows, type: 'x509toObject' });
-  if (errorMsgs.length > 0) throw errorMsgs;
+  // Mail programs publish other things beside a certificate, and the journal tells of them.
+  if (errorMsgs.length > 0 && data.length === 0) throw errorMsgs;
   return data as readonly PkiItem[];
 }
 
