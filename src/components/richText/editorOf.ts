@@ -13,7 +13,7 @@ import {
 } from './pasted';
 import { toEditable } from './toEditable';
 import { asWritten, toHtml } from './toHtml';
-import { toPlainText } from './toPlainText';
+import { toCopiedText, toPlainText } from './toPlainText';
 
 const PAUSE_MS = 500;
 
@@ -74,6 +74,7 @@ export class TextEditor implements OpenEditor {
         attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': label },
         transformPastedHTML: (pasted) => toEditable(pasted, true),
         clipboardTextParser: readPastedText,
+        clipboardTextSerializer: toCopiedText,
         transformPasted: (pasted, view) =>
           addLineBelowTable(replaceEmptyParagraph(takeOutOfOnlyCell(pasted), view), view),
         handlePaste: (view, event, pasted) => {

@@ -47,6 +47,19 @@ it.each([
   expect(written(html).text.trimEnd()).toBe(text);
 });
 
+it.each([
+  ['a whole text', 'li', '- раз\n- два\n\nа\tб\n\nсм. сайт <https://b.ru>'],
+  ['words of one line', 'a', 'сайт'],
+])('copies %s for programs without looks', (_, parts, copied) => {
+  const { editor } = write(
+    '<ul><li>раз</li><li>два</li></ul><table><tr><td>а</td><td>б</td></tr></table><p>см. <a href="https://b.ru">сайт</a></p>',
+  );
+  const marked = [...editor.view.dom.querySelectorAll(parts)];
+  const from = editor.view.posAtDOM(marked[0]!, 0);
+  editor.commands.setTextSelection({ from, to: editor.state.doc.content.size - 1 });
+  expect(editor.view.serializeForClipboard(editor.state.selection.content()).text).toBe(copied);
+});
+
 it('takes pasted plain text line by line, as far as other programs show it', () => {
   const text = write('<p></p>');
   const tell = vi.fn();

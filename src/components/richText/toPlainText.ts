@@ -1,4 +1,4 @@
-import type { Node } from '@tiptap/pm/model';
+import type { Fragment, Node, Slice } from '@tiptap/pm/model';
 import { listMark } from '../../shared/listMark';
 
 const addressOf = (node: Node | undefined): string | undefined =>
@@ -70,4 +70,16 @@ function textOfNode(node: Node): string {
     default:
       return parts.join('\n');
   }
+}
+
+const isOneLine = ({ childCount, firstChild }: Fragment): boolean =>
+  childCount === 1 && (firstChild!.isTextblock || isOneLine(firstChild!.content));
+
+/** A copied selection for programs that show no looks. Nothing for words of one line: the editor gives them as they stand. */
+export function toCopiedText({ content }: Slice): string {
+  if (isOneLine(content)) return '';
+  const { type } = content.firstChild!;
+  // Selected cells come without their table.
+  const around = type.name === 'tableRow' ? type.schema.nodes.table! : type.schema.topNodeType;
+  return toPlainText(around.create(null, content));
 }
