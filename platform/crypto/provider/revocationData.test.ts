@@ -313,6 +313,23 @@ describe('revocation data', () => {
     expect((await ask()).state).toBe('valid');
   });
 
+  it('clear who was suspended without a reason, though his OCSP service says so first', async () => {
+    const addresses = [
+      `authorityInfoAccess = OCSP;URI:${address}/restored`,
+      `crlDistributionPoints = URI:${address}/restored.crl`,
+    ];
+    const person = issuer.issue({ subject: '/CN=U', extensions: [...PERSON, ...addresses] });
+    const [certificate, itsIssuer] = [person, issuer].map((one) => parseCertificate(one.certificate));
+    const ask = () => checkChainOnline({ certificate: certificate! });
+    writeFileSync(inFolder('restored.crl'), issuer.revocationListWith(person, []));
+    expect(await ask()).toMatchObject({ reason: 'revoked' });
+    const request = buildOcspRequest({ certificate: certificate!, issuer: itsIssuer! });
+    writeFileSync(inFolder('restored'), issuer.answerOcsp(request, issuer));
+    writeFileSync(inFolder('restored.crl'), issuer.revocationList());
+    askAuthoritiesAnew();
+    expect((await ask()).state).toBe('valid');
+  });
+
   it('clear in all processes who was suspended, also while the list that names him is in force', async () => {
     const addresses = [
       'authorityInfoAccess = OCSP;URI:http://ocsp',

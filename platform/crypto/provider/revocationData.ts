@@ -114,8 +114,18 @@ export class RevocationData {
         revocationLists.some((list) => list.thisUpdate > certificate.notAfter && isSignedBy(list, issuer))
       );
     }
-    const data = { revocationLists, ocspResponses, certificates: [] };
-    return revocationStatus({ certificate, issuer, time: now, now, ...data }).state !== 'unknown';
+    const stateBy = (lists: readonly RevocationListData[]) => {
+      const data = { revocationLists: lists, ocspResponses, certificates: [] };
+      return revocationStatus({ certificate, issuer, time: now, now, ...data }).state;
+    };
+    const state = stateBy(revocationLists);
+    // An earlier list accuses the holder until a new one has come.
+    return state === 'good' ? stateBy(this.listsAt(certificate.crlUrls)) === 'good' : state !== 'unknown';
+  }
+
+  /** Of whatever age. */
+  private listsAt(urls: readonly string[]): RevocationListData[] {
+    return urls.flatMap((url) => this.folder.entries().get(fileNameOf(url)) ?? []);
   }
 
   /** Whether an authority may still say something about the certificate. */
