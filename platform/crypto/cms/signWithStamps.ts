@@ -209,8 +209,7 @@ async function findProof(
   const name = `«${certificate.subjectFriendlyName}»`;
   const revoked = new Error(`Сертификат ${name} отозван`);
   const now = new Date();
-  const ask = async (): Promise<Found> => {
-    const service = isSigner ? order.ocspService : undefined;
+  const ask = async (service?: ServiceConnection): Promise<Found> => {
     const { answer, verdict } = await requestOcsp({
       certificate,
       issuer,
@@ -223,7 +222,15 @@ async function findProof(
     if (verdict.state === 'unknown') throw new Error(`Служба OCSP не знает сертификат ${name}`);
     return { proof: { kind: 'answer', der: answer.der }, responder: verdict.responder };
   };
-  if (isSigner) return ask();
+  if (isSigner) {
+    return ask(order.ocspService).catch((error: unknown) => {
+      if (error === revoked || !order.ocspService || certificate.ocspUrls.length === 0) throw error;
+      // The given one may serve other authorities alone.
+      return ask().catch((last: unknown) => {
+        throw last === revoked ? last : error;
+      });
+    });
+  }
 
   const findIn = (lists: readonly RevocationListData[]): Found | undefined => {
     const question = { certificate, issuer, time: now, now };

@@ -7,6 +7,7 @@ import { DataFormat, ServiceWatch, cms, configureProvider, stoppable, utils, typ
 import { provider } from '../provider/provider';
 import {
   AUTHORITY,
+  PERSON,
   openssl,
   serveWorld,
   TestAuthority,
@@ -186,10 +187,11 @@ it('evidence is found for that certificate of an authority which holds, of sever
   for (const _ of [1, 2, 3]) {
     add('CA', silent.issueOn(request, { extensions: certified('gone'), notBefore: hourAgo }));
   }
-  const person = installHolder(issuer.issue({ subject: '/CN=Пётр' }));
   const service = await serveWorld({ ...world, issuer, ocspResponder: issuer });
+  const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${service.ocspUrl}`];
+  const person = installHolder(issuer.issue({ subject: '/CN=Пётр', extensions }));
+  // Its OCSP service answers for another authority.
   const params = cadesParams(CadesType.ctCadesXLT1);
-  params.ocspSettings = connection(service.ocspUrl);
   const { signer } = await signAndLoad(params, 'ways', false, person);
   await service.close();
   const values = signer.certificateValues;
