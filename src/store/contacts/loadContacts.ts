@@ -116,17 +116,23 @@ export const loadDirectoryDetails =
     if (contactType(id) !== LDAP) return;
     const row = contactRowId(id);
     const load = reloading(async () => {
-      const [emails, phones, certificates] = await Promise.all([
+      const reading = certificatesOf(row);
+      const [emails, phones, read] = await Promise.all([
         loadLdapContactEmails(row),
         loadLdapContactPhones(row),
-        certificatesOf(row),
+        reading.then(
+          (certificates) => ({ certificates }),
+          () => ({}),
+        ),
       ]);
       const changes = {
         emailArr: emails.map(({ email }) => ({ value: email })),
         ...sortPhones(phones),
-        certificates,
+        ...read,
       };
       dispatch(contactsActions.changeContact({ id, changes }));
+      // That they cannot be read is told, and keeps nobody from his number.
+      await reading;
     });
     await dispatch(load());
   };
