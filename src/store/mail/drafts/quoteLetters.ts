@@ -37,7 +37,9 @@ function withSheets(content: string): string {
   const body = findBodyTag(content);
   if (!body) return content;
   const start = body.index + body[0].length;
-  const sheets = content.slice(0, body.index).match(/<style[\s\S]*?<\/style>/gi) ?? [];
+  // Sheets for one mail program stand in comments, and hide what is meant for all others.
+  const parts = content.slice(0, body.index).match(/<!--[\s\S]*?-->|<style[\s\S]*?<\/style>/gi) ?? [];
+  const sheets = parts.filter((part) => !part.startsWith('<!'));
   return content.slice(0, start) + sheets.join('') + content.slice(start);
 }
 
