@@ -3,12 +3,13 @@ import { styled } from '@mui/material/styles';
 import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
 import { PRODUCT_PAGE } from '../../constants/build';
-import { DEFAULT_SIGN_HTML, PRODUCT_NAME, SIGNED_IN } from '../../constants/mailFooters';
+import { PRODUCT_NAME, SIGNED_IN } from '../../constants/mailFooters';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { editMailAccount, AccountPage } from '../../store/mail/accounts/editMailAccount';
 import { signatureEditor } from '../../store/mail/drafts/letterEditors';
 import {
   certificateLines,
+  isOfProgram,
   namedCertificate,
   signatureOf,
   toChosenSign,
@@ -46,7 +47,7 @@ export function SignatureBlock({ index }: { readonly index: string }) {
   const choose = (params: ChosenSign) => dispatch(messagesActions.changeChoosedSign({ index, params }));
   return (
     <Block>
-      {!(certificate && signature.html === DEFAULT_SIGN_HTML) && (
+      {!(certificate && isOfProgram(signature.html)) && (
         <div className="text">
           <RichText
             editorKey={signatureEditor(index)}

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
 import { plainLetter } from './plainLetter';
-import { withSignature } from './signature';
+import { signatureHtml, withSignature } from './signature';
 
 it('gives those who see no HTML the signature and the quoted letter, too', () => {
   const letter = {
@@ -24,3 +24,15 @@ it.each([
 ])('signs the letter, not one that it quotes: %s', (content, signed) => {
   expect(withSignature(content, 'Анна', false)).toBe(signed);
 });
+
+it.each([
+  ['<p>Отправлено из <a href="https://old.example/" target="_self">Кворвекс ГОСТ 3</a>\u00a0</p>\n', false],
+  ['<p>С уважением, Анна</p>', true],
+])(
+  'names the program once below a signed letter, as earlier versions have stored it, too: %s',
+  (html, isKept) => {
+    const signature = signatureHtml({ html }, { subjectFriendlyName: 'Анна' });
+    expect(signature.startsWith(html)).toBe(isKept);
+    expect(signature).toContain('Отправлено и подписано в');
+  },
+);

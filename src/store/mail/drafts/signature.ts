@@ -52,11 +52,20 @@ export function namedCertificate(
 
 const isBlank = (html: string): boolean => !/<img/i.test(html) && !html.replace(/<[^>]*>|&nbsp;|\s/g, '');
 
+const wordsIn = (html: string): string =>
+  html
+    .replace(/<[^>]*>/g, '')
+    .replace(/&nbsp;|\s+/g, ' ')
+    .trim();
+
+/** Whether a signature only names the program. Earlier versions have written it otherwise, and with another address. */
+export const isOfProgram = (html: string): boolean => wordsIn(html) === wordsIn(DEFAULT_SIGN_HTML);
+
 /** What ends a letter: the chosen signature and, of a signed letter, whose certificate it bears. */
 export function signatureHtml({ html = '' }: Partial<ChosenSign>, certificate: PkiItem | undefined): string {
   if (isBlank(html)) return '';
   if (!certificate) return html;
-  const own = html === DEFAULT_SIGN_HTML ? '' : html;
+  const own = isOfProgram(html) ? '' : html;
   return `${own}${SIGN_WITH_SIGNATURE_INFO_HTML}${certificateHtml(certificate)}`;
 }
 
