@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { FileDialog } from '../../platform/shell';
-import { testWorld, type TestWorld } from '../../platform/crypto/test/openssl';
+import { openssl, testWorld, type TestWorld } from '../../platform/crypto/test/openssl';
 import { trustWorld } from '../../platform/crypto/test/providerFolder';
 import { openDataFolder } from '../../src/backend/dataFolder';
 import { certStore } from '../../src/backend/singletons';
@@ -108,6 +108,18 @@ it('reads a certificate for a contact without importing it', async () => {
   expect(errorMsgs).toMatchObject([
     { title: 'Не удалось конвертировать сертификат ', operation: 'Получение' },
   ]);
+
+  // What mail programs publish in directories.
+  const { certificateFile, keyFile } = world.anna512;
+  const signer = ['-signer', certificateFile, '-inkey', keyFile, '-certfile', world.issuer.certificateFile];
+  const message = openssl(['cms', '-sign', '-nodetach', '-outform', 'DER', ...signer], {
+    input: Buffer.of(0),
+  });
+  const published = await ask('convertCertificate', {
+    data: [{ x509: message.toString('base64') }],
+    type: 'x509toObject',
+  });
+  expect(published).toMatchObject({ data: [{ x509: item!.x509 }], errorMsgs: [] });
 });
 
 it('leads from a listed request to its file', async () => {

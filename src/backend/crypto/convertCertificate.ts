@@ -1,3 +1,4 @@
+import { cms, membersOf, type pki } from '../../../platform/crypto';
 import { SECTION } from '../../constants/sections';
 import type { ConversionResult, ConversionType } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
@@ -12,10 +13,25 @@ const CONVERSION = {
   operation: 'Получение',
 };
 
-async function convertOne(item: PkiItem, type: ConversionType): Promise<PkiItem | Uint8Array> {
-  if (type === 'objectTox509') return certStore.objectTox509(item);
-  const { x509 = '' } = item;
-  return { ...(await convertCertificateToPkiItem(certStore.x509toObject(x509), true)), x509 };
+/** Directories hold certificates also within messages that their owners have signed (RFC 2798, 2.8). */
+async function certificatesIn(text: string): Promise<pki.Certificate[]> {
+  try {
+    return [certStore.x509toObject(text)];
+  } catch (error) {
+    const message = new cms.SignedData();
+    const bytes = Buffer.from(text, 'base64');
+    const isRead = await new Promise<boolean>((resolve) =>
+      message.importAsync(bytes, undefined, (fault) => resolve(fault === null)),
+    );
+    if (!isRead) throw error;
+    return membersOf(message.certificates()).filter(({ isCA }) => !isCA);
+  }
+}
+
+async function convertOne(item: PkiItem, type: ConversionType): Promise<(PkiItem | Uint8Array)[]> {
+  if (type === 'objectTox509') return [certStore.objectTox509(item)];
+  const certificates = await certificatesIn(item.x509 ?? '');
+  return Promise.all(certificates.map((certificate) => convertCertificateToPkiItem(certificate, true)));
 }
 
 /**
@@ -31,7 +47,7 @@ export async function convertCertificate(
     outcome.status === 'rejected' ? report(outcome.reason, CONVERSION) : [],
   );
   return {
-    data: outcomes.flatMap((outcome) => (outcome.status === 'fulfilled' ? [outcome.value] : [])),
+    data: outcomes.flatMap((outcome) => (outcome.status === 'fulfilled' ? outcome.value : [])),
     errorMsgs,
   };
 }

@@ -1,5 +1,6 @@
 import { AddressBookType } from '../../constants/addressBooks';
 import { SECTION } from '../../constants/sections';
+import { addCertificates } from '../../shared/certificateLists';
 import { contactId, contactRowId } from '../../shared/contactIds';
 import { LISTED_COLUMNS, toLocalContact } from '../../shared/localContacts';
 import { changeContactStatement, saveContactStatement } from '../../shared/saveContactStatement';
@@ -174,7 +175,7 @@ export async function loadLdapContactCertificates(contactId: number): Promise<re
   const { data, errorMsgs } = await requestMain('convertCertificate', { data: rows, type: 'x509toObject' });
   // Mail programs publish other things beside a certificate, and the journal tells of them.
   if (errorMsgs.length > 0 && data.length === 0) throw errorMsgs;
-  return data as readonly PkiItem[];
+  return addCertificates([], data as readonly PkiItem[]);
 }
 
 /** What decides which entries a directory gives. */
