@@ -2,8 +2,9 @@ import { existsSync, openSync, statSync, unwatchFile, watchFile } from 'node:fs'
 import { writeFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { utils } from '../../platform/crypto';
+import { giveToOwner } from '../../platform/files/giveToOwner';
 import { ONE_HOUR } from '../constants';
-import { PATH_TO_DB_FILE, PATH_TO_DB_MARK } from '../constants/paths';
+import { OSTREL_DIR, PATH_TO_DB_FILE, PATH_TO_DB_MARK } from '../constants/paths';
 import { isCspAvailable, PROVIDER_TYPE } from './crypto/provider';
 import {
   endNote,
@@ -108,5 +109,6 @@ export async function closeDataFolder(): Promise<void> {
   } finally {
     dataBase.close();
     endNote(PATH_TO_DB_FILE);
+    giveToOwner(OSTREL_DIR);
   }
 }

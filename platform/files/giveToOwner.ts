@@ -1,0 +1,21 @@
+import { lchownSync, lstatSync, readdirSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+const ADMINISTRATOR = 0;
+
+/**
+ * What a start with the administrator's rights has left in a folder goes to the user in whose folder that lies: he could not even read his
+ * own letters and keys otherwise.
+ */
+export function giveToOwner(folder: string): void {
+  if (process.getuid?.() !== ADMINISTRATOR) return;
+  const owner = statSync(dirname(folder));
+  if (owner.uid === ADMINISTRATOR) return;
+  const give = (path: string): void => {
+    const found = lstatSync(path, { throwIfNoEntry: false });
+    if (!found) return;
+    if (found.uid === ADMINISTRATOR) lchownSync(path, owner.uid, owner.gid);
+    if (found.isDirectory()) for (const name of readdirSync(path)) give(join(path, name));
+  };
+  give(folder);
+}
