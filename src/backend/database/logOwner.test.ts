@@ -1,4 +1,13 @@
-import { closeSync, copyFileSync, cpSync, mkdtempSync, openSync, renameSync } from 'node:fs';
+import {
+  closeSync,
+  copyFileSync,
+  cpSync,
+  mkdtempSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
@@ -95,6 +104,18 @@ it('brings a database back from a backup whole, and after a sudden end the last 
   });
   expect(earlierSession).toEqual({ integrity_check: 'ok', count: 271 });
   killed?.close();
+
+  // The next start was killed as well, before it had numbered the file: the note is older than the log.
+  const twice = await afterKill((copy) => {
+    new DataBase({ file: copy }).close();
+    const start = new DataBase({ file: copy });
+    add(start, 50);
+    const log = readFileSync(`${copy}-wal`);
+    start.close();
+    writeFileSync(`${copy}-wal`, log);
+    copyFileSync(backup, copy);
+  });
+  expect(twice).toEqual({ integrity_check: 'ok', count: 10 });
 
   // A folder of the version before, which wrote no notes, comes with its log and is laid over one that has a note.
   const earlier = join(mkdtempSync(join(tmpdir(), 'earlier-')), 'a.db');

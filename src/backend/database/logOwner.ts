@@ -10,36 +10,31 @@ import type { Store } from './Store';
 /*
  * A process that is killed leaves the log of its last changes beside the database. It holds whole pages, and whoever opens the file
  * next writes them into it: also into one that was brought back from a backup meanwhile, which is ruined by that, or loses rows and
- * still looks sound. So the file bears a number that counts up now and then, and a note beside it says which number and which log go
- * together. The note ends with the log, and the next one begins at a number of its own: one that came back with a backup would
+ * still looks sound. So the file bears a number that counts up now and then, and a note beside it says which number goes with the
+ * log. The note ends with the log, and the next one begins at a number of its own: one that came back with a backup would
  * otherwise speak for a log that did not.
  *
- * A folder that came whole from elsewhere, with a log but no note, may have been laid over one that has a note. Its log is not the
- * noted one, and stays.
+ * A folder that came whole from elsewhere, with a log but no note, may have been laid over one that has a note. The pages in its log
+ * bear the number of the file, and it stays.
  */
 
 /** Where the file has its "user version", of four bytes: https://sqlite.org/fileformat2.html, 1.3 */
 const NUMBER_AT = 60;
 /** The same for the "file change counter", which never goes down, and up when another process writes than before. */
 const CHANGES_AT = 24;
-/** The same for the first salt of the log: 4.1 */
-const SALT_AT = 16;
+/** What stands before the pages of the log, and before each of them: 4.1 and 4.2 */
+const [LOG_HEADER, PAGE_HEADER] = [32, 24];
+const PAGE_SIZE_AT = 8;
 
 const noteOf = (file: string): string => `${file}-number`;
 
-interface Note {
-  readonly number: number;
-  /** What the log has begun with. */
-  readonly salt: number;
-}
-
-async function readNote(file: string): Promise<Note | undefined> {
+/** Earlier versions wrote more behind the number. */
+async function readNote(file: string): Promise<number> {
   const text = await readFile(noteOf(file), 'utf8').catch((error: unknown) => {
     if (isGone(error)) return '';
     throw error;
   });
-  const [number, salt] = text.split(' ').map(Number);
-  return number && salt !== undefined ? { number, salt } : undefined;
+  return Number.parseInt(text) || 0;
 }
 
 /**
@@ -48,26 +43,37 @@ async function readNote(file: string): Promise<Note | undefined> {
  */
 const isOwner = (number: number, noted: number): boolean => number >= noted - 1 && number <= noted + 2;
 
-/** A log that has reached the file begins anew, with the next salt: https://sqlite.org/fileformat2.html, 4.1 */
-const MOST_BEGINNINGS = 2 ** 20;
-const isNoted = (salt: number, noted: number): boolean => (salt - noted) >>> 0 < MOST_BEGINNINGS;
-
-/** Four bytes of a file that begins so; nothing when it does not, or cannot be read. */
-async function numberAt(path: string, place: number, beginning: string): Promise<number | undefined> {
-  const handle = await open(path).catch(() => undefined);
+/** Nothing for a file whose beginning is damaged: its log may hold that whole. */
+async function numberIn(file: string): Promise<number | undefined> {
+  const handle = await open(file).catch(() => undefined);
   try {
-    const read = await handle?.read(Buffer.alloc(place + 4), 0, place + 4, 0);
-    return read?.buffer.toString('latin1').startsWith(beginning)
-      ? read.buffer.readUInt32BE(place)
+    const bytes = Buffer.alloc(NUMBER_AT + 4);
+    await handle?.read(bytes, 0, bytes.length, 0);
+    return bytes.toString('latin1').startsWith('SQLite format 3\0')
+      ? bytes.readUInt32BE(NUMBER_AT)
       : undefined;
   } finally {
     await handle?.close();
   }
 }
 
-/** Nothing for a file whose beginning is damaged: its log may hold that whole. */
-const numberIn = (file: string) => numberAt(file, NUMBER_AT, 'SQLite format 3\0');
-const saltOf = (file: string) => numberAt(`${file}-wal`, SALT_AT, '\x37\x7f\x06');
+/** The number in the first page of the file that the log holds; nothing when it holds only others. */
+async function numberInLog(file: string): Promise<number | undefined> {
+  const handle = await open(`${file}-wal`).catch(() => undefined);
+  if (!handle) return undefined;
+  try {
+    const bytes = Buffer.alloc(PAGE_HEADER + NUMBER_AT + 4);
+    const read = async (place: number) =>
+      (await handle.read(bytes, 0, bytes.length, place)).bytesRead === bytes.length;
+    if (!(await read(0))) return undefined;
+    const step = PAGE_HEADER + bytes.readUInt32BE(PAGE_SIZE_AT);
+    for (let place = LOG_HEADER; await read(place); place += step)
+      if (bytes.readUInt32BE(0) === 1) return bytes.readUInt32BE(PAGE_HEADER + NUMBER_AT);
+    return undefined;
+  } finally {
+    await handle.close();
+  }
+}
 
 /**
  * Puts the log of another file out of the way. Only while no connection of this process is open: closing the file here would take
@@ -78,11 +84,11 @@ export async function setForeignLogAside(file: string): Promise<void> {
   // Deleted letters can be read in it.
   const { ctimeMs } = await stat(aside).catch(() => ({ ctimeMs: Infinity }));
   if (Date.now() - ctimeMs > 30 * ONE_DAY) await rm(aside, { force: true });
-  const noted = await readNote(file).catch(() => undefined);
-  const number = noted && (await numberIn(file));
-  if (!noted || number === undefined || isOwner(number, noted.number)) return;
-  const salt = await saltOf(file);
-  if (salt !== undefined && isNoted(salt, noted.salt)) {
+  const noted = await readNote(file).catch(() => 0);
+  const number = noted ? await numberIn(file) : undefined;
+  if (number === undefined || isOwner(number, noted)) return;
+  const inLog = await numberInLog(file);
+  if (existsSync(log) && (inLog === undefined || !isOwner(inLog, number))) {
     await renameFile(log, aside);
     await rm(`${file}-shm`, { force: true });
   }
@@ -107,17 +113,15 @@ const inoOfLog = async (file: string): Promise<number | undefined> =>
 
 const giveNumber = (store: Store): void => void store.run(`PRAGMA user_version = ${randomInt(10, 2 ** 30)}`);
 
-/** Notes the file's number with its log, and gives it the next one. False while the number may still stand in the log alone. */
+/** Notes the file's number, and gives it the next one. False while the number may still stand in the log alone. */
 async function writeNote(store: Store, file: string): Promise<boolean> {
   const [written] = store.rows<{ busy: number; log: number; checkpointed: number }>(
     'PRAGMA wal_checkpoint(passive)',
   );
   // While another process writes the log into the file, both counts are -1.
   if (written?.busy !== 0 || written.log !== written.checkpointed) return false;
-  const salt = await saltOf(file);
-  if (salt === undefined) return false;
   const { number } = store.row<{ number: number }>('SELECT user_version AS number FROM pragma_user_version')!;
-  await replaceFile(noteOf(file), `${number} ${salt}`);
+  await replaceFile(noteOf(file), String(number));
   const opened = openedAs.get(file);
   if (opened) openedAs.set(file, { ...opened, number });
   store.run(`PRAGMA user_version = ${number + 1}`);

@@ -242,23 +242,26 @@ it.each([
 ])('a signature by name: %s is %s', (name, isOne) => expect(hasSignatureExtension(name)).toBe(isOne));
 
 describe('data folders', () => {
-  it.runIf(process.getuid?.() === 0)('go to their user after a start with the rights of the administrator', () => {
-    const home = newFolder();
-    chownSync(home, 1234, 1234);
-    const folder = join(home, '.Ostrel');
-    const [mine, linked, others] = ['mine', 'linked', 'others'].map((name) => join(folder, name, 'a.txt'));
-    for (const path of [mine!, others!]) {
-      mkdirSync(dirname(path), { recursive: true });
-      writeFileSync(path, 'a');
-    }
-    chownSync(others!, 77, 77);
-    const elsewhere = join(newFolder(), 'a.txt');
-    writeFileSync(elsewhere, 'a');
-    symlinkSync(dirname(elsewhere), dirname(linked!));
-    giveToOwner(folder);
-    const owners = [folder, dirname(mine!), mine!, others!, elsewhere].map((path) => statSync(path).uid);
-    expect(owners).toEqual([1234, 1234, 1234, 77, 0]);
-  });
+  it.runIf(process.getuid?.() === 0)(
+    'go to their user after a start with the rights of the administrator',
+    () => {
+      const home = newFolder();
+      chownSync(home, 1234, 1234);
+      const folder = join(home, '.Ostrel');
+      const [mine, linked, others] = ['mine', 'linked', 'others'].map((name) => join(folder, name, 'a.txt'));
+      for (const path of [mine!, others!]) {
+        mkdirSync(dirname(path), { recursive: true });
+        writeFileSync(path, 'a');
+      }
+      chownSync(others!, 77, 77);
+      const elsewhere = join(newFolder(), 'a.txt');
+      writeFileSync(elsewhere, 'a');
+      symlinkSync(dirname(elsewhere), dirname(linked!));
+      giveToOwner(folder);
+      const owners = [folder, dirname(mine!), mine!, others!, elsewhere].map((path) => statSync(path).uid);
+      expect(owners).toEqual([1234, 1234, 1234, 77, 0]);
+    },
+  );
 
   it('are for the owner only, also when they were open before', () => {
     const folders = [TEMP_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR, DEFAULT_DOCUMENTS_DIR];
