@@ -183,6 +183,11 @@ it.each<[string, () => string, { text: string; files: string[]; isSigned: boolea
     { text: 'Договор', files: ['a.pdf'], isSigned: true },
   ],
   [
+    'the same behind a gateway that has added one more',
+    () => amongParts(LINE, amongParts(sign([]).toString(), LINE).replaceAll(/(boundary=|--)m/g, '$1list')),
+    { text: 'Договор', files: ['a.pdf'], isSigned: true },
+  ],
+  [
     'a signed letter whose sender attaches another one',
     () => sign([], amongParts(LINE, signedAs('smime.p7m', CONTENT))).toString(),
     { text: 'Письмо от внешнего отправителя', files: ['smime.p7m'], isSigned: true },
