@@ -43,7 +43,6 @@ it('keeps a contact through all that is done to it, and opens what was encrypted
   await openContacts();
   await addGroup('Поставщики');
   await addGroup('Балтика', 'Поставщики');
-  await button('Поставщики: развернуть').click();
   await entry('Балтика').click();
 
   await button('Новый контакт').last().click();

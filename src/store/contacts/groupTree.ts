@@ -23,7 +23,7 @@ export function groupsWithin(id: number, groups: Groups): ReadonlySet<number> {
 }
 
 /** From the group's parent up to the address book. */
-function pathAbove(id: number, groups: Groups): readonly number[] {
+export function pathAbove(id: number, groups: Groups): readonly number[] {
   const path = new Set<number>();
   for (let group = groups[id]; group && !path.has(group.parentId); group = groups[group.parentId])
     path.add(group.parentId);

@@ -13,6 +13,8 @@ interface BookGroupDialogProps {
   /** What is to be created or changed; the dialog is open while there is something. */
   readonly task: BookTask | undefined;
   readonly close: () => void;
+  /** Hears in which address book or group a group lies by now. */
+  readonly onGroup?: (parentId: number) => void;
 }
 
 const TITLES = {
@@ -21,7 +23,7 @@ const TITLES = {
 } as const;
 
 /** Names an address book or a group; a group can be put into another one, too. */
-export function BookGroupDialog({ task, close }: BookGroupDialogProps) {
+export function BookGroupDialog({ task, close, onGroup }: BookGroupDialogProps) {
   const shown = useLast(task);
   const form = useId();
   const isNew = shown?.id === undefined;
@@ -42,18 +44,17 @@ export function BookGroupDialog({ task, close }: BookGroupDialogProps) {
         </>
       }
     >
-      {shown && <TaskForm task={shown} id={form} close={close} />}
+      {shown && <TaskForm task={shown} id={form} close={close} onGroup={onGroup} />}
     </DialogFrame>
   );
 }
 
-interface TaskFormProps {
+interface TaskFormProps extends Pick<BookGroupDialogProps, 'close' | 'onGroup'> {
   readonly task: BookTask;
   readonly id: string;
-  readonly close: () => void;
 }
 
-function TaskForm({ task, id, close }: TaskFormProps) {
+function TaskForm({ task, id, close, onGroup }: TaskFormProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const { nestedGroups, localAddressBooks } = useAppSelector(({ contacts }) => contacts);
@@ -72,7 +73,9 @@ function TaskForm({ task, id, close }: TaskFormProps) {
       return name.trim() || undefined;
     },
     save: async (entered) => {
-      if (await dispatch(saveBookOrGroup(route, { ...task, name: entered, parentId }))) close();
+      if (!(await dispatch(saveBookOrGroup(route, { ...task, name: entered, parentId })))) return;
+      if (isGroup) onGroup?.(parentId);
+      close();
     },
   });
 

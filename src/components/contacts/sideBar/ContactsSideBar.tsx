@@ -5,7 +5,7 @@ import { selectShownGroup } from '../../../store/contacts/contactLists';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
 import type { ContactsPlace, NestedGroup } from '../../../store/contacts/contactsState';
 import { openNewContactTab } from '../../../store/contacts/contactTabs';
-import { childGroupsOf } from '../../../store/contacts/groupTree';
+import { childGroupsOf, pathAbove } from '../../../store/contacts/groupTree';
 import type { BookTask } from '../../../store/contacts/saveBookOrGroup';
 import { selectBookName } from '../../../store/contacts/addressBooks';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -37,12 +37,22 @@ export function ContactsSideBar() {
   const BookIcon = BOOK_ICONS[choosedAdressBook.type];
   const isLocal = choosedAdressBook.type === AddressBookType.local;
   const show = (next: ContactsPlace): void => void dispatch(contactsActions.showContacts(next));
-  const isOpen = (id: number): boolean => (id === choosedAdressBook.id) !== toggled.has(id);
+  const beginsOpen = (id: number): boolean => id === choosedAdressBook.id;
+  const isOpen = (id: number): boolean => beginsOpen(id) !== toggled.has(id);
   const toggle = (id: number): void => {
     const next = new Set(toggled);
     if (!next.delete(id)) next.add(id);
     setToggled(next);
   };
+  /** A new group in a closed one would look as if it had not been made. */
+  const openTo = (parentId: number): void =>
+    setToggled((before) => {
+      const open = new Set([parentId, ...pathAbove(parentId, nestedGroups)]);
+      return new Set([
+        ...[...before].filter((id) => !open.has(id)),
+        ...[...open].filter((id) => !beginsOpen(id)),
+      ]);
+    });
   const hasGroups = (id: number): boolean => childGroupsOf(id, nestedGroups).length > 0;
 
   const groupsIn = (parentId: number, level: number): readonly ReactNode[] =>
@@ -145,7 +155,7 @@ export function ContactsSideBar() {
           },
         ]}
       />
-      <BookGroupDialog task={task} close={() => setTask(undefined)} />
+      <BookGroupDialog task={task} close={() => setTask(undefined)} onGroup={openTo} />
       <DeleteGroupDialog group={doomed} close={() => setDoomed(undefined)} />
     </>
   );
