@@ -31,8 +31,11 @@ export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'
       enterNextDelay={TOOLTIP_DELAY_MS}
       leaveDelay={LEAVE_MS}
       open={isOpen}
-      onPointerMove={({ nativeEvent: { movementX, movementY } }) => {
-        if (movementX !== 0 || movementY !== 0) isPointedAt.current = true;
+      onPointerMove={({ target, nativeEvent: { movementX, movementY } }) => {
+        if (isPointedAt.current || (movementX === 0 && movementY === 0)) return;
+        isPointedAt.current = true;
+        // The chip may have come up under the pointer some time ago, and then no other event tells that the user points at it now.
+        target.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
       }}
       onPointerLeave={() => (isPointedAt.current = false)}
       // One that opens although nobody points at it would cover the next line: what was just chosen comes up where the pointer rests.

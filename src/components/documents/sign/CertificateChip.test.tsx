@@ -24,7 +24,6 @@ it('says before a run that the key of a chosen signer has gone', async () => {
   store.dispatch(certificatesActions.saveUserCerts([{ ...chosen, key: '' }]));
   show(store, chosen);
   fireEvent.pointerMove(screen.getByText('Анна'));
-  fireEvent.mouseOver(screen.getByText('Анна'));
   await screen.findByText(/нет его закрытого ключа/);
 });
 
