@@ -8,6 +8,7 @@ import {
   type ChainResult,
 } from '../trust/chain';
 import { equalBytes } from '../bytes';
+import { CLOCK_SKEW_MS } from '../trust/listStatus';
 import type { OcspAnswer } from '../trust/ocsp';
 import { isNeverRevoked } from '../trust/usage';
 import type { CertificateData } from '../x509/certificate';
@@ -154,7 +155,8 @@ export function askAuthoritiesAnew(): void {
 /** Whether a revocation list is in force and signed by an authority that is trusted. */
 export function checkRevocationList(list: RevocationListData): boolean {
   const now = new Date();
-  if (list.thisUpdate > now || (list.nextUpdate && list.nextUpdate < now)) return false;
+  const isEarly = list.thisUpdate.getTime() > now.getTime() + CLOCK_SKEW_MS;
+  if (isEarly || (list.nextUpdate && list.nextUpdate < now)) return false;
   const { intermediates } = material();
   return intermediates.some(
     (issuer) =>
