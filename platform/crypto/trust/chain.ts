@@ -101,14 +101,15 @@ function* findPaths(certificate: CertificateData, { intermediates, roots }: Chai
       const fits = fitsKeyId(child, one);
       return fits === undefined ? 1 : fits ? 0 : 2;
     };
-    return (
-      [...roots, ...intermediates]
+    // Of renewed ones the latest is in force, and names the addresses that still answer.
+    const named = (all: readonly CertificateData[]): CertificateData[] =>
+      all
         .filter((one) => sameName(one.subject, child.issuer))
-        .map((one) => ({ one, rank: rank(one) }))
-        // Of renewed ones the latest is in force, and names the addresses that still answer.
-        .sort((a, b) => a.rank - b.rank || b.one.notAfter.getTime() - a.one.notAfter.getTime())
-        .map(({ one }) => one)
-    );
+        .sort((a, b) => b.notAfter.getTime() - a.notAfter.getTime());
+    return [...named(roots), ...named(intermediates)]
+      .map((one) => ({ one, rank: rank(one) }))
+      .sort((a, b) => a.rank - b.rank)
+      .map(({ one }) => one);
   };
 
   function* extend(path: readonly CertificateData[]): Generator<Path> {
