@@ -97,6 +97,15 @@ it('takes a pasted table with the height of its rows, and goes on writing below 
   expect(tell).toHaveBeenCalledWith(expect.objectContaining({ html }));
 });
 
+it('keeps the colour that a whole part or row of a text has, and that of one paragraph in it', () => {
+  const html =
+    '<div style="color: rgb(9, 0, 0)"><p>а</p><p style="color: rgb(0, 9, 0)">б</p><table><tr style="color: rgb(0, 0, 9)"><td>в</td></tr></table></div>';
+  const colours = [...write(html).editor.view.dom.querySelectorAll('span')].map(
+    ({ textContent, style }) => `${textContent} ${style.color}`,
+  );
+  expect(colours).toEqual(['а rgb(9, 0, 0)', 'б rgb(0, 9, 0)', 'в rgb(0, 0, 9)']);
+});
+
 it('takes over a text that has changed elsewhere, but not an older state of its own', () => {
   const text = write('<p>а</p>');
   const tell = vi.fn();

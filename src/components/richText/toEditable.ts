@@ -6,12 +6,26 @@ const INLINE = 'a, b, br, code, del, em, i, img, ins, s, span, strike, strong, s
 /** What programs put around whole texts. */
 const AROUND_BLOCKS = 'div, b, span';
 const BLOCKS = 'p, div, h1, h2, h3, h4, li, td, th, blockquote, pre, table, ul, ol';
+const PARTS = `${BLOCKS}, thead, tbody, tfoot, tr`;
 
 /** The editor keeps of cells and tables their styles alone. */
 function moveWidthsToStyles(root: HTMLElement): void {
   for (const part of root.querySelectorAll<HTMLElement>('[width]:is(td, th, table)')) {
     const width = part.getAttribute('width')!;
     part.style.width = /^\d+$/.test(width) ? `${width}px` : width;
+  }
+}
+
+/** What has a look for all blocks in it says so to each of them. Sizes are left out: those of headings follow from them. */
+function passLooksDown(root: HTMLElement): void {
+  for (const part of root.querySelectorAll<HTMLElement>(PARTS)) {
+    if (!part.hasAttribute('style')) continue;
+    for (const name of ['color', 'font-family']) {
+      const value = part.style.getPropertyValue(name);
+      if (!value) continue;
+      for (const child of part.children as HTMLCollectionOf<HTMLElement>)
+        if (child.matches(PARTS) && !child.style.getPropertyValue(name)) child.style.setProperty(name, value);
+    }
   }
 }
 
@@ -100,6 +114,7 @@ export function toEditable(html: string, isPasted = false): string {
     moveWidthsToStyles(root);
     makeParagraphs(root);
     for (const container of [root, ...root.querySelectorAll(AROUND_BLOCKS)]) wrapLooseTexts(container);
+    passLooksDown(root);
     moveStylesToTexts(root);
     fillCells(root);
     dropLastBreaks(root);
