@@ -59,8 +59,9 @@ function takeSpellings<Folder extends Pick<MailFolder, 'id' | 'name'>>(
     shown.filter(({ path }) => !known.has(path)).map(({ path }) => [plainPath(path), path]),
   );
   return stored.map((folder) => {
+    if (paths.has(folder.name)) return folder;
     const plain = plainPath(folder.name);
-    const name = paths.has(folder.name) ? undefined : unknown.get(plain);
+    const name = unknown.get(plain);
     if (name === undefined) return folder;
     unknown.delete(plain);
     dataBase.setFolderPath(folder.id, name);
