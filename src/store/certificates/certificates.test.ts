@@ -188,7 +188,11 @@ it('lists of one owner the newest certificate in force first, wherever he is loo
   const expected = ['renewed', 'old', 'future', 'expired'];
   const open = { show: true, typeOperation: 'processEncrypt', typeCertificates: ['MY'] };
   store.dispatch(certificatesActions.changeSettingsCertificatesPanel(open));
-  for (const list of [selectPickerCertificates(store.getState(), '/a'), selectRecipients(store.getState())])
+  const data = { sortBy: 'subjectFriendlyName', sortDirection: 'DESC' } as const;
+  store.dispatch(userActions.changeSortParams({ index: '/down', data }));
+  const state = store.getState();
+  const picked = ['/up', '/down'].map((route) => selectPickerCertificates(state, route));
+  for (const list of [...picked, selectRecipients(state)])
     expect(list.map(({ hash }) => hash)).toEqual(expected);
 });
 

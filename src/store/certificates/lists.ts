@@ -34,8 +34,12 @@ function named(items: readonly PkiItem[], text: string | undefined): readonly Pk
   );
 }
 
-const sorted = <T>(data: readonly T[], sort: SortParams | undefined): readonly T[] =>
-  sort ? sortList({ ...sort, sortBy: sort.sortBy as keyof T, data }) : data;
+/** Of one owner the newest certificate comes first either way: what goes down is turned round as a whole. */
+function sorted<T>(data: readonly T[], sort: SortParams | undefined): readonly T[] {
+  if (!sort) return data;
+  const inOrder = sort.sortDirection === 'DESC' ? data.toReversed() : data;
+  return sortList({ ...sort, sortBy: sort.sortBy as keyof T, data: inOrder });
+}
 
 /** What the certificates screen lists, in its order. */
 export const selectSortedCertificates = createSelector(
