@@ -1,8 +1,11 @@
 import { readFileSync } from 'node:fs';
 import { beforeAll, describe, expect, it } from 'vitest';
 import { DataFormat, EncryptAlg, configureProvider, pki } from '../index';
+import { parsePkcs8 } from '../keys/privateKey';
+import { provider } from '../provider/provider';
 import { openssl, testFile, testWorld, type TestWorld } from '../test/openssl';
 import { aProviderFolder, done, installHolder } from '../test/providerFolder';
+import { parseCertificate } from '../x509/certificate';
 
 let world: TestWorld;
 let path: string;
@@ -76,6 +79,21 @@ describe('a file', () => {
     const target = `${path}.renewed.enc`;
     await encryptFor([world.anna512, renewed()])(EncryptAlg.ZODE_28147, DataFormat.DER, target);
     expect(await decrypt(target)).toBe(readFileSync(path, 'utf8'));
+  });
+
+  it('is opened with a key whose certificate lies among those of others alone', async () => {
+    const target = `${path}.elsewhere.enc`;
+    await encryptFor([world.anna512])(EncryptAlg.ZODE_28147, DataFormat.DER, target);
+    const before = provider().settings;
+    configureProvider(aProviderFolder());
+    const { containers, stores } = provider();
+    containers.create('Анна', parsePkcs8(world.anna512.key), true);
+    stores.add('AddressBook', {
+      type: 'CERTIFICATE',
+      object: parseCertificate(world.anna512.certificate),
+    });
+    expect(await decrypt(target)).toBe(readFileSync(path, 'utf8'));
+    configureProvider(before);
   });
 
   it('encrypts only for certificates with the usage that the policy names', async () => {

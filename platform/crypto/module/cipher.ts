@@ -131,6 +131,8 @@ export class Cipher extends BaseObject<CipherHandle> {
     const { stores, containers } = provider();
     const own = [
       ...stores.certificates('MY'),
+      // Where a web page has handed it over, one's own certificate may have come among those of others.
+      ...stores.certificates('AddressBook'),
       ...containers.list().flatMap(({ certificate }) => certificate ?? []),
     ];
     const named = own.filter((certificate) => ids.some((id) => namesCertificate(id, certificate)));
