@@ -106,6 +106,27 @@ it('brings an address book back from its file: people with all that they have, i
   expect(fileNameOf(cardOfContact(copy.id!))).toBe('АннаИвановнаПетрова');
 });
 
+it('exports with the built-in address book whom an earlier version has left in no group, or in one that has gone', async () => {
+  const group = dataBase.createGroup('Отдел', '', 0);
+  for (const [place, name] of ['Здесь', 'В группе', 'В исчезнувшей', 'Нигде'].entries())
+    save({ name }, place === 1 ? group : 0);
+  dataBase.run(
+    `UPDATE GroupByContact SET parentGroupId = 999 WHERE contactId = (SELECT id FROM local_contacts WHERE name = 'В исчезнувшей')`,
+  );
+  dataBase.run(
+    `DELETE FROM GroupByContact WHERE contactId = (SELECT id FROM local_contacts WHERE name = 'Нигде')`,
+  );
+  const path = join(tmpdir(), 'built-in.vcf');
+  await exportContacts({ path, bookId: 0 });
+  await vCardToLocalContacts(path, dataBase.createAddressBook('Копия'));
+  expect(treeOf(dataBase.getLocalAddressBooks().at(-1)!.id)).toEqual([
+    'Здесь',
+    'В исчезнувшей',
+    'Нигде',
+    { Отдел: ['В группе'] },
+  ]);
+});
+
 it('puts nobody into a group who only has the identifier of a member', async () => {
   const book = dataBase.createAddressBook('Работа');
   const group = dataBase.createGroup('Совет', '', book);

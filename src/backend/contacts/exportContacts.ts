@@ -115,8 +115,7 @@ const buildTree = (parentId: number, given: Set<string>): LateCard[] =>
  * those that others have already.
  */
 const contactsIn = (parentId: number, given: Set<string>): LocalContact[] =>
-  dataBase
-    .getChildContacts(parentId)
+  [...dataBase.getChildContacts(parentId), ...(parentId === 0 ? dataBase.getStrayContacts() : [])]
     .map(toLocalContact)
     .filter(({ isInTheBasket }) => !isInTheBasket)
     .map((contact) => {

@@ -15,6 +15,20 @@ export const getChildContacts = (store: Store, parentId: number): StoredLocalCon
     )
     .map((contact) => ({ ...contact, type: AddressBookType.local }));
 
+/**
+ * Contacts that lie in no group, or in one that has gone: earlier versions have left such. The window shows them in the built-in
+ * address book. Without their photos.
+ */
+export const getStrayContacts = (store: Store): StoredLocalContact[] =>
+  store.rows(
+    `SELECT ${LISTED_COLUMNS} FROM local_contacts
+     WHERE id NOT IN (
+       SELECT contactId FROM GroupByContact WHERE parentGroupId = 0 OR parentGroupId IN (
+         SELECT id FROM "Group" WHERE isAddressBook = 1 OR id IN (SELECT subGroupId FROM GroupByGroup)
+       )
+     ) ORDER BY id`,
+  );
+
 /** Puts contacts into an address book or group, out of those that they are in. */
 export function putContactsIntoGroup(store: Store, contactIds: readonly number[], parentId: number): void {
   const listed = JSON.stringify(contactIds);

@@ -2,6 +2,7 @@ export { getContactsColumnsSettings, setContactsColumnsSettings } from './column
 export {
   getChildContacts,
   getChildContacts as getAddressBookChildContacts,
+  getStrayContacts,
   joinGroupOf,
   putContactIntoGroup,
   putContactsIntoGroup,
