@@ -30,14 +30,17 @@ export const toEntry = (type: AddressBookType, contact: LocalContact | LdapConta
   // A person of a directory has the whole name in one field.
   const { surname, name, middleName } = { surname: null, middleName: null, ...contact };
   const names = [surname, name, middleName].filter(Boolean).join(' ');
+  // Earlier versions have left it empty where the first line of a form was.
+  const email = contact.email || contact.emailArr?.find(({ value }) => value)?.value;
   return {
     ...contact,
+    ...(email && { email }),
     id: contactId(type, contact.id!),
     type,
     adressBookId: String(contact.adressBookId ?? ''),
     isInTheBasket: Boolean(contact.isInTheBasket),
     birthday: isoDay(contact.birthday),
-    fullName: showDirectionMarks(names || contact.organization || contact.email || ''),
+    fullName: showDirectionMarks(names || contact.organization || email || ''),
   };
 };
 

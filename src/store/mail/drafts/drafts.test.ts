@@ -89,12 +89,16 @@ it('a letter to a group goes to whom it can reach, and names all others', () => 
   const contacts = [
     { id: 1, name: 'Анна', email: 'anna@b.ru' },
     { id: 2, name: 'Пётр' },
+    { id: 3, name: 'Олег', email: '', emailArr: [{ value: 'oleg@b.ru' }] },
   ].map((contact) => toEntry(AddressBookType.local, contact));
   store.dispatch(contactsSlice.actions.saveContacts({ type: AddressBookType.local, contacts }));
   store.dispatch(writeToGroup({ id: 0, name: 'Контакты' }));
   const { messages, user } = store.getState();
   const letters = Object.values(messages.messageDrafts).map(({ message }) => message);
-  expect(letters.at(-1)).toMatchObject({ groupName: ['Контакты'], To: ['"Анна" <anna@b.ru>'] });
+  expect(letters.at(-1)).toMatchObject({
+    groupName: ['Контакты'],
+    To: ['"Анна" <anna@b.ru>', '"Олег" <oleg@b.ru>'],
+  });
   expect(JSON.stringify(user)).toContain('Нет адреса электронной почты: Пётр');
 });
 
