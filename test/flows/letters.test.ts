@@ -437,9 +437,13 @@ it('puts links and pictures into a text', async () => {
         .evaluate((picture: HTMLImageElement) => picture.naturalWidth === 256),
     'the picture',
   );
+  await text().locator('img[alt=Image]').click();
+  await page.getByRole('button', { name: 'Вставить ссылку' }).click();
+  await page.getByLabel('Адрес ссылки').fill('c.ru');
+  await insert.click();
   await open('read', 'home');
   expect((await written('links'))?.html).toMatch(
-    /^<p>Смотрите <a href="http:\/\/b\.ru" target="_self">сайт<\/a><img src="cid:[\w-]+" alt="Image" style="[^"]*height: 40px;[^"]*"><\/p>$/,
+    /^<p>Смотрите <a href="http:\/\/b\.ru" target="_self">сайт<\/a><a href="http:\/\/c\.ru" target="_self"><img src="cid:[\w-]+" alt="Image" style="[^"]*height: 40px;[^"]*"><\/a><\/p>$/,
   );
   expect((await written('links'))?.text).toBe('Смотрите сайт <http://b.ru>');
 });

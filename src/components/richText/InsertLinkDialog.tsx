@@ -11,14 +11,18 @@ import { InputField } from '../common/InputField';
 /** The whole link at the cursor, otherwise what is selected. */
 function placeOf({ state }: Editor) {
   const { selection, schema, doc } = state;
-  const link = getMarkRange(selection.$from, schema.marks.link!);
+  const found = getMarkRange(selection.$from, schema.marks.link!);
+  // What is selected right behind a link is no part of it.
+  const link = found && (selection.empty || found.to > selection.from) ? found : undefined;
   const { from, to } = link ?? selection;
   const mark = link && doc.nodeAt(from)?.marks.find(({ type }) => type.name === 'link');
   return { from, to, text: doc.textBetween(from, to, ' '), address: String(mark?.attrs.href ?? '') };
 }
 
-function setLink(editor: Editor, address: string, text: string): void {
+function setLink(editor: Editor, address: string, entered: string): void {
   const { from, to, text: before } = placeOf(editor);
+  const isPicture = from < to && !before;
+  const text = entered || (isPicture ? before : address);
   const end = text === before ? to : from + text.length;
   // Without a scheme it would lead into the letter itself.
   const href = /^\w+:\/\//.test(address) ? address : `http://${address}`;
@@ -59,7 +63,7 @@ export function InsertLinkDialog({ editor }: { readonly editor: Editor }) {
       setFields((fields) => ({ ...fields, error: fault }));
       return;
     }
-    setLink(editor, entered, text || entered);
+    setLink(editor, entered, text);
     close();
   }
 
