@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs';
+import { giveToOwner } from '../platform/files/giveToOwner';
 import { makeFilesWritable } from '../platform/files/makeWritable';
 import { claimInstance } from '../platform/shell';
 import { OSTREL_DIR, PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
@@ -11,6 +12,8 @@ const start = { args: process.argv.slice(2), folder: process.cwd(), at: performa
  * over and ends.
  */
 async function main(): Promise<void> {
+  // Also when nothing can be opened: its user could not even begin anew.
+  process.on('exit', () => giveToOwner(OSTREL_DIR));
   for (const folder of [OSTREL_DIR, PATH_TO_APP_DATA_DIR]) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
   }
