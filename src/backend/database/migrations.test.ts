@@ -1,6 +1,6 @@
 import { mkdtempSync, readdirSync, readFileSync, statSync, utimesSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { dirname, join, sep } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { DataBase, TABLE_VERSION_CURRENT } from '.';
@@ -212,6 +212,18 @@ it('what earlier programs have left empty hides no account or letter, nor has th
   await dataBase.moveMessage(15, { folderId: 8 });
   expect(await dataBase.buildThreads()).toMatchObject([{ msgId: 15, status: true }]);
   dataBase.close();
+});
+
+it('letters find their files also in a folder that comes from another system', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  contents(file);
+  const [home, foreign] = [['a@b.ru', '2024', 'счёт.pdf'].join(sep), 'a@b.ru\\2024\\счёт.pdf'];
+  change(
+    file,
+    `UPDATE Attachment SET contentPath = '${foreign}'; UPDATE Message SET contentPath = '${foreign}'`,
+  );
+  const { Attachment, Message } = contents(file).rows;
+  expect([...Attachment!, ...Message!].map(({ contentPath }) => contentPath)).toEqual(Array(4).fill(home));
 });
 
 it('a step that fails leaves the file at the step before, says so, and goes on at the next start', () => {

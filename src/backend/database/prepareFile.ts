@@ -1,5 +1,5 @@
 import { closeSync, openSync, rmSync, statfsSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { dirname, sep } from 'node:path';
 import type Sqlite from 'better-sqlite3';
 import { closeToOthers } from '../../../platform/files/closeToOthers';
 import { renameFileSync } from '../../../platform/files/renameFile';
@@ -54,6 +54,7 @@ export const isPrepared = (store: Store): boolean =>
   missing(store).length === 0 &&
   isSearchPrepared(store) &&
   isRepeatedPrepared(store) &&
+  findForeignPaths(store).length === 0 &&
   findPlainSecrets(store).length === 0 &&
   !readParam(store, PLAIN_REMAINS, true) &&
   !isMostlyFree(store);
@@ -66,6 +67,7 @@ function addMissing(store: Store): void {
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
   plantSeeds(store);
   giveSyncPeriods(store);
+  create(store, findForeignPaths(store));
   for (const command of JOURNAL_KEYS) store.executeCommand(command);
 }
 
@@ -73,6 +75,31 @@ function addMissing(store: Store): void {
 function giveSyncPeriods(store: Store): void {
   if (hasRow(store, 'SELECT 1 FROM MailAccount WHERE syncPeriod IS NULL'))
     store.run('UPDATE MailAccount SET syncPeriod = ? WHERE syncPeriod IS NULL', USUAL_SYNC_PERIOD);
+}
+
+const FILED = [
+  ['Message', 'contentPath'],
+  ['Message', 'decryptedContentPath'],
+  ['Attachment', 'contentPath'],
+] as const;
+
+/**
+ * Statements for the files of letters in a folder that comes from another system: "anna@b.ru\2024\03" is no path here. No name in
+ * them has either separator.
+ */
+function findForeignPaths(store: Store): string[] {
+  const foreign = sep === '/' ? '\\' : '/';
+  return FILED.map(([table, column]) => ({
+    table,
+    column,
+    // The first half has it look into the index alone.
+    isForeign: `${column} > '' AND instr(${column}, '${foreign}') > 0`,
+  }))
+    .filter(({ table, isForeign }) => hasRow(store, `SELECT 1 FROM ${table} WHERE ${isForeign} LIMIT 1`))
+    .map(
+      ({ table, column, isForeign }) =>
+        `UPDATE ${table} SET ${column} = replace(${column}, '${foreign}', '${sep}') WHERE ${isForeign}`,
+    );
 }
 
 const tablesOf = (store: Store): Set<string> =>
