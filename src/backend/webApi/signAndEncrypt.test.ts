@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { homedir } from 'node:os';
+import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it, vi } from 'vitest';
 import { openssl, PERSON, testFile, testWorld } from '../../../platform/crypto/test/openssl';
@@ -11,7 +11,7 @@ import type { ApiFiles, APIParams } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
 import { unfinished } from '../files/unfinished';
 import { endOrdersOf } from './runningCommands';
-import { rescueResults } from './families/signAndEncrypt/outliveDelivery';
+import { outliveDelivery, rescueResults } from './families/signAndEncrypt/outliveDelivery';
 import { prepareFilesToSend } from './families/signAndEncrypt/results';
 import { questions, sent } from './sent.fixture';
 import { aService, type Heard } from './service.fixture';
@@ -152,7 +152,14 @@ it.each<[string, (response: ServerResponse) => void, string]>([
   },
 );
 
-it('says that results are lost whose copy was cut off when the program was killed', async () => {
+it('says that results are lost whose copy had failed or was cut off when the program was killed', async () => {
+  const kept = join(mkdtempSync(join(tmpdir(), 'results-')), 'первый.sig');
+  writeFileSync(kept, 'Подпись');
+  outliveDelivery('https://a.example/results', [{ path: kept }, { path: `${kept}.gone` }]);
+  await expect.poll(() => readdirSync(UNDELIVERED_DIR, { recursive: true }).join()).toContain('первый.sig');
+  const [record] = await rescueResults();
+  expect(record!.title).toMatch(/лежат в Архиве.*\n.*подпишите документы ещё раз/);
+
   const folder = join(UNDELIVERED_DIR, '1-a.example-aB3dE9');
   mkdirSync(folder);
   writeFileSync(await unfinished(join(folder, 'договор.sig')), 'Нач');

@@ -1,12 +1,12 @@
 import { readdirSync } from 'node:fs';
-import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { UNDELIVERED_DIR } from '../../../../constants/paths';
 import { readableNames } from '../../../../shared/readableNames';
 import type { ErrorMsg } from '../../../../types/errors';
 import type { ApiResultFile } from '../../../../types/webApi';
 import { failure, messageOf } from '../../../failure';
-import { copyFilePromise, isUnfinished } from '../../../files';
+import { copyFilePromise, discard, isUnfinished, unfinished } from '../../../files';
 import { putIntoArchive } from './keepResults';
 
 /** Virus scanners hold new files for a moment on Windows: what stayed would be taken for undelivered at the next start. */
@@ -21,7 +21,11 @@ export function outliveDelivery(url: string, results: readonly ApiResultFile[]):
   const made = mkdtemp(start);
   let isOver = false;
   const copied = made.then(async (folder) => {
+    // Whoever finds it there knows that copies are missing, also between two of them.
+    const mark = await unfinished(join(folder, 'copies'));
+    await writeFile(mark, '');
     for (const { path } of results) if (path && !isOver) await copyFilePromise(path, folder);
+    await discard(mark);
   });
   const log = (error: unknown) => console.error(error);
   // The service gets them all the same.
@@ -52,7 +56,7 @@ export async function rescueResults(pid?: number): Promise<ErrorMsg[]> {
     const title = [
       'Результаты не переданы веб-сервису',
       ...(places.size > 0 ? [`Файлы лежат ${[...places].join(', ')}`] : []),
-      // The process was killed while it copied them.
+      // The process was killed while it copied them, or could not.
       ...(isCut ? ['Сохранены не все: подпишите документы ещё раз'] : []),
     ].join('.\n');
     records.push(failure({ title, text: `Сервис ${host} не подтвердил получение` }));
