@@ -40,10 +40,11 @@ export const selectCommand = <K extends TabKind>(
     ApiQuestion<K> | undefined;
 
 /**
- * Whether the user has taken files of an order over into a tab or a letter of his own. A signed document lies beside its signature, and
- * may have been taken over alone.
+ * Whether the user has taken files of an order over into a tab or a letter of his own, or is still saving them. A signed document lies beside
+ * its signature, and may have been taken over alone.
  */
 export function areFilesTakenOver({ documents, messages, webApi }: RootState, key: string): boolean {
+  if (documents.savingRoutes.some((route) => tabKey(route) === key)) return true;
   const all = [documents.uploadedForProcessFiles, messages.attachedFiles, messages.heldFiles];
   const others = all
     .flatMap((lists): [string, DocumentList | readonly AttachedFile[]][] => Object.entries(lists))

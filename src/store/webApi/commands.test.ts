@@ -162,6 +162,7 @@ it.each([
   [undefined],
   [documentsActions.saveUploadedForProcessFiles({ fullRoute: '/processFileTab/:0', data: FILES })],
   [messagesActions.holdFiles({ index: '0', files: FILES })],
+  [documentsActions.setSavingRoutes([`/reverseProcessTab/:${KEY}`])],
 ])('sends what the check of signatures has found out; files taken over: %o', (takeOver) => {
   const order = { files: [{ id: '1', name: 'a.sig' }] };
   ask('verify', order);
