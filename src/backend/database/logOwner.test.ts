@@ -65,6 +65,17 @@ it('brings a database back from a backup whole, and after a sudden end the last 
   expect(await afterKill(() => {})).toEqual({ integrity_check: 'ok', count: 810 });
   expect(await afterKill((copy) => copyFileSync(backup, copy))).toEqual({ integrity_check: 'ok', count: 10 });
 
+  // A copy of this hour has come back, and its number is no longer that of the log, in which older pages still stand.
+  copyFileSync(file, `${file}.recent`);
+  store.run('PRAGMA user_version = 5000');
+  const reader = new DataBase({ file, role: 'worker' });
+  reader.run('BEGIN');
+  reader.row(COUNT);
+  await renumber(store, file);
+  const recent = await afterKill((copy) => copyFileSync(`${file}.recent`, copy));
+  expect(recent).toEqual({ integrity_check: 'ok', count: 510 });
+  reader.close();
+
   // Another process is just writing its log into the file.
   const busy = Object.create(store, {
     rows: { value: () => [{ busy: 1, log: -1, checkpointed: -1 }] },

@@ -24,7 +24,7 @@ const NUMBER_AT = 60;
 const CHANGES_AT = 24;
 /** What stands before the pages of the log, and before each of them: 4.1 and 4.2 */
 const [LOG_HEADER, PAGE_HEADER] = [32, 24];
-const PAGE_SIZE_AT = 8;
+const [PAGE_SIZE_AT, SALT_AT, PAGE_SALT_AT] = [8, 16, 8];
 
 const noteOf = (file: string): string => `${file}-number`;
 
@@ -57,21 +57,26 @@ async function numberIn(file: string): Promise<number | undefined> {
   }
 }
 
-/** The number in the first page of the file that the log holds; nothing when it holds only others. */
+/** The number that the file would have with its log; nothing when the log does not hold the page with it. */
 async function numberInLog(file: string): Promise<number | undefined> {
   const handle = await open(`${file}-wal`).catch(() => undefined);
-  if (!handle) return undefined;
+  const readAt = async (place: number) => {
+    const read = await handle?.read(Buffer.alloc(PAGE_HEADER + NUMBER_AT + 4), 0, undefined, place);
+    return read?.bytesRead === read?.buffer.length ? read?.buffer : undefined;
+  };
   try {
-    const bytes = Buffer.alloc(PAGE_HEADER + NUMBER_AT + 4);
-    const read = async (place: number) =>
-      (await handle.read(bytes, 0, bytes.length, place)).bytesRead === bytes.length;
-    if (!(await read(0))) return undefined;
-    const step = PAGE_HEADER + bytes.readUInt32BE(PAGE_SIZE_AT);
-    for (let place = LOG_HEADER; await read(place); place += step)
-      if (bytes.readUInt32BE(0) === 1) return bytes.readUInt32BE(PAGE_HEADER + NUMBER_AT);
-    return undefined;
+    const header = await readAt(0);
+    const step = PAGE_HEADER + (header?.readUInt32BE(PAGE_SIZE_AT) ?? 0);
+    let number: number | undefined;
+    for (let place = LOG_HEADER; header; place += step) {
+      const page = await readAt(place);
+      // Behind the pages of this log stand those of an earlier one, which it is writing over.
+      if (page?.readUInt32BE(PAGE_SALT_AT) !== header.readUInt32BE(SALT_AT)) break;
+      if (page.readUInt32BE(0) === 1) number = page.readUInt32BE(PAGE_HEADER + NUMBER_AT);
+    }
+    return number;
   } finally {
-    await handle.close();
+    await handle?.close();
   }
 }
 
