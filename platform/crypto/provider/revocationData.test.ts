@@ -313,22 +313,33 @@ describe('revocation data', () => {
     expect((await ask()).state).toBe('valid');
   });
 
-  it('clear who was suspended without a reason, though his OCSP service says so first', async () => {
-    const addresses = [
-      `authorityInfoAccess = OCSP;URI:${address}/restored`,
-      `crlDistributionPoints = URI:${address}/restored.crl`,
-    ];
-    const person = issuer.issue({ subject: '/CN=U', extensions: [...PERSON, ...addresses] });
-    const [certificate, itsIssuer] = [person, issuer].map((one) => parseCertificate(one.certificate));
-    const ask = () => checkChainOnline({ certificate: certificate! });
-    writeFileSync(inFolder('restored.crl'), issuer.revocationListWith(person, []));
-    expect(await ask()).toMatchObject({ reason: 'revoked' });
-    const request = buildOcspRequest({ certificate: certificate!, issuer: itsIssuer! });
-    writeFileSync(inFolder('restored'), issuer.answerOcsp(request, issuer));
-    writeFileSync(inFolder('restored.crl'), issuer.revocationList());
-    askAuthoritiesAnew();
-    expect((await ask()).state).toBe('valid');
-  });
+  it.each(['list', 'service'])(
+    'clear who was suspended by his %s, though the other says so first',
+    async (by) => {
+      const list = `crlDistributionPoints = URI:${address}/restored.crl`;
+      const service = `authorityInfoAccess = OCSP;URI:${address}/restored`;
+      const person = issuer.issue({ subject: '/CN=U', extensions: [...PERSON, list, service] });
+      const other = issuer.issue({ subject: '/CN=V', extensions: [...PERSON, list] });
+      const [certificate, itsIssuer] = [person, issuer].map((one) => parseCertificate(one.certificate));
+      const ask = (who = certificate!) => checkChainOnline({ certificate: who });
+      const request = buildOcspRequest({ certificate: certificate!, issuer: itsIssuer! });
+      const register = `R\t${timeText(hoursAgo(-99))}\t${timeText(hoursAgo(1)).slice(-13)}\t${certificate!.serial}\tunknown\t/CN=U\n`;
+      const suspended = ['-index', testFile('accused.txt', register)];
+      const good = [issuer.answerOcsp(request, issuer), issuer.revocationList()] as const;
+      const put = (answer: Uint8Array, revocationList: Uint8Array): void => {
+        writeFileSync(inFolder('restored'), answer);
+        writeFileSync(inFolder('restored.crl'), revocationList);
+      };
+      if (by === 'list') put(new Uint8Array(), issuer.revocationListWith(person, []));
+      else put(issuer.answerOcsp(request, issuer, suspended), new Uint8Array());
+      expect(await ask()).toMatchObject({ reason: 'revoked' });
+      put(...good);
+      askAuthoritiesAnew();
+      // The list is fetched for somebody else.
+      if (by === 'service') await ask(parseCertificate(other.certificate));
+      expect((await ask()).state).toBe('valid');
+    },
+  );
 
   it('clear in all processes who was suspended, also while the list that names him is in force', async () => {
     const addresses = [

@@ -114,18 +114,24 @@ export class RevocationData {
         revocationLists.some((list) => list.thisUpdate > certificate.notAfter && isSignedBy(list, issuer))
       );
     }
-    const stateBy = (lists: readonly RevocationListData[]) => {
-      const data = { revocationLists: lists, ocspResponses, certificates: [] };
-      return revocationStatus({ certificate, issuer, time: now, now, ...data }).state;
-    };
-    const state = stateBy(revocationLists);
-    // An earlier list accuses the holder until a new one has come.
-    return state === 'good' ? stateBy(this.listsAt(certificate.crlUrls)) === 'good' : state !== 'unknown';
+    const question = { certificate, issuer, time: now, now, certificates: [] };
+    const { state } = revocationStatus({ ...question, revocationLists, ocspResponses });
+    // What an address has said before accuses the holder until it is asked again.
+    if (state !== 'good') return state !== 'unknown';
+    return revocationStatus({ ...question, ...this.saidBefore(certificate) }).state === 'good';
   }
 
-  /** Of whatever age. */
-  private listsAt(urls: readonly string[]): RevocationListData[] {
-    return urls.flatMap((url) => this.folder.entries().get(fileNameOf(url)) ?? []);
+  /** What the certificate's own addresses have told last, however long ago. */
+  private saidBefore({ thumbprint, ocspUrls, crlUrls }: CertificateData) {
+    const accusations = this.accusations.entries();
+    const lists = this.folder.entries();
+    return {
+      ocspResponses: ocspUrls.flatMap((url) => {
+        const mark = ocspMark(url, thumbprint);
+        return accusations.get(fileNameOf(mark)) ?? this.answers.get(mark)?.answer ?? [];
+      }),
+      revocationLists: crlUrls.flatMap((url) => lists.get(fileNameOf(url)) ?? []),
+    };
   }
 
   /** Whether an authority may still say something about the certificate. */
