@@ -40,10 +40,11 @@ vi.mock('../crypto/encryptFile', async (original) => {
 });
 
 /** What others do while a document is stamped. */
-const stamping = vi.hoisted((): { meanwhile?: () => void } => ({}));
+const stamping = vi.hoisted((): { meanwhile?: () => void; isDriveReadOnly?: boolean } => ({}));
 vi.mock('../crypto/stampToFile', async (original) => {
   const actual = await original<typeof import('../crypto/stampToFile')>();
   const stampToFile: typeof actual.stampToFile = async (order) => {
+    if (stamping.isDriveReadOnly && !order.folder) throw Object.assign(new Error('EROFS'), { code: 'EROFS' });
     const copy = await actual.stampToFile(order);
     stamping.meanwhile?.();
     return copy;
@@ -363,6 +364,28 @@ it.each([
     expect(readdirSync(pathCopy)).toEqual(kept);
   },
 );
+
+it.each([
+  [{ sign: true }, ['договор.pdf.sig', 'договор_штамп.pdf']],
+  [{ sign: true, encrypt: true }, ['договор.pdf.sig.enc', 'договор_штамп.pdf.enc']],
+])('lays the stamped form of a document from a read-only drive with the results, for %o', async (...of) => {
+  const [processOperations, made] = of;
+  const { paths } = await aMixedLot();
+  stamping.isDriveReadOnly = true;
+  const { files } = await run([paths[0]!], { processOperations, selectedPath: aFolder('готово'), ...STAMP });
+  stamping.isDriveReadOnly = false;
+  expect(files[0]!.errorMsgs).toBeUndefined();
+  expect(readdirSync(at('готово'))).toEqual(made);
+});
+
+it('sends the power of attorney along with an attached signature that gets a further one and is encrypted', async () => {
+  await run([aFile('a.txt')], {});
+  const settings = { processOperations: SIGN_AND_ENCRYPT, signParams: DETACHED, pathToMCHD: aFile('м.xml') };
+  await run([at('a.txt.sig')], { ...settings, selectedPath: aFolder('готово') });
+  const [encrypted] = readdirSync(at('готово'));
+  const found = await takeApart(at('готово', encrypted!));
+  expect(found.map((path) => basename(path)).sort()).toEqual(['a.txt', 'м.xml']);
+});
 
 it('lays no readable form of an attachment into the folder for its encrypted one', async () => {
   const { paths } = await aMixedLot();

@@ -11,7 +11,12 @@ import { folderFor, type Job, journalStep, type Made, pathsOf, stepOf } from './
 /** Encrypts what signing made of a file, or the file itself. */
 export async function encryptStep(batch: Batch, job: Job, signed: Made): Promise<Made> {
   const { filePath } = job.request;
-  const isPair = !batch.isEachArchived && signed.files.some(({ isOriginalFile }) => isOriginalFile);
+  // A power of attorney lies nowhere else in such a batch, also when a signature holds its document and needs no archive for that.
+  const isPair =
+    !batch.isEachArchived &&
+    signed.files.some(
+      ({ isOriginalFile, isMCHD }) => isOriginalFile || (isMCHD && batch.isDetachedSignAndEncrypt),
+    );
   const { encrypted, archive = [] } = isPair
     ? await encryptPair(batch, job, signed.files)
     : { encrypted: await encrypt(batch, job, { path: signed.files[0]?.path ?? filePath }) };
@@ -21,7 +26,7 @@ export async function encryptStep(batch: Batch, job: Job, signed: Made): Promise
   // Final is by now only the stamped copy of the document.
   const copies = signed.files.filter(({ isFinal }) => isFinal);
   const others = [...archive, ...signed.files.filter(({ isFinal }) => !isFinal)];
-  if (!batch.isDeleting && !isPassing(filePath)) {
+  if (!batch.isDeleting && !copies.some((copy) => isPassing(copy.path))) {
     return { ...signed, files: [...others, ...encrypted, ...copies], main: path };
   }
   // Nothing readable stays behind, or goes where the source does not stay. With a detached signature the copy lies in the encrypted archive already.
@@ -94,7 +99,7 @@ async function encryptPair(
 /** Beside the document, where nobody can read the archive who could not read that one; but the drive may be read-only. */
 async function archivePair(
   { isDeleting }: Batch,
-  { workDir }: Job,
+  { request, workDir }: Job,
   files: readonly ResultFileInfo[],
 ): Promise<string> {
   const documents = files.filter(({ isOriginalFile, isMCHD }) => isOriginalFile || isMCHD);
@@ -107,6 +112,6 @@ async function archivePair(
       throw error;
     }
   };
-  const beside = dirname(files.find(({ isOriginalFile }) => isOriginalFile)!.path);
+  const beside = dirname(files.find(({ isOriginalFile }) => isOriginalFile)?.path ?? request.filePath);
   return isDeleting ? archiveIn(workDir!) : archiveIn(beside).catch(() => archiveIn(workDir!));
 }

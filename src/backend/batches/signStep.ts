@@ -16,6 +16,9 @@ import { folderFor, type Job, journalStep, type Made, pathsOf, stepOf } from './
 /** A further signature goes into the file itself: of two at once, one would be lost. */
 const signInTurn = inTurn(({ filePath }: SignOrder) => resolve(filePath), signFile);
 
+const isRefused = (error: unknown): boolean =>
+  ['EACCES', 'EPERM', 'EROFS'].includes((error as NodeJS.ErrnoException).code!);
+
 /** Signs one file; gives the signature, or its archive, first, then all that goes with it. */
 export async function signStep(
   batch: Batch,
@@ -50,12 +53,13 @@ export async function signStep(
       const title = `Документ подписан, ${lack}: ${basename(filePath)}`;
       // What lay beside a source that goes would go as well. Where that is encrypted, nobody wants a readable copy of it.
       const isSourceGoing = batch.isDeleting || isPassing(filePath);
-      const folder = isSourceGoing ? (batch.encrypt ? workDir : batch.selectedPath) : undefined;
+      const elsewhere = (batch.encrypt ? workDir : batch.selectedPath) || undefined;
+      const stampInto = (folder?: string) => stampToFile({ filePath, pdfArbitraryArea: imageArea, folder });
       const stamp = async () => {
-        const copy = await stampToFile({
-          filePath,
-          pdfArbitraryArea: imageArea,
-          folder: folder || undefined,
+        const copy = await stampInto(isSourceGoing ? elsewhere : undefined).catch((error: unknown) => {
+          // The drive of the source may be read-only.
+          if (elsewhere && isRefused(error)) return stampInto(elsewhere);
+          throw error;
         });
         try {
           if (confirmed) await expectUnchanged(confirmed);
