@@ -5,6 +5,8 @@ import type { ReverseBatch } from '../../../types/messages';
 import { certificatesActions, certificatesSlice } from '../../certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { deleteTabData } from '../../deleteTabData';
+import { DATA_PATHS } from '../../dataPaths';
+import { messagesSlice } from '../../mail/messagesSlice';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
 import { userActions } from '../../user/userSlice';
 import {
@@ -14,7 +16,9 @@ import {
   checkWhenNeeded,
   removeContents,
 } from '../checkSignatures';
+import { copyToArchive } from '../archive';
 import { documentsActions, documentsSlice } from '../documentsSlice';
+import { selectTempFolders } from '../keepTempFolders';
 import { openVerifyTab } from '../openTabs';
 import { addAttorneySigns, readAttorney, removeAttorney, selectAttorneySignsDraft } from '../powerOfAttorney';
 import { readFactsAnew } from '../readFactsAnew';
@@ -480,6 +484,24 @@ it('judges first what the user sees when certificates change, and calls nothing 
   }
   await work;
   expect(verdicts()).toEqual(['broken', 'broken', 'broken', 'broken']);
+  vi.useRealTimers();
+});
+
+it('keeps what was taken out in a closed tab until it is saved elsewhere', async () => {
+  vi.useFakeTimers();
+  store = createAppStore([documentsSlice, messagesSlice, signProfilesSlice, certificatesSlice]);
+  Object.assign(DATA_PATHS, { TEMP_DIR: '/temp' });
+  let end = (): void => {};
+  ask.mockImplementation((name) =>
+    name === 'copyFiles' ? new Promise((answer) => (end = () => answer([]))) : Promise.resolve({}),
+  );
+  const saving = store.dispatch(copyToArchive([{ path: '/temp/reverseProcessTab0/from-1/a' }], R));
+  await vi.advanceTimersByTimeAsync(400);
+  store.dispatch(deleteTabData({ route: 'reverseProcessTab', index: '0' }));
+  expect(selectTempFolders(store.getState())).toEqual(['/temp/reverseProcessTab0']);
+  end();
+  await saving;
+  expect(selectTempFolders(store.getState())).toEqual([]);
   vi.useRealTimers();
 });
 
