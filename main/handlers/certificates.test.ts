@@ -95,7 +95,11 @@ it('imports and exports what the user chooses, and writes it into the journal', 
 it('reads a certificate for a contact without importing it', async () => {
   const subject = '/CN=Анна Петрова/C=RU';
   const lastYear = world.issuer.issue({ subject, notBefore: new Date(2020, 0), notAfter: new Date(2021, 0) });
-  const files = [world.issuer, lastYear, world.anna512].map(({ certificateFile }) => certificateFile);
+  // A contact has certificates to encrypt for him.
+  const forSigning = world.issuer.issue({ subject, extensions: ['keyUsage = digitalSignature'] });
+  const files = [world.issuer, lastYear, forSigning, world.anna512].map(
+    ({ certificateFile }) => certificateFile,
+  );
   chosen = aFile('анна.cer', files.map((file) => readFileSync(file, 'latin1')).join(''));
   const [item, count] = [await ask('requestCertificateFromFile', {}), certStore.items.length];
   expect(item!.x509).toBe(Buffer.from(world.anna512.certificate).toString('base64'));

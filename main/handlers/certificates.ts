@@ -1,6 +1,7 @@
 import { pki } from '../../platform/crypto';
 import { convertCertificate } from '../../src/backend/crypto/convertCertificate';
 import { meantCertificate } from '../../src/backend/crypto/meantCertificate';
+import { isForEncryption } from '../../src/backend/crypto/OstrelCryptoAPI';
 import { readObjectFile } from '../../src/backend/crypto/readObjectFile';
 import { convertX509ToCertificates } from '../../src/backend/crypto/pkiItems';
 import { failure, messageOf } from '../../src/backend/failure';
@@ -9,6 +10,8 @@ import { logger } from '../../src/backend/journal';
 import { certStore } from '../../src/backend/singletons';
 import { reporting } from '../../src/backend/report';
 import { SECTION } from '../../src/constants/sections';
+import { isNotRSA } from '../../src/shared/certificateNames';
+import { isPast } from '../../src/shared/isPast';
 import type { ImportedFile, ImportedObject } from '../../src/types/certificates';
 import type { CertificateRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
@@ -81,7 +84,7 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
         if (!path) return undefined;
         const bytes = await readObjectFile(path);
         const found = pki.loadObjects(bytes).filter((object) => object instanceof pki.Certificate);
-        const certificate = found.length > 0 ? meantCertificate(found) : pki.Certificate.import(bytes);
+        const certificate = found.length > 0 ? await meantForContact(found) : pki.Certificate.import(bytes);
         return (await convertX509ToCertificates([certificate.export().toString('base64')]))?.[0];
       });
     },
@@ -123,6 +126,19 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
     getContainerNameByCertificate: (certificate) =>
       certStore.getContainerNameByCertificate(certificate).replace(/^\\\\\.\\[^\\]*\\/, ''),
   };
+}
+
+/** What is encrypted for a contact takes a certificate for that: many people have another one for signatures. */
+async function meantForContact(certificates: readonly pki.Certificate[]): Promise<pki.Certificate> {
+  const meant = meantCertificate(certificates);
+  const ofOwner = certificates.filter(
+    ({ subjectName, notAfter }) => subjectName === meant.subjectName && !isPast(notAfter),
+  );
+  const isUsable = await Promise.all(
+    ofOwner.map(async (one) => isNotRSA(one.publicKeyAlgorithm) && (await isForEncryption(one))),
+  );
+  const usable = ofOwner.filter((_, i) => isUsable[i]);
+  return usable.length > 0 ? meantCertificate(usable) : meant;
 }
 
 function whatWasImported({ itemType, certificate }: ImportedFile | ImportedObject, path: string): string {

@@ -11,8 +11,9 @@ const KNOWN = { isUnproven: false };
 const expired = new WeakMap<PkiItem, PkiItem>();
 
 function asOfNow(certificate: PkiItem): PkiItem {
-  const { notAfter, status } = certificate;
-  if (!notAfter || status === false || !isPast(notAfter)) return certificate;
+  const { notAfter, status, isUnproven } = certificate;
+  const isBad = status === false && !isUnproven;
+  if (!notAfter || isBad || !isPast(notAfter)) return certificate;
   const known = expired.get(certificate) ?? {
     ...certificate,
     ...KNOWN,

@@ -145,6 +145,12 @@ it('says of a kept certificate that no store holds what the last check has found
     status: false,
     id: 'other',
   });
+  // Nobody has to ask an authority about that.
+  const over = { ...kept, hash: 'over', notAfter: '2020-01-31T12:00:00.000Z' };
+  expect(asKnownNow(store.getState(), over)).toMatchObject({
+    isUnproven: false,
+    reason: expect.stringContaining('истёк') as string,
+  });
 });
 
 it('offers for signing what has a key of the present standard, by name, and finds owners in any letter case', () => {
