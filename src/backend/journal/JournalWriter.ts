@@ -5,10 +5,12 @@ import {
   mkdirSync,
   openSync,
   readdirSync,
+  readFileSync,
   readSync,
   writeSync,
 } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
+import { linesOf } from '../../shared/journalEntries';
 import type { ErrorMsg } from '../../types/errors';
 import type { JournalSettings } from '../../types/journal';
 import { LINE_END } from './blocksOf';
@@ -64,7 +66,7 @@ export class JournalWriter {
   private append(line: Uint8Array): void {
     const limit = Number(this.settings.maxsize) * 1024 || DEFAULT_LIMIT;
     this.makeFolder();
-    this.newest ??= newestOf(this.file);
+    this.newest ??= startOf(this.file);
     for (let refusals = 0; ;) {
       while (existsSync(nameOf(this.file, this.newest + 1))) this.newest++;
       try {
@@ -87,6 +89,32 @@ function newestOf(file: string): number {
     .filter((name) => name.startsWith(start) && name.endsWith(end))
     .map((name) => Number(name.slice(start.length, -end.length)));
   return Math.max(0, ...numbers.filter(Number.isSafeInteger));
+}
+
+/** What stands behind damage is not shown: earlier versions went on behind a line that had been torn. */
+function startOf(file: string): number {
+  const newest = newestOf(file);
+  if (isWhole(nameOf(file, newest))) return newest;
+  makeFile(nameOf(file, newest + 1));
+  return newest + 1;
+}
+
+function isWhole(path: string): boolean {
+  let text: string;
+  try {
+    text = readFileSync(path, 'utf8');
+  } catch {
+    // There is none yet, or it may not be read: writing tells.
+    return true;
+  }
+  try {
+    // Another process may be writing the last line.
+    const lines = linesOf(text.slice(0, text.lastIndexOf('\n') + 1));
+    for (const line of lines) if (line.trim() !== '') JSON.parse(line);
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 const codeOf = (error: unknown): string => (error as NodeJS.ErrnoException).code ?? '';

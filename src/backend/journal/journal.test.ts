@@ -104,6 +104,14 @@ it('reads a damaged journal up to the damage, and writes on in a new file', asyn
   expect(linesIn(file.replace('.log', '.1.log'))).toHaveLength(1);
 });
 
+it('does not go on behind a line that an earlier version has torn, where nobody would see it', () => {
+  const file = newFile();
+  writeFileSync(file, '{"title":"a"}\r\n{"title":"tor{"title":"b"}\r\n{"title":"c"}\r\n');
+  for (const title of ['d', 'e']) new JournalWriter(file).info({ title });
+  expect(linesIn(file.replace('.log', '.1.log'))).toHaveLength(2);
+  expect(readdirSync(dirname(file))).toHaveLength(2);
+});
+
 it('goes on in a new file when it may not write the present one', () => {
   const file = newFile();
   const journal = new JournalWriter(file);
