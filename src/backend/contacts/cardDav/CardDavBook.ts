@@ -1,5 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { readVCards } from '../../../../platform/vcard/readVCards';
 import type { CardDavCardInfo } from '../../../types/contacts';
+import { uidOf } from '../cards/groupCards';
 import { type Access, CardDavServer, cardUrl } from './CardDavServer';
 
 /** A card's address, and the mark that changes with its content; a server without marks leaves it empty. */
@@ -85,15 +87,36 @@ export class CardDavBook {
     const found = await this.server.query(this.url, 'REPORT', '1', {
       'card:addressbook-multiget': { 'd:prop': { ...TAG, 'card:address-data': {} }, 'd:href': paths },
     });
-    return found.flatMap(({ href, props }) => {
+    return this.cardsIn(found);
+  }
+
+  /** The card that was put there as a new one: some servers give it a name of their own, and do not say which. */
+  async findNew(url: string, vCard: string): Promise<ServerCard | undefined> {
+    const [there] = await this.read([url]);
+    const [uid] = readVCards(vCard).map(uidOf);
+    if (there || !uid) return there;
+    const found = await this.server.query(this.url, 'REPORT', '1', {
+      'card:addressbook-query': {
+        'd:prop': { ...TAG, 'card:address-data': {} },
+        'card:filter': { 'card:prop-filter': { _attributes: { name: 'UID' }, 'card:text-match': uid } },
+      },
+    });
+    return this.cardsIn(found).find((one) => uidOf(readVCards(one.vCard)[0]!) === uid);
+  }
+
+  private cardsIn = (found: Awaited<ReturnType<CardDavServer['query']>>): ServerCard[] =>
+    found.flatMap(({ href, props }) => {
       const vCard = textOf(props?.addressData);
       return vCard ? [{ url: this.whole(href), eTag: tagOf(props?.getetag), vCard }] : [];
     });
-  }
 
   /** Puts a card where none is yet. */
-  create(url: string, vCard: string): Promise<Sent> {
-    return this.send({ url, vCard }, { 'if-none-match': '*' });
+  async create(url: string, vCard: string): Promise<Sent> {
+    const sent = await this.send({ url, vCard }, { 'if-none-match': '*' });
+    if (sent.state !== 'stored' || sent.card.url !== this.own(url)) return sent;
+    // It is stored, whatever the server answers now.
+    const found = await this.findNew(url, vCard).catch(() => undefined);
+    return { ...sent, card: { ...sent.card, url: found?.url ?? sent.card.url } };
   }
 
   /** Replaces the card if it is still the one that was read. */

@@ -357,20 +357,34 @@ it('keeps the certificates in the card of a contact that an earlier version has 
   expect(hashes()).toEqual([[second!.thumbprint]]);
 });
 
-it('changes a new contact where its server has put it', async () => {
-  const serverUrl = await serve((request, response) => {
-    const isNew = request.method === 'PUT' && !request.url!.endsWith('/own.vcf');
-    if (!isNew) return passOn(request, response);
-    request.url = request.url!.replace(/[^/]+$/, 'own.vcf');
-    response.setHeader('location', request.url);
-    return passOn(request, response);
-  });
-  dataBase.modifyCardDavAccount({ id: account, serverUrl });
-  const id = `${await save({ name: 'Анна' })}.cardDav`;
-  await save({ id, title: 'Инженер' });
-  expect(await cardsOnServer()).toMatchObject([{ vCard: expect.stringContaining('Инженер') as string }]);
-  expect(await remove(id)).toEqual({ result: true });
-  expect(await cardsOnServer()).toEqual([]);
+it.each([true, false])(
+  'changes a new contact where its server has put it, told or not: %s',
+  async (isTold) => {
+    const serverUrl = await serve((request, response) => {
+      const isNew = request.method === 'PUT' && !request.url!.endsWith('/own.vcf');
+      if (!isNew) return passOn(request, response);
+      request.url = request.url!.replace(/[^/]+$/, 'own.vcf');
+      if (isTold) response.setHeader('location', request.url);
+      return passOn(request, response);
+    });
+    dataBase.modifyCardDavAccount({ id: account, serverUrl });
+    const id = `${await save({ name: 'Анна' })}.cardDav`;
+    await save({ id, title: 'Инженер' });
+    expect(await cardsOnServer()).toMatchObject([{ vCard: expect.stringContaining('Инженер') as string }]);
+    expect(await remove(id)).toEqual({ result: true });
+    expect(await cardsOnServer()).toEqual([]);
+  },
+);
+
+it('keeps what only this computer knows of contacts whose server has moved', async () => {
+  await save({ name: 'Анна', cityNumber: '+7 (495) 100-00-01', extension: '987' });
+  await onPhone('Ольга');
+  await download();
+  dataBase.cardDavContactsChangeBasketState([{ ...stored()[1]!, isInTheBasket: true }]);
+  const before = stored();
+  dataBase.modifyCardDavAccount({ id: account, serverUrl: server.url.replace('127.0.0.1', 'localhost') });
+  await download();
+  expect(stored()).toEqual(before);
 });
 
 const passOn = (request: IncomingMessage, response: ServerResponse) => {

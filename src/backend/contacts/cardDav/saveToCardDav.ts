@@ -40,7 +40,7 @@ async function createOwn(book: CardDavBook, person: LocalContact): Promise<Serve
   const [url, vCard] = [book.newUrl(person.UID!), textFor(cardOf(person))];
   const sent = await book.create(url, vCard);
   if (sent.state === 'stored') return sent.card;
-  const [there] = await book.read([url]);
+  const there = await book.findNew(url, vCard);
   const again = there && (await book.replace({ ...there, vCard }));
   if (again?.state === 'stored') return again.card;
   throw new Error('Ошибка сохранения контакта на сервер');

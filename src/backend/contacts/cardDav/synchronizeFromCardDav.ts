@@ -58,7 +58,7 @@ async function download(account: CardDavAccount, open: typeof openAccount): Prom
   let isChanged = gone.size > 0;
   for (let start = 0; start < urls.length; start += CARDS_AT_ONCE) {
     const cards = await book.read(urls.slice(start, start + CARDS_AT_ONCE));
-    if (await storeCards(cards, account)) isChanged = true;
+    if (await storeCards(cards, account, gone)) isChanged = true;
   }
   dataBase.transaction(() => {
     // A contact that the user has saved meanwhile has another card.
@@ -68,8 +68,15 @@ async function download(account: CardDavAccount, open: typeof openAccount): Prom
   return { status: true, changedAddressBooks: isChanged ? [account.id] : [] };
 }
 
-/** Stores cards that came from the server; tells whether any was new. */
-export async function storeCards(cards: readonly ServerCard[], account: CardDavAccount): Promise<boolean> {
+/**
+ * Stores cards that came from the server; tells whether any was new. Where a server has moved, somebody whose address is `gone` is
+ * known by his identifier: a new contact would lose what only this computer knows of him.
+ */
+export async function storeCards(
+  cards: readonly ServerCard[],
+  account: CardDavAccount,
+  gone: ReadonlySet<string> = new Set(),
+): Promise<boolean> {
   const people = cards.flatMap((info) => {
     const card = personOf(info, account);
     return card ? [{ info: { ...info, cdAccountId: account.id }, card }] : [];
@@ -77,7 +84,15 @@ export async function storeCards(cards: readonly ServerCard[], account: CardDavA
   const contacts = await readContacts(people.map(({ card }) => card));
   return dataBase.transaction(() => {
     if (!isStillThere(account)) return false;
-    const stored = new Map(dataBase.getCardDavMarks(account.id).map(({ url, id }) => [url, id]));
+    const marks = dataBase.getCardDavMarks(account.id);
+    const stored = new Map(marks.map(({ url, id }) => [url, id]));
+    const moved = new Map(marks.flatMap(({ url, UID, id }) => (UID && gone.has(url) ? [[UID, id]] : [])));
+    people.forEach(({ info: { url } }, index) => {
+      const id = moved.get(contacts[index]!.contact.UID ?? '');
+      if (!id || stored.has(url)) return;
+      dataBase.moveCardDavContact(id, url);
+      stored.set(url, id);
+    });
     const rows = people.map(({ info }, index) => {
       const { unread } = contacts[index]!;
       const id = stored.get(info.url);

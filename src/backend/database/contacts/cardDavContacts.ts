@@ -163,8 +163,16 @@ export const getCardDavContacts = (store: Store, accountId: number): ListedCard[
 export const getCardDavMarks = (
   store: Store,
   accountId: number,
-): { readonly id: number; readonly url: string; readonly eTag: string | null }[] =>
-  store.rows('SELECT id, url, etag AS eTag FROM CardDavContact WHERE cdAccountId = ? ORDER BY id', accountId);
+): (Pick<StoredCard, 'id' | 'eTag' | 'UID'> & { readonly url: string })[] =>
+  store.rows(
+    'SELECT id, url, etag AS eTag, UID FROM CardDavContact WHERE cdAccountId = ? ORDER BY id',
+    accountId,
+  );
+
+/** The card has another address now, where its mark may mean another text. */
+export function moveCardDavContact(store: Store, id: number, url: string): void {
+  store.run('UPDATE CardDavContact SET url = ?, etag = NULL WHERE id = ?', url, id);
+}
 
 function toContact(stored: StoredCard): LocalContact {
   const card = withLists(stored);

@@ -18,6 +18,7 @@ export {
   getCardDavContactAsLdapContact,
   getCardDavContacts,
   getCardDavMarks,
+  moveCardDavContact,
   saveCardDavContacInfo,
   takeOverCardDavContacts,
   updateCardDavContacInfo,
