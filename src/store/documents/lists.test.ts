@@ -23,7 +23,7 @@ const RESULTS = [
 function shownAfter(
   operations: RunOrder['operations'],
   settings: ProcessSettings = {},
-  isAllShown = false,
+  isAllShown?: boolean,
   archives = operations.archiving ? [aFile('все.zip') as never] : [],
 ) {
   const store = createAppStore([documentsSlice, signProfilesSlice]);
@@ -38,7 +38,9 @@ function shownAfter(
       isArchivingSuccessfull: archives.length > 0,
     }),
   );
-  store.dispatch(documentsActions.setShowAllFiles({ index: ROUTE, data: isAllShown }));
+  if (isAllShown !== undefined) {
+    store.dispatch(documentsActions.setShowAllFiles({ index: ROUTE, data: isAllShown }));
+  }
   return selectProcessedDocuments(store.getState(), ROUTE).docs.map(({ name }) => name);
 }
 
@@ -46,6 +48,20 @@ describe('a result tab lists', () => {
   it.each([
     ['the signatures alone', { sign: true }, {}, false, ['z.txt.sig']],
     ['all files by name, but no power of attorney', { sign: true }, {}, true, ['z.txt', 'z.txt.sig']],
+    [
+      'documents beside their detached signatures',
+      { sign: true },
+      { signType: 'detached' as const },
+      undefined,
+      ['z.txt', 'z.txt.sig'],
+    ],
+    [
+      'nothing beside the archives that hold both',
+      { sign: true },
+      { signType: 'detached' as const, separateArchivesForSignResults: true },
+      undefined,
+      ['z.txt.sig'],
+    ],
     ['the archive alone', { sign: true, archiving: true }, {}, false, ['все.zip']],
     [
       'what an archive holds',

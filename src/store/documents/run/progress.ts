@@ -98,8 +98,9 @@ export const beginRun = (
     uploadedFiles: order.files,
   });
   const { sign, encrypt, archiving } = order.operations;
-  // The signed documents are listed beside their signatures.
-  if (sign && !encrypt && !archiving && order.settings.signType === 'detached') {
+  const { signType, separateArchivesForSignResults } = order.settings;
+  // The signed documents are listed beside their signatures, unless an archive holds both.
+  if (sign && !encrypt && !archiving && signType === 'detached' && !separateArchivesForSignResults) {
     state.showAllFiles[fullRoute] = true;
   }
 };
