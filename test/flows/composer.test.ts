@@ -103,6 +103,10 @@ it('answers a letter signed and encrypted, after it was kept as a draft', async 
   const signature = page.getByRole('textbox', { name: 'Подпись письма' }).filter({ visible: true });
   await signature.press('Control+End');
   await signature.pressSequentially(' Белова');
+  // The buttons change what was written in last.
+  await button('Отменить').first().click();
+  expect(await signature.textContent()).not.toContain('Белова');
+  await button('Вернуть').click();
   await button('Отменить').last().click();
 
   page = await station.restart();

@@ -8,6 +8,7 @@ import { findChosen } from '../../store/documents/addFiles';
 import { documentsActions } from '../../store/documents/documentsSlice';
 import { attachFiles } from '../../store/mail/drafts/attachFiles';
 import { keepInserted } from '../../store/mail/drafts/insertedPictures';
+import { signatureEditor } from '../../store/mail/drafts/letterEditors';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { selectIsProviderMissing } from '../../store/user/selectors';
@@ -132,6 +133,7 @@ export function ComposerToolbar({ index }: { readonly index: string }) {
       </div>
       <RichTextToolbar
         editorKey={index}
+        besideKey={signatureEditor(index)}
         kind="letter"
         // Not the stored draft: each save puts another one in its place.
         pictureOwner={{ isNewMessage: true, messageId: index }}

@@ -20,7 +20,7 @@ import {
   Undo2,
 } from 'lucide-react';
 import { type ReactNode, useState, useSyncExternalStore } from 'react';
-import { findEditor, onEditorsChange } from '../../store/richText/openEditors';
+import { findEditor, findUsedEditor, onEditorsChange } from '../../store/richText/openEditors';
 import { ActionMenu, type MenuAction } from '../common/ActionMenu';
 import { AppIconButton } from '../common/AppIconButton';
 import { AppTooltip } from '../common/AppTooltip';
@@ -123,6 +123,8 @@ function watched(editor: Editor) {
 
 export interface EditorToolbarProps {
   readonly editorKey: string;
+  /** A text that stands beside it: whichever the user was in last is changed. Pictures never go into this one. */
+  readonly besideKey?: string;
   /** A letter offers more than a mail signature. */
   readonly kind: 'letter' | 'signature';
   /** What pictures are stored for. */
@@ -133,10 +135,14 @@ export interface EditorToolbarProps {
 
 function Tools({
   editor,
+  pictureEditor,
   kind,
   pictureOwner,
   onPicture,
-}: Omit<EditorToolbarProps, 'editorKey'> & { readonly editor: Editor }) {
+}: Omit<EditorToolbarProps, 'editorKey' | 'besideKey'> & {
+  readonly editor: Editor;
+  readonly pictureEditor: Editor;
+}) {
   const now = useEditorState({ editor, selector: ({ editor: watchedEditor }) => watched(watchedEditor) });
   const { look, palette } = useTheme();
   const icon = { size: look.iconSize.toolbar };
@@ -254,7 +260,9 @@ function Tools({
         <InsertImageDialog
           owner={pictureOwner}
           onStored={onPicture}
-          insert={(picture) => run().insertContent({ type: 'image', attrs: picture }).run()}
+          insert={(picture) =>
+            pictureEditor.chain().focus().insertContent({ type: 'image', attrs: picture }).run()
+          }
         />
         {isLetter && !isNarrow && <ToolMenu title="Список" icon={<List {...icon} />} list={lists} />}
         {isLetter && !isNarrow && (
@@ -273,7 +281,12 @@ function Tools({
   );
 }
 
-export default function EditorToolbar({ editorKey, ...props }: EditorToolbarProps) {
+export default function EditorToolbar({ editorKey, besideKey, ...props }: EditorToolbarProps) {
   const text = useSyncExternalStore(onEditorsChange, () => findEditor(editorKey)) as TextEditor | undefined;
-  return text && <Tools key={editorKey} editor={text.editor} {...props} />;
+  const used = useSyncExternalStore(onEditorsChange, () =>
+    findUsedEditor(editorKey, besideKey),
+  ) as typeof text;
+  if (!text || !used) return undefined;
+  const key = used === text ? editorKey : besideKey;
+  return <Tools key={key} editor={used.editor} pictureEditor={text.editor} {...props} />;
 }

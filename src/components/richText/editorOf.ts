@@ -1,7 +1,7 @@
 import { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
-import { findEditor, keepEditor, type OpenEditor } from '../../store/richText/openEditors';
+import { findEditor, keepEditor, type OpenEditor, tellOfEditors } from '../../store/richText/openEditors';
 import { letterExtensions } from './extensions';
 import {
   addLineBelowTable,
@@ -60,6 +60,7 @@ export class TextEditor implements OpenEditor {
   private given: string;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private tell: ((written: WrittenText) => void) | undefined;
+  usedAt = 0;
 
   constructor({ html, isOwn, previewId, label }: TextOptions) {
     this.given = html;
@@ -102,6 +103,10 @@ export class TextEditor implements OpenEditor {
       clearTimeout(this.timer);
       this.timer = setTimeout(this.flush, PAUSE_MS);
     });
+    this.editor.on('focus', () => {
+      this.usedAt = performance.now();
+      tellOfEditors();
+    });
   }
 
   /** The line that the editor adds below a table or list is no change by the user. */
@@ -125,9 +130,11 @@ export class TextEditor implements OpenEditor {
   /** Only one listener hears of changes: the owner of the text, for as long as it is shown. */
   listen(tell: (written: WrittenText) => void): () => void {
     this.tell = tell;
+    tellOfEditors();
     return () => {
       this.flush();
       if (this.tell === tell) this.tell = undefined;
+      tellOfEditors();
     };
   }
 
@@ -153,6 +160,7 @@ export class TextEditor implements OpenEditor {
 
   readonly focus = (place?: 'end'): void => void this.editor.commands.focus(place);
   readonly holds = (element: Element): boolean => element === this.editor.view.dom;
+  readonly isShown = (): boolean => this.tell !== undefined;
 
   readonly destroy = (): void => {
     clearTimeout(this.timer);

@@ -8,19 +8,28 @@ export interface OpenEditor {
   readonly focus: (place?: 'end') => void;
   /** The element that is written in. */
   readonly holds: (element: Element) => boolean;
+  readonly isShown: () => boolean;
+  /** When the user was in it last; 0 before that. */
+  readonly usedAt: number;
   readonly destroy: () => void;
 }
 
 const editors = new Map<string, OpenEditor>();
 const listeners = new Set<() => void>();
-const tell = (): void => listeners.forEach((listener) => listener());
+export const tellOfEditors = (): void => listeners.forEach((listener) => listener());
 
 export const findEditor = (key: string): OpenEditor | undefined => editors.get(key);
+
+/** The one of two texts that the user was in last. The first, unless the other is shown. */
+export function findUsedEditor(key: string, otherKey: string | undefined): OpenEditor | undefined {
+  const [editor, other] = [key, otherKey ?? ''].map(findEditor);
+  return editor && other?.isShown() && other.usedAt > editor.usedAt ? other : editor;
+}
 
 export function keepEditor(key: string, editor: OpenEditor): void {
   editors.set(key, editor);
   // Nobody may be told while the window is being drawn.
-  queueMicrotask(tell);
+  queueMicrotask(tellOfEditors);
 }
 
 export function onEditorsChange(listener: () => void): () => void {
@@ -52,5 +61,5 @@ export function releaseEditor(key: string): void {
   editor.flush();
   editors.delete(key);
   editor.destroy();
-  tell();
+  tellOfEditors();
 }
