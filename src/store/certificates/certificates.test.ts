@@ -189,10 +189,13 @@ it('lists of one owner the newest certificate in force first, wherever he is loo
       aCertificate('future', years(2098, 2099)),
       aCertificate('old', years(2020, 2090)),
       aCertificate('renewed', years(2022, 2091)),
+      // It has come among those of others, too: nobody chooses between the two.
+      aCertificate('renewed', { ...years(2022, 2091), category: 'AddressBook' }),
     ]),
   );
   const expected = ['renewed', 'old', 'future', 'expired'];
-  const open = { show: true, typeOperation: 'processEncrypt', typeCertificates: ['MY'] };
+  const typeCertificates = ['MY', 'AddressBook'];
+  const open = { show: true, typeOperation: 'processEncrypt', typeCertificates };
   store.dispatch(certificatesActions.changeSettingsCertificatesPanel(open));
   const data = { sortBy: 'subjectFriendlyName', sortDirection: 'DESC' } as const;
   store.dispatch(userActions.changeSortParams({ index: '/down', data }));

@@ -1,4 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
+import { addCertificates } from '../../shared/certificateLists';
 import { ownerDetail } from '../../shared/certificateNames';
 import { textFinder } from '../../shared/foldText';
 import { sortList } from '../../shared/lists';
@@ -76,6 +77,9 @@ export const hasPresentKey = ({ publicKeyAlgorithm = '' }: PkiItem): boolean =>
 export const selectIsForEncryption = ({ certificate }: RootState, { hash = '' }: PkiItem): boolean =>
   !certificate.notForEncryption[hash];
 
+/** One's own certificate may have come among those of others, too. */
+const eachOnce = (items: readonly PkiItem[]): readonly PkiItem[] => addCertificates([], items);
+
 /** Certificates to sign with, and those that files can be encrypted for, by the owner's name. */
 const selectUsable = (categories: readonly string[], needsKey: boolean) =>
   createSelector([({ certificate }: RootState) => certificate.userCertsList], (items) =>
@@ -94,7 +98,7 @@ const selectUsable = (categories: readonly string[], needsKey: boolean) =>
 export const selectSigners = selectUsable(['MY'], true);
 export const selectRecipients = createSelector(
   [selectUsable(['MY', 'AddressBook'], false), ({ certificate }: RootState) => certificate.notForEncryption],
-  (items, notForEncryption) => items.filter(({ hash = '' }) => !notForEncryption[hash]),
+  (items, notForEncryption) => eachOnce(items.filter(({ hash = '' }) => !notForEncryption[hash])),
 );
 
 const needsPrivateKey = (typeOperation: string): boolean =>
@@ -126,7 +130,7 @@ export const selectPickerCertificates = createSelector(
         (item.key || !needsPrivateKey(typeOperation)) &&
         holds(item.subjectFriendlyName, ownerDetail(item)),
     );
-    return sorted(offered, pickerOrder(sort));
+    return sorted(eachOnce(offered), pickerOrder(sort));
   },
 );
 
