@@ -167,8 +167,11 @@ export class CardDavBook {
     return this.isCard(place) ? place : undefined;
   }
 
-  /** The address of a card in the one spelling that all methods give. */
-  whole = (url: string): string => cardUrl(url, this.url);
+  /** The address of a card in the one spelling that all methods give. Its server may have had, or call itself by, another name. */
+  whole = (url: string): string => {
+    const { pathname, search } = new URL(url, this.url);
+    return cardUrl(Object.assign(new URL(this.url), { pathname, search }).href, this.url);
+  };
 
   private isCard = (url: string): boolean => url.startsWith(this.url) && url !== this.url;
 

@@ -376,15 +376,21 @@ it.each([true, false])(
   },
 );
 
-it('keeps what only this computer knows of contacts whose server has moved', async () => {
+it('goes on with the contacts of a server that has moved, and keeps what only this computer knows of them', async () => {
   await save({ name: 'Анна', cityNumber: '+7 (495) 100-00-01', extension: '987' });
   await onPhone('Ольга');
   await download();
   dataBase.cardDavContactsChangeBasketState([{ ...stored()[1]!, isInTheBasket: true }]);
   const before = stored();
-  dataBase.modifyCardDavAccount({ id: account, serverUrl: server.url.replace('127.0.0.1', 'localhost') });
+  dataBase.run(`UPDATE CardDavContact SET url = replace(url, '/book/', '/earlier/')`);
   await download();
   expect(stored()).toEqual(before);
+  // An account that only sends hears of nothing by a download.
+  const serverUrl = server.url.replace('127.0.0.1', 'localhost');
+  dataBase.modifyCardDavAccount({ id: account, serverUrl, syncOrder: SyncOrder.upLoad });
+  await save({ id: before[0]!.id, title: 'Инженер' });
+  expect(await remove(before[1]!.id!)).toEqual({ result: true });
+  expect(await cardsOnServer()).toMatchObject([{ vCard: expect.stringContaining('Инженер') as string }]);
 });
 
 const passOn = (request: IncomingMessage, response: ServerResponse) => {
