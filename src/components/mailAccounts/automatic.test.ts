@@ -44,9 +44,17 @@ it('keeps a rule that is saved as it was opened, but for its switch and its fail
 });
 
 it('offers each kind of condition the comparisons that it has', () => {
-  const [condition] = formOf(aRule([aCondition({ type: 'date', matchSeverity: '==' })]), []).conditions;
+  const ofText = aRule([aCondition({ type: 'date', matchSeverity: 'contain' })]);
+  const [condition] = formOf(ofText, []).conditions;
   expect(condition).toMatchObject({ matchSeverity: '<' });
   expect(withType(condition!, 'subject')).toMatchObject({ matchSeverity: 'contain', value: '' });
+  // Earlier versions offered one day, too.
+  const ofOneDay = aRule([
+    aCondition({ type: 'date', matchSeverity: '==', value: '2024-03-04T21:00:00.000Z' }),
+  ]);
+  expect(ruleOf(formOf(ofOneDay, []), ofOneDay, []).conditions).toMatchObject(ofOneDay.conditions);
+  const [sameText] = formOf(aRule([aCondition({ type: 'subject', matchSeverity: '==' })]), []).conditions;
+  expect(withType(sameText!, 'date')).toMatchObject({ matchSeverity: '<' });
   expect(['0,5', '012', '0'].map(asSize)).toEqual(['0.5', '12', '']);
 });
 

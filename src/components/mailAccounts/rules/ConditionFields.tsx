@@ -47,7 +47,7 @@ export function ConditionFields({
   remove,
 }: ConditionFieldsProps) {
   const { type, matchSeverity = 'contain', status = 'signed' } = condition;
-  const severities = severitiesOf(type);
+  const severities = severitiesOf(type, matchSeverity);
   const change = (changes: Partial<RuleCondition>): void => onChange({ ...condition, ...changes });
   const isAboutPeople = VALUE_OF[type] === 'people';
   return (

@@ -62,12 +62,18 @@ const OF_TEXTS = {
   '!=': 'Не совпадает с',
 };
 
-/** How a type can be compared, the usual way first. */
-export function severitiesOf(type: RuleCondition['type']): Readonly<Partial<Record<Severity, string>>> {
+/**
+ * How a type can be compared, the usual way first. Earlier versions offered one day for dates as well: a rule that has it must not
+ * mean all days before as soon as it is saved again.
+ */
+export function severitiesOf(
+  type: RuleCondition['type'],
+  chosen?: Severity,
+): Readonly<Partial<Record<Severity, string>>> {
   const value = VALUE_OF[type];
   switch (value) {
     case 'day':
-      return { '<': 'До', '>': 'После' };
+      return { '<': 'До', '>': 'После', ...(chosen === '==' && { '==': OF_TEXTS['=='] }) };
     case 'size':
       return { '>': 'Больше (МБ)', '<': 'Меньше (МБ)' };
     case 'status':
@@ -83,7 +89,7 @@ export function severitiesOf(type: RuleCondition['type']): Readonly<Partial<Reco
 
 /** The condition with nothing but what its type uses; what is not offered gives way to the usual. */
 function fitting({ type, matchSeverity = 'contain', value, contacts, status }: RuleCondition): RuleCondition {
-  const offered = severitiesOf(type);
+  const offered = severitiesOf(type, matchSeverity);
   const usual = Object.keys(offered)[0] as Severity | undefined;
   return {
     type,
@@ -101,10 +107,14 @@ export const newCondition = (): FormCondition => ({
   contacts: [],
 });
 
-export const withType = (condition: FormCondition, type: RuleCondition['type']): FormCondition => ({
-  key: condition.key,
-  ...fitting({ ...condition, type, value: '' }),
-});
+export function withType(condition: FormCondition, type: RuleCondition['type']): FormCondition {
+  const { key, matchSeverity = 'contain' } = condition;
+  const isOffered = matchSeverity in severitiesOf(type);
+  return {
+    key,
+    ...fitting({ ...condition, type, value: '', matchSeverity: isOffered ? matchSeverity : undefined }),
+  };
+}
 
 /** "0,5" becomes "0.5", and "012" becomes "12". */
 export const asSize = (typed: string): string => trimZerosFirst(replaceComma(typed));
