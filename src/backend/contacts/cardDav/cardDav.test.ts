@@ -332,7 +332,7 @@ it.each([
   await server.removeBook('a-newer-one');
 });
 
-it('keeps the certificates in the card of a contact that an earlier version has stored without them', async () => {
+it('keeps certificates and units in the card of a contact that an earlier version has stored otherwise', async () => {
   const [first, second] = ['Прежний', 'Новый'].map((CN) => {
     const parameters = { digitalSignature: true, containerName: CN };
     return certStore.certificateRequest({
@@ -342,9 +342,13 @@ it('keeps the certificates in the card of a contact that an earlier version has 
     });
   });
   const text = (one = first!) => Buffer.from(one.export(DataFormat.DER)).toString('base64');
-  await onPhone('Анна', `KEY;ENCODING=b:${text()}`);
+  await onPhone('Анна', `KEY;ENCODING=b:${text()}`, 'ORG:Завод;Продажи');
   await download();
-  dataBase.run('UPDATE CardDavContact SET certificates = NULL, url = replace(url, ?, ?)', server.url, '');
+  dataBase.run(
+    `UPDATE CardDavContact SET certificates = NULL, url = replace(url, ?, ''), organization = 'Завод;Продажи',
+       organizationUnit = NULL`,
+    server.url,
+  );
   const [{ id }] = stored() as [{ id: string }];
   const added = { hash: second!.thumbprint, x509: text(second), category: 'CONTACTS' };
   // Before the first download.
@@ -352,9 +356,19 @@ it('keeps the certificates in the card of a contact that an earlier version has 
   await download();
   const hashes = () => stored().map(({ certificates }) => certificates!.map(({ hash }) => hash).sort());
   expect(hashes()).toEqual([[first!.thumbprint, second!.thumbprint].sort()]);
+  expect(stored()).toMatchObject([{ organization: 'Завод', organizationUnit: 'Продажи' }]);
   await save({ id: `${id}.cardDav`, certificates: [added] as never });
   await download();
   expect(hashes()).toEqual([[second!.thumbprint]]);
+
+  // The same where the certificate stands elsewhere.
+  const host = await serve((_, response) => response.end(Buffer.from(first!.export(DataFormat.DER))));
+  await onPhone('Ольга', `KEY:${host}/olga.cer`);
+  await download();
+  dataBase.run('UPDATE CardDavContact SET certificates = NULL');
+  await save({ id: stored()[1]!.id, title: 'Инженер' });
+  await download();
+  expect(hashes()[1]).toEqual([first!.thumbprint]);
 });
 
 it.each([true, false])(

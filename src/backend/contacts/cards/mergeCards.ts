@@ -43,8 +43,12 @@ const isReplaced = ({ name }: VCardProperty, newCard: VCard): boolean =>
 /** Which parts of a structured value a contact shows. */
 const SHOWN_PARTS: Readonly<Record<string, readonly number[]>> = { N: [0, 1, 2], ADR: [2, 3, 4, 5] };
 
-const isSame = (one: VCardProperty, other: VCardProperty): boolean =>
-  one.name === other.name && meaningOf(one) === meaningOf(other);
+const isSame = (old: VCardProperty, one: VCardProperty): boolean =>
+  old.name === one.name && (meaningOf(old) === meaningOf(one) || hasUnitsInName(old, one));
+
+/** Contacts of earlier versions have the units within the name of the firm, "Завод;Продажи", until their cards are read again. */
+const hasUnitsInName = (old: VCardProperty, one: VCardProperty): boolean =>
+  one.name === 'ORG' && textOf(one) === componentsOf(old).join(';') && componentsOf(one).length === 1;
 
 function meaningOf(one: VCardProperty): string {
   const parts = SHOWN_PARTS[one.name];

@@ -102,13 +102,17 @@ export function getCardDavContact(
 ): Pick<StoredCard, 'id' | 'cdAccountId' | 'addressBookId' | 'url' | 'eTag' | 'vCard'> & {
   readonly isUnfinished: boolean;
 } {
-  const card = store.row<StoredCard>(
-    'SELECT id, cdAccountId, addressBookId, url, etag AS eTag, vCard FROM CardDavContact WHERE id = ?',
+  const row = store.row<StoredCard & { readonly isOlder: number }>(
+    `SELECT id, cdAccountId, addressBookId, url, etag AS eTag, vCard, certificates IS NULL AS isOlder
+     FROM CardDavContact WHERE id = ?`,
     id,
   );
-  if (!card) throw new Error(`Контакт с идентификатором ${id} не найден`);
-  const isUnfinished = card.eTag?.startsWith(UNFINISHED) ?? false;
-  return { ...card, eTag: isUnfinished ? card.eTag!.slice(UNFINISHED.length) : card.eTag, isUnfinished };
+  if (!row) throw new Error(`Контакт с идентификатором ${id} не найден`);
+  const { isOlder, ...card } = row;
+  const isMarked = card.eTag?.startsWith(UNFINISHED) ?? false;
+  const eTag = isMarked ? card.eTag!.slice(UNFINISHED.length) : card.eTag;
+  // Earlier versions have kept no certificates: the card is to be read again, whoever saves the contact before.
+  return { ...card, eTag, isUnfinished: isMarked || isOlder === 1 };
 }
 
 /**
