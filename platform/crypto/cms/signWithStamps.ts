@@ -1,7 +1,7 @@
 import { hashBytes, type HashName } from '../algorithms/hash';
 import { digestNameOf } from '../keys/privateKey';
 import { equalBytes } from '../bytes';
-import { buildChain, type ChainStores } from '../trust/chain';
+import { buildChain, validateChain, type ChainStores } from '../trust/chain';
 import { inPem, sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
 import { statusByList } from '../trust/listStatus';
 import { requestOcsp } from '../trust/ocsp';
@@ -183,9 +183,12 @@ async function proveAuthorities(
       const without = (all: readonly CertificateData[]) =>
         all.filter(({ der }) => !equalBytes(der, authority.der));
       const others = { intermediates: without(stores.intermediates), roots: without(stores.roots) };
-      const other = buildChain(chain[0]!, { ...others, revocationLists: order.revocationLists });
-      if (!others.roots.includes(other.at(-1)!)) throw error;
-      return proveAuthorities(other, others, order).catch(() => {
+      const { revocationLists } = order;
+      const other = validateChain({ ...others, certificate: chain[0]!, revocationLists, time: new Date() });
+      // Only what nobody has told yet can be asked for.
+      if (other.state === 'invalid' && other.reason !== 'revocationUnknown') throw error;
+      const certificates = other.links.map((link) => link.certificate);
+      return proveAuthorities(certificates, others, order).catch(() => {
         throw error;
       });
     }

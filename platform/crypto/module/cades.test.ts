@@ -170,19 +170,21 @@ it('evidence is found for that certificate of an authority which holds, of sever
   const [root, silent] = ['Корень', 'Прежний корень'].map(
     (subject) => new TestAuthority({ subject: `/CN=${subject}` }),
   ) as [TestAuthority, TestAuthority];
-  const list = root.revocationList();
-  const address = await serve((request, response) => response.end(request.url === '/list' ? list : ''));
-  const certified = (name: string) => [...AUTHORITY, `crlDistributionPoints = URI:${address}/${name}`];
-  const issuer = new TestAuthority({ subject: '/CN=CA', extensions: certified('list') }, root);
-  const request = openssl(['req', '-new', '-key', issuer.keyFile, '-subj', '/CN=CA']);
   const [hourAgo, minuteAgo] = [60, 1].map((minutes) => new Date(Date.now() - minutes * 60_000));
+  const past = new TestAuthority({ subject: '/CN=Истёкший корень', notBefore: hourAgo, notAfter: minuteAgo });
+  const lists = new Map([root, past].map((one, i) => [`/list${i}`, one.revocationList()]));
+  const address = await serve((request, response) => response.end(lists.get(request.url!)));
+  const certified = (name: string) => [...AUTHORITY, `crlDistributionPoints = URI:${address}/${name}`];
+  const issuer = new TestAuthority({ subject: '/CN=CA', extensions: certified('list0') }, root);
+  const request = openssl(['req', '-new', '-key', issuer.keyFile, '-subj', '/CN=CA']);
   const expired = { extensions: AUTHORITY, notBefore: hourAgo, notAfter: minuteAgo };
 
   configureProvider(aProviderFolder());
   const add = (category: string, der: Uint8Array) =>
     provider().stores.add(category, { type: 'CERTIFICATE', object: parseCertificate(der) });
-  for (const { certificate } of [root, silent]) add('ROOT', certificate);
+  for (const { certificate } of [root, silent, past]) add('ROOT', certificate);
   add('CA', issuer.certificate);
+  add('CA', past.issueOn(request, { extensions: certified('list1') }));
   for (const _ of [1, 2, 3]) add('CA', root.issueOn(request, expired));
   for (const _ of [1, 2, 3]) {
     add('CA', silent.issueOn(request, { extensions: certified('gone'), notBefore: hourAgo }));
@@ -193,6 +195,9 @@ it('evidence is found for that certificate of an authority which holds, of sever
   // Its OCSP service answers for another authority.
   const params = cadesParams(CadesType.ctCadesXLT1);
   const { signer } = await signAndLoad(params, 'ways', false, person);
+  lists.delete('/list0');
+  // One way is left about which all can be had, and it leads to a root that has expired.
+  await expect(signAndLoad(params, 'no way', false, person)).rejects.toThrow('Неизвестно, отозван ли');
   await service.close();
   const values = signer.certificateValues;
   const enclosed = [...Array(values.length).keys()].map((i) => values.items(i).data.thumbprint);

@@ -98,7 +98,9 @@ export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainRe
     // What has come may lead to another way to the root, whose authorities have to be asked as well.
     if (fetched.includes(true)) continue;
     const other = await findOtherWay(check, result);
-    if (other) return other;
+    if (other?.state === 'valid') return other;
+    // What has come for the other way may tell about this one as well.
+    if (other && verdictOf(checkChain(check)) !== verdictOf(result)) continue;
     const awaited = unclear.filter(({ certificate }) => revocationData.isAwaited(certificate));
     // Nobody waits to hear that a revocation without a reason was only a suspension: that would be news for all.
     if (awaited.length === 0 || result.links.some(({ isOnHold }) => isOnHold === 'maybe')) return result;
@@ -117,9 +119,10 @@ async function findOtherWay(
 ): Promise<OnlineChainResult | undefined> {
   const unproven = issuers.filter(({ faults }) => faults.length > 0).map(({ certificate }) => certificate);
   if (link!.faults.length > 0 || unproven.length === 0) return undefined;
-  const other = await checkChainOnline({ ...check, avoided: [...avoided, ...unproven] });
-  return other.state === 'valid' ? other : undefined;
+  return checkChainOnline({ ...check, avoided: [...avoided, ...unproven] });
 }
+
+const verdictOf = (result: ChainResult) => (result.state === 'valid' ? result.state : result.reason);
 
 /** Whether authorities have just revoked somebody of whom they have said nothing bad before. */
 const isNewlyRevoked = (before: ChainResult, now: ChainResult): boolean =>

@@ -158,6 +158,23 @@ describe('revocation data', () => {
     expect(await checkChainOnline({ certificate: withList })).toMatchObject({ state: 'valid' });
   });
 
+  it("that come for an authority's former certificate, which is revoked, clear the one that has replaced it", async () => {
+    const { root } = testWorld();
+    const list = `crlDistributionPoints = URI:${address}/former.crl`;
+    const notAfter = hoursAgo(-99);
+    const former = new TestAuthority({ subject: '/CN=F', extensions: [...AUTHORITY, list], notAfter }, root);
+    writeFileSync(inFolder('former.crl'), root.revocationListWith(former, ['-crl_reason', 'superseded']));
+    const request = openssl(['req', '-new', '-key', former.keyFile, '-subj', '/CN=F']);
+    for (const der of [former.certificate, root.issueOn(request, { extensions: AUTHORITY })]) {
+      provider().stores.add('CA', { type: 'CERTIFICATE', object: parseCertificate(der) });
+    }
+    const own = `crlDistributionPoints = URI:${address}/f.crl`;
+    const person = former.issue({ subject: '/CN=G', extensions: [...PERSON, own] });
+    writeFileSync(inFolder('f.crl'), former.revocationList());
+    const certificate = parseCertificate(person.certificate);
+    expect(await checkChainOnline({ certificate })).toMatchObject({ state: 'valid' });
+  });
+
   it('that are late leave the verdict open, and decide when they have come, whoever else is silent', async () => {
     const dead = issuer.issue({
       subject: '/CN=M',
