@@ -214,6 +214,19 @@ it('what earlier programs have left empty hides no account or letter, nor has th
   dataBase.close();
 });
 
+it('accounts of early versions get a list of their special folders, where missing ones can be set up', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  change(file, "INSERT INTO Folder (name, accountId, flags) VALUES ('&BB4-', 3, 32)");
+  change(file, `UPDATE MailAccount SET otherParams = '{"x":2,"mailDefaultFolders":{}}' WHERE id = 3`);
+  const [account, broken] = contents(file).rows.MailAccount!;
+  const { x, mailDefaultFolders } = JSON.parse(String(account!.otherParams)) as Record<string, object>;
+  expect([x, broken!.otherParams]).toEqual([2, 'no JSON']);
+  expect(mailDefaultFolders).toMatchObject({
+    Sent: { required: true, enabled: true, location: 'server' },
+    Drafts: { name: 'Drafts', flag: 512, required: false, enabled: false, location: 'local' },
+  });
+});
+
 it('letters find their files also in a folder that comes from another system', () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
   contents(file);

@@ -7,6 +7,7 @@ import { syncToDisk } from '../../../platform/files/syncToDisk';
 import { ONE_DAY } from '../../constants';
 import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
 import { messageOf } from '../failure';
+import { listSpecialFolders } from './accounts/listSpecialFolders';
 import { copiesOf, copyName } from './copies';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
 import {
@@ -67,6 +68,7 @@ function addMissing(store: Store): void {
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
   plantSeeds(store);
   giveSyncPeriods(store);
+  listSpecialFolders(store);
   create(store, findForeignPaths(store));
   for (const command of JOURNAL_KEYS) store.executeCommand(command);
 }
