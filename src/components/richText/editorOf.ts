@@ -91,6 +91,13 @@ export class TextEditor implements OpenEditor {
         // Files are attached by whoever stands around the editor.
         handleDrop: (_view, event) => event.dataTransfer?.types.includes('Files') ?? false,
         handleDOMEvents: {
+          // Emoji panels and dictation press no keys, and browsers make new tables when a selection begins in one and ends behind it.
+          beforeinput: ({ state, dispatch }, event) => {
+            const { $from, $to } = state.selection;
+            if (event.inputType !== 'insertText' || !event.data || $from.sameParent($to)) return;
+            event.preventDefault();
+            dispatch(state.tr.insertText(event.data).scrollIntoView());
+          },
           // A click puts the cursor into a link; following it would lead out of the program.
           click: (_view, event) => {
             if ((event.target as Element).closest('a')) event.preventDefault();

@@ -97,13 +97,18 @@ it('takes a pasted table with the height of its rows, and goes on writing below 
   expect(tell).toHaveBeenCalledWith(expect.objectContaining({ html }));
 });
 
-it('keeps the colour that a whole part or row of a text has, and that of one paragraph in it', () => {
-  const html =
-    '<div style="color: rgb(9, 0, 0)"><p>а</p><p style="color: rgb(0, 9, 0)">б</p><table><tr style="color: rgb(0, 0, 9)"><td>в</td></tr></table></div>';
+it('keeps the colour that a whole part or row of a text has, and that of one paragraph or link in it', () => {
+  const lines = '<p>а</p><p style="color: rgb(0, 9, 0)">б</p><ul><li>в<ul><li>г</li></ul></li></ul>';
+  const links = '<p><a href="https://b.ru" style="color: rgb(9, 9, 0)">д</a><a href="https://c.ru">е</a></p>';
+  const row = '<table><tr style="color: rgb(0, 0, 9)"><td>ж</td></tr></table>';
+  const html = `<div style="color: rgb(9, 0, 0)">${lines}${links}${row}</div>`;
   const colours = [...write(html).editor.view.dom.querySelectorAll('span')].map(
     ({ textContent, style }) => `${textContent} ${style.color}`,
   );
-  expect(colours).toEqual(['а rgb(9, 0, 0)', 'б rgb(0, 9, 0)', 'в rgb(0, 0, 9)']);
+  expect(colours).toEqual([
+    ...['а rgb(9, 0, 0)', 'б rgb(0, 9, 0)', 'в rgb(9, 0, 0)', 'г rgb(9, 0, 0)'],
+    ...['д rgb(9, 9, 0)', 'е rgb(12, 115, 206)', 'ж rgb(0, 0, 9)'],
+  ]);
 });
 
 it('takes over a text that has changed elsewhere, but not an older state of its own', () => {

@@ -1,4 +1,5 @@
 import { isCopied } from '../letter/copiedLetters';
+import { theme } from '../theme/theme';
 import { readOpenly } from '../unhide/readOpenly';
 
 const TEXT_STYLES = ['color', 'font-family', 'font-size', 'background-color'];
@@ -32,7 +33,7 @@ function passLooksDown(root: HTMLElement): void {
 /** The editor knows colours and fonts of texts, not of paragraphs and cells. */
 function moveStylesToTexts(root: HTMLElement): void {
   for (const block of root.querySelectorAll<HTMLElement>(BLOCKS)) {
-    if (block.matches('table, ul, ol') || block.querySelector(BLOCKS)) continue;
+    if (block.matches('table, ul, ol')) continue;
     const span = document.createElement('span');
     for (const name of TEXT_STYLES) {
       // The fill of a cell belongs to the cell.
@@ -40,8 +41,19 @@ function moveStylesToTexts(root: HTMLElement): void {
       span.style.setProperty(name, block.style.getPropertyValue(name));
     }
     if (!span.style.length) continue;
-    span.append(...block.childNodes);
-    block.append(span);
+    if (span.style.color) keepLinkColors(block);
+    wrapTexts(block, span);
+  }
+}
+
+/** Links do not take the colour of the text around them. */
+function keepLinkColors(block: HTMLElement): void {
+  for (const link of block.querySelectorAll<HTMLElement>('a[href]')) {
+    if (link.closest(BLOCKS) !== block) continue;
+    const words = document.createElement('span');
+    words.style.color = link.style.color || theme.look.link.onPaper;
+    words.append(...link.childNodes);
+    link.append(words);
   }
 }
 
@@ -61,24 +73,29 @@ function makeParagraphs(root: HTMLElement): void {
 const isInline = (node: Node): boolean =>
   !(node instanceof Element) || (node.matches(INLINE) && !node.querySelector(BLOCKS));
 
-/** Beside paragraphs the editor would join words that stand in none, and make two empty lines of one. */
-function wrapLooseTexts(container: Element): void {
-  const nodes = [...container.childNodes];
-  if (nodes.every(isInline)) return;
-  let line: HTMLElement | undefined;
-  for (const node of nodes) {
+/** Puts all texts that stand between the blocks of a container into copies of an element, line by line. */
+function wrapTexts(container: Element, wrapper: HTMLElement): void {
+  let line: Node | undefined;
+  for (const node of [...container.childNodes]) {
     if (!isInline(node)) line = undefined;
     else if (line || node instanceof Element || node.nodeValue?.trim()) {
       if (!line) {
-        line = document.createElement('p');
-        line.style.margin = '0';
+        line = wrapper.cloneNode();
         node.before(line);
       }
-      line.append(node);
+      line.appendChild(node);
       // A line break ends the line.
       if (node.nodeName === 'BR') line = undefined;
     }
   }
+}
+
+/** Beside paragraphs the editor would join words that stand in none, and make two empty lines of one. */
+function wrapLooseTexts(container: Element): void {
+  if ([...container.childNodes].every(isInline)) return;
+  const line = document.createElement('p');
+  line.style.margin = '0';
+  wrapTexts(container, line);
 }
 
 /** What stands in a cell without a paragraph has no gaps above and below it: rows would be twice as high. */
