@@ -21,13 +21,16 @@ const selectUsable = (state: RootState, contact: LocalContact): readonly PkiItem
     .filter((one) => selectIsForEncryption(state, one))
     .map(({ status: _, ...one }) => asKnownNow(state, one));
 
+/** That nobody can say at the moment whether one was revoked speaks against nobody. */
+const isGood = ({ status, isUnproven }: PkiItem): boolean => status !== false || isUnproven === true;
+
 /**
  * The certificates that a contact's documents are encrypted for. Whoever has the key of a revoked one is not known, and that of
  * an expired one may be gone: beside a good one they are left out.
  */
 export function selectCertificatesOf(state: RootState, contact: LocalContact): readonly PkiItem[] {
   const usable = selectUsable(state, contact);
-  const good = usable.filter(({ status, isUnproven }) => status !== false || isUnproven);
+  const good = usable.filter(isGood);
   return good.length > 0 ? good : usable;
 }
 
@@ -51,7 +54,7 @@ export function selectRecipientProblem(state: RootState, chosen: LocalContact): 
   if (!contact) return 'Контакта больше нет в адресной книге.';
   const certificates = selectUsable(state, contact);
   if (certificates.length === 0) return 'У контакта нет сертификата для шифрования.';
-  if (certificates.some(({ status }) => status !== false)) return undefined;
+  if (certificates.some(isGood)) return undefined;
   const reason = certificates.at(-1)?.reason;
   return ['Сертификат контакта недействителен.', reason && withFullStop(reason)].filter(Boolean).join(' ');
 }

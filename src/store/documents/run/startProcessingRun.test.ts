@@ -541,6 +541,9 @@ it('encrypts for exactly the chosen people, with the certificates that they have
     );
   isKnownNow();
   expect(problems()[1]).toContain('Сертификат отозван.');
-  isKnownNow(true);
-  expect(problems()[1]).toBeUndefined();
+  for (const listed of [[], [{ ...renewed, category: 'AddressBook' as const }]]) {
+    store.dispatch(certificatesActions.saveUserCerts(listed));
+    isKnownNow(true);
+    expect(problems()[1]).toBeUndefined();
+  }
 });
