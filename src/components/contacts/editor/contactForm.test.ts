@@ -17,7 +17,11 @@ const empty = formOf({});
 
 it.each<[string, Partial<ContactForm>, object]>([
   ['a name that is too long', { surname: 'а'.repeat(65) }, { surname: 'Максимальная длина – 64 символа' }],
-  ['half a number', { mobileNumber: ['+7 (912) 34_-__-__'] }, { 'mobileNumber.0': 'Недопустимый номер' }],
+  [
+    'half a number',
+    { mobileNumber: ['+7 (912) 34_-__-__', '+7 912 345'] },
+    { 'mobileNumber.0': 'Недопустимый номер', 'mobileNumber.1': 'Недопустимый номер' },
+  ],
   ['letters for digits', { extension: '12а', postIndex: '1-1' }, { extension: 'Недопустимое значение' }],
   ['no address', { emailArr: ['a@x.ru', 'Анна <a@x.ru>'] }, { 'emailArr.1': 'Недопустимый e-mail' }],
   ['half a date', { birthday: Number.NaN }, { birthday: 'Недопустимая дата' }],
@@ -25,10 +29,12 @@ it.each<[string, Partial<ContactForm>, object]>([
   expect(formErrors({ ...empty, ...changes }, empty)).toMatchObject(errors);
 });
 
-it('takes an office number with its extension among the others', () => {
-  const form = { ...empty, mobileNumber: ['+7 (495) 123-45-67 вн. 12'] };
-  expect(formErrors(form, empty)).toEqual({});
-});
+it.each(['+7 (495) 123-45-67 вн. 12', '+7 921 186-11-22', '8 (812) 555-01-48', '+375 29 123-45-67'])(
+  'takes the number %s, which came in this form and was corrected',
+  (number) => {
+    expect(formErrors({ ...empty, cityNumber: number, mobileNumber: [number] }, empty)).toEqual({});
+  },
+);
 
 it.each(['info+sales@stroy.company', "o'neill@x.ru", 'info@почта.рф'])('takes the address %s', (email) => {
   expect(formErrors({ ...empty, emailArr: [email] }, empty)).toEqual({});

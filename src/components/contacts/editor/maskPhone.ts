@@ -1,7 +1,10 @@
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
 
-/** A further number of an office stands among the others, with its extension. */
-const WHOLE = /^\+7 \(\d{3}\) \d{3}-\d\d-\d\d( вн\. \d+)?$/;
+/**
+ * A number of this country with all its digits, or another one. Those that came from a phone or a server are corrected in the form
+ * that they have. A further number of an office stands among the others, with its extension.
+ */
+const WHOLE = /^(?:\+7(?:[\s().-]*\d){10}|(?!\+7)\+?\(?\d(?:[\s().-]*\d){4,14})(?: (?:вн|доб)\. ?\d+)?$/;
 const MASKED = /^\+7 \([\d_]{3}\) [\d_]{3}-[\d_]{2}-[\d_]{2}$/;
 const LENGTH = 10;
 
