@@ -106,6 +106,11 @@ it('copies the people of a directory, and later those who have changed', async (
   expect(await again(profile)).toBe(1);
   expect(dataBase.getLdapContact(anna.id)).toMatchObject({ title: 'Директор' });
   expect(count()).toBe(MANY + 1);
+
+  // Earlier versions have stored nobody of such a directory, but when they had asked it.
+  dataBase.run('DELETE FROM tblLdapUser');
+  await again(profile);
+  expect(count()).toBe(MANY + 1);
 });
 
 it.each<[string, Partial<LdapProfile>, number]>([

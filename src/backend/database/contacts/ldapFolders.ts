@@ -18,9 +18,14 @@ function findFolder(store: Store, path: string, adressBookId: number): Found | u
     .find((folder) => folder.path.toLowerCase() === wanted);
 }
 
-/** Stamp of the newest change in the unit that has been seen; empty before the first update. */
+/**
+ * Stamp of the newest change in the unit that has been seen; empty before the first update. Earlier versions have left one for
+ * directories whose people they could not store: while there is nobody, it says nothing.
+ */
 export const ldapGetModifyDate = (store: Store, path: string, profileId: number): string =>
-  findFolder(store, path, profileId)?.lastUpdate ?? '';
+  (store.row('SELECT 1 FROM tblLdapUser WHERE adressBookId = ? LIMIT 1', profileId) &&
+    findFolder(store, path, profileId)?.lastUpdate) ||
+  '';
 
 /** Two directories may have units of one path: each keeps its own stamp. */
 export function ldapSetModifyDate(store: Store, path: string, stamp: string, profileId: number): void {
