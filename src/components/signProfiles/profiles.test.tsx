@@ -14,6 +14,7 @@ import { nameOfProfile } from '../../store/signProfiles/nameOfProfile';
 import { addProfile, editProfile } from '../../store/signProfiles/profileTabs';
 import { loadSignProfiles } from '../../store/signProfiles/signProfileRequests';
 import { signProfilesActions, signProfilesSlice } from '../../store/signProfiles/signProfilesSlice';
+import { signsWith } from '../../store/signProfiles/signsWith';
 import { selectChangedTabs } from '../../store/user/closeTabs';
 import { TabPlace } from '../shell/tabPlace';
 import { AppTheme } from '../theme/AppTheme';
@@ -261,8 +262,12 @@ it('notes a changed stamp as unsaved, and not that it was looked at', async () =
   expect([...selectChangedTabs(store.getState())]).toEqual([R]);
 });
 
-it('names a profile as an earlier version has stored it, be it a number', async () => {
-  vi.mocked(requestMain).mockResolvedValueOnce([{ id: 1, profile: '{"profileName":2024}' }] as never);
+it('takes a profile as an earlier version has stored it, named by a number and signing with the certificate of another', async () => {
+  const own = { id: 'MY_a', hash: 'a', category: 'MY' } as const;
+  const profile = { profileName: 2024, selectedCertificateOfSign: { ...own, category: 'AddressBook' } };
+  vi.mocked(requestMain).mockResolvedValueOnce([{ id: 1, profile: JSON.stringify(profile) }] as never);
   const { profiles } = await loadSignProfiles();
   expect(nameOfProfile('1', profiles[1])).toBe('2024');
+  const removed = [own, { ...own, category: 'AddressBook' }] as const;
+  expect(removed.map((certificate) => signsWith(profiles[1]!, certificate))).toEqual([true, false]);
 });

@@ -38,11 +38,14 @@ export async function loadSignProfiles(): Promise<LoadedProfiles> {
       const isOfOldKind = stored.signatureStandard === 'CMS';
       // Earlier versions have taken over names that were numbers.
       const profileName = stored.profileName?.toString();
+      // And signers as if they were somebody else, whose certificates may go without the profile losing its own.
+      const signer = stored.selectedCertificateOfSign;
       profiles[id] = {
         ...stored,
         id,
         profileName,
         ...(isOfOldKind && { signatureStandard: 'CAdES-BES' }),
+        ...((signer?.hash || signer?.id) && { selectedCertificateOfSign: { ...signer, category: 'MY' } }),
       };
     } catch (error) {
       const profileName = `Повреждённый профиль #${id}`;
