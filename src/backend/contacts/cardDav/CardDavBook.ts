@@ -43,15 +43,17 @@ export class CardDavBook {
     const books = await server.findBooks();
     const whole = (url: string): string => cardUrl(url, server.home.href).replace(/\/?$/, '/');
     const named = whole('');
-    const known = worked.map(whole);
+    // The server may have had another name.
+    const known = new Set(worked.map((url) => new URL(whole(url)).pathname));
+    const isKnown = (book: string): boolean => known.has(new URL(book).pathname);
     // Servers that have moved still answer at the earlier beginning of their addresses.
     const own = books.find(
       (book) => ownerAndName(book) === ownerAndName(named) && isOf(access, book) === isOf(access, named),
     );
     const isShared = !own && new URL(named).pathname !== '/' && (await server.isBook(named));
-    if (!own && !isShared && known.includes(named))
+    if (!own && !isShared && isKnown(named))
       throw new Error(`Адресная книга ${access.serverUrl} не найдена. Проверьте адрес в настройках аккаунта`);
-    const url = own ?? (isShared ? named : (books.find((book) => known.includes(book)) ?? books[0]));
+    const url = own ?? (isShared ? named : (books.find(isKnown) ?? books[0]));
     if (!url) throw new Error(`На сервере ${server.home.host} нет ни одной адресной книги`);
     return new CardDavBook(url, server, isFileListing);
   }

@@ -257,8 +257,20 @@ it('goes on with the address book that it knows when another one comes first', a
   await onPhone('Анна');
   await download();
   await server.makeBook('a-new-one');
+  // This server lists them in no order.
+  const { findBooks } = CardDavServer.prototype;
+  const listing = vi.spyOn(CardDavServer.prototype, 'findBooks').mockImplementation(async function (
+    this: CardDavServer,
+  ) {
+    return (await findBooks.call(this)).sort();
+  });
   await download();
   expect(names()).toEqual(['Анна']);
+  // The same under another name of the server.
+  dataBase.modifyCardDavAccount({ id: account, serverUrl: server.url.replace('127.0.0.1', 'localhost') });
+  await download();
+  expect(names()).toEqual(['Анна']);
+  listing.mockRestore();
 
   // Unless the user has typed the address of that one.
   for (const end of ['', '/']) {
