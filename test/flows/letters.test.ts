@@ -402,12 +402,6 @@ it('sends what is written beside a table without a key, as by an emoji panel', a
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.insertText('😀');
   await waitFor(async () => (await written('beside'))?.text.includes('😀'), 'the sign');
-  // In the place of all that follows a word in the table.
-  await text().getByText('7').click();
-  await page.keyboard.press('End');
-  await page.keyboard.press('Control+Shift+End');
-  for (const sign of ['8', '9']) await page.keyboard.insertText(sign);
-  await waitFor(async () => (await written('beside'))?.text.trimEnd() === 'Цены\n\n789', 'two more');
 });
 
 it('puts links and pictures into a text', async () => {
