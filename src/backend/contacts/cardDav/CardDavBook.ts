@@ -118,7 +118,7 @@ export class CardDavBook {
     if (sent.state !== 'stored' || sent.card.url !== this.own(url)) return sent;
     // It is stored, whatever the server answers now.
     const found = await this.findNew(url, vCard).catch(() => undefined);
-    return { ...sent, card: { ...sent.card, url: found?.url ?? sent.card.url } };
+    return found && this.isCard(found.url) ? { ...sent, card: { ...sent.card, url: found.url } } : sent;
   }
 
   /** Replaces the card if it is still the one that was read. */
