@@ -66,9 +66,10 @@ async function numberInLog(file: string): Promise<number | undefined> {
   };
   try {
     const header = await readAt(0);
-    const step = PAGE_HEADER + (header?.readUInt32BE(PAGE_SIZE_AT) ?? 0);
+    // None in a log that a power cut has left empty.
+    const pageSize = header?.readUInt32BE(PAGE_SIZE_AT);
     let number: number | undefined;
-    for (let place = LOG_HEADER; header; place += step) {
+    for (let place = LOG_HEADER; header && pageSize; place += PAGE_HEADER + pageSize) {
       const page = await readAt(place);
       // Behind the pages of this log stand those of an earlier one, which it is writing over.
       if (page?.readUInt32BE(PAGE_SALT_AT) !== header.readUInt32BE(SALT_AT)) break;
