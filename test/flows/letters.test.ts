@@ -402,6 +402,15 @@ it('sends what is written beside a table without a key, as by an emoji panel', a
   await page.keyboard.press('ArrowLeft');
   await page.keyboard.insertText('😀');
   await waitFor(async () => (await written('beside'))?.text.includes('😀'), 'the sign');
+
+  await open('write', 'instead', '<table><tr><td>7</td></tr></table><p>Итого</p>');
+  await text().getByText('7').click();
+  await page.keyboard.press('End');
+  await page.keyboard.press('Control+Shift+End');
+  // Nobody is so quick with a panel that the editor has not heard of the selection.
+  await page.waitForTimeout(100);
+  for (const sign of ['8', '9']) await page.keyboard.insertText(sign);
+  await waitFor(async () => (await written('instead'))?.text.trimEnd() === '789', 'both signs', 5000);
 });
 
 it('puts links and pictures into a text', async () => {
