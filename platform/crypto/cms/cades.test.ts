@@ -1,9 +1,18 @@
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { closeServers, serveBytes } from '../../http/test/servers';
 import { hashBytes } from '../algorithms/hash';
 import { readBer } from '../asn1/ber';
 import { derOid } from '../asn1/der';
 import { parsePkcs8 } from '../keys/privateKey';
-import { openssl, serveWorld, testFile, testWorld, type Holder, type TestAuthority } from '../test/openssl';
+import {
+  openssl,
+  PERSON,
+  serveWorld,
+  testFile,
+  testWorld,
+  type Holder,
+  type TestAuthority,
+} from '../test/openssl';
 import { requestTimeStamp } from '../trust/timeStamp';
 import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
@@ -37,6 +46,7 @@ describe('CAdES', () => {
     };
   });
   afterAll(() => services.close());
+  afterAll(closeServers);
 
   const KINDS: readonly StampKind[] = ['content', 'signature', 'evidence', 'archive'];
   const checkStamps = (signedData: SignedData) =>
@@ -101,6 +111,22 @@ describe('CAdES', () => {
     await expect(signing).rejects.toThrow('Служба OCSP не знает сертификат «Иванов Иван»');
     await close();
   });
+
+  it(
+    'waits once for a silent service that was chosen and that the certificate names, too',
+    { timeout: 25_000 },
+    async () => {
+      const url = await serveBytes(() => undefined);
+      const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${url}`];
+      const request = {
+        ...identity(world.issuer.issue({ subject: '/CN=Пётр', extensions })),
+        content: contract,
+      };
+      const ocspService = { url, timeoutMs: 200 };
+      const signing = signWithStamps(request, { ...order, ocspService, level: 'XLT1' });
+      await expect(signing).rejects.toMatchObject({ failure: 'silence' });
+    },
+  );
 
   it('makes no signature that is never valid: by the clock of the stamp service its certificate is not in force', async () => {
     const tomorrow = new Date(Date.now() + 86_400_000);

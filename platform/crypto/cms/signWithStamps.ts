@@ -1,3 +1,4 @@
+import { HttpError } from '../../http/HttpError';
 import { hashBytes, type HashName } from '../algorithms/hash';
 import { digestNameOf } from '../keys/privateKey';
 import { equalBytes } from '../bytes';
@@ -41,10 +42,27 @@ export interface StampOrder {
   readonly signal?: AbortSignal;
 }
 
-const sender =
-  ({ signal, roots }: StampOrder): SendRequest =>
-  (request) =>
-    sendRequest({ ...request, signal, trustedRoots: inPem(roots) });
+/**
+ * Of each order, by proxy and address. Certificates of one authority often name the same address, and it may be that of the chosen
+ * service, too.
+ */
+const silences = new WeakMap<StampOrder, Map<string, HttpError>>();
+
+/** Waits for nobody again who was silent before. */
+function sender(order: StampOrder): SendRequest {
+  const silent = silences.get(order) ?? new Map<string, HttpError>();
+  silences.set(order, silent);
+  const { signal, roots } = order;
+  return async (request) => {
+    const way = `${request.proxy?.address ?? ''} ${request.url}`;
+    const silence = silent.get(way);
+    if (silence) throw silence;
+    return sendRequest({ ...request, signal, trustedRoots: inPem(roots) }).catch((error: unknown) => {
+      if (error instanceof HttpError && error.failure === 'silence') silent.set(way, error);
+      throw error;
+    });
+  };
+}
 
 export async function signWithStamps(request: SignRequest, order: StampOrder): Promise<SignedData> {
   if (request.withoutAttributes && (order.level !== 'BES' || order.stampContent)) {
