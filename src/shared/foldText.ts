@@ -13,10 +13,12 @@ export const foldText = (text: string): string =>
     .replace(/[\s\0]+/g, ' ')
     .trim();
 
-/** Whether any of some texts holds the wanted one; an empty one is in all. */
+/** Whether any of some texts holds all words of the wanted one; an empty one is in all. */
 export function textFinder(text: string): (...texts: readonly (string | null | undefined)[]) => boolean {
   const wanted = foldText(text);
-  return (...texts) => wanted === '' || texts.some((one) => one && foldText(one).includes(wanted));
+  const words = wanted.split(' ');
+  const isFound = (folded: string): boolean => words.every((word) => folded.includes(word));
+  return (...texts) => wanted === '' || texts.some((one) => one && isFound(foldText(one)));
 }
 
 /** Whether a name that may be written without blanks holds the text. */

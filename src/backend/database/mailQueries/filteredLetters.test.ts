@@ -43,6 +43,7 @@ it.each<[string, Partial<MailFilter>, number[]]>([
   ['a word in other letters', { containWords: 'договор' }, [1, 3]],
   ['who has written or got them', { containWords: 'ольга' }, [4]],
   ['part of a word, across a line', { containWords: 'тите счет' }, [2]],
+  ['words that stand apart, in any order', { containWords: '"срочно" иван оплатите' }, [2]],
   ['signs that mean something to a search', { containWords: '17 "срочно"' }, [2]],
   ['a sign that ends a text elsewhere', { containWords: 'оплатите\0счёт' }, [2]],
   ['what the index could take for an order', { containWords: '" OR subject : "дог' }, []],

@@ -61,7 +61,7 @@ async function collectConditions(store: Store, request: FilteredPreviewRequest) 
     : collectMsgFilterParamsToQuery(request, filter);
   const texts = await findTexts(
     store,
-    asked.texts.filter(({ text }) => foldText(text) !== ''),
+    asked.texts.filter(({ text }) => foldText(text) !== '').flatMap(wordsOf),
   );
   const conditions = [
     ...asked.conditions,
@@ -74,6 +74,16 @@ async function collectConditions(store: Store, request: FilteredPreviewRequest) 
     found: `SELECT id FROM Preview INDEXED BY ${index} WHERE ${['true', ...conditions].join(' AND ')}`,
     values: Object.assign({ accountId }, asked.values, ...texts.map(({ values }) => values)) as object,
   };
+}
+
+const MOST_WORDS = 10;
+/** A single sign stays with its neighbour, as in "№ 17": most letters hold it, and the index would take long over it. */
+const BETWEEN_WORDS = /(?<=\S\S) (?!\S$)/u;
+
+/** Each word may stand somewhere else: nobody remembers a subject word by word. A copied sentence is meant as it stands. */
+function wordsOf(condition: TextCondition): TextCondition[] {
+  const words = new Set(foldText(condition.text).split(BETWEEN_WORDS));
+  return words.size > MOST_WORDS ? [condition] : Array.from(words, (text) => ({ ...condition, text }));
 }
 
 const EVERYWHERE = ['sender', 'recipients', 'subject', 'text'] as const;
