@@ -2,13 +2,17 @@ import { styled } from '@mui/material/styles';
 import { CutText } from './CutText';
 import { FileName } from './FileName';
 
-/** What tells the kind of a file, also those of the files inside it: ".pdf.sig.enc". The numbers of a date are none. */
-const ENDING = /(?:\.(?!\d+\.)[^.\s]{1,10}){1,4}$/;
+/**
+ * What tells the kind of a file, also those of the files inside it: ".pdf.sig.enc". The numbers of a date are none. A number before
+ * that is kept with it, as in "№ 17.pdf": it is often all that tells two documents apart.
+ */
+const ENDING = /(?:(?<=\s)(?:№ ?)?\(?\d[\d.-]{0,9}\)?)?(?:\.(?!\d+\.)[^.\s]{1,10}){1,4}$/;
 
 const Line = styled('span')({
   display: 'flex',
   minWidth: 0,
-  whiteSpace: 'nowrap',
+  // The blank between the two parts counts.
+  '&, & > span': { whiteSpace: 'pre' },
   // The ending gives way last of all.
   '& > span': { flexShrink: 10_000 },
   '& > bdi': { minWidth: 0, overflow: 'hidden' },
@@ -19,11 +23,12 @@ const Line = styled('span')({
  * name then shows under the pointer.
  */
 export function CutFileName({ name }: { readonly name: string }) {
-  const ending = ENDING.exec(name)?.[0] ?? '';
+  const line = name.replace(/\s/g, ' ');
+  const ending = ENDING.exec(line)?.[0] ?? '';
   return (
     <Line data-cut-first>
       <CutText>
-        <FileName name={name.slice(0, name.length - ending.length)} />
+        <FileName name={line.slice(0, line.length - ending.length)} />
       </CutText>
       <FileName name={ending} />
     </Line>

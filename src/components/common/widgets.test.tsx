@@ -123,7 +123,9 @@ it('the box over a list ticks what is missing, and lets go of a whole one', () =
 });
 
 it.each([
-  ['договор от 21.12.2026.pdf.sig.enc', '.pdf.sig.enc'],
+  ['договор от 21.12.2026.pdf.sig.enc', '21.12.2026.pdf.sig.enc'],
+  ['Договор аренды № 17.txt', '№ 17.txt'],
+  ['Копия1.txt', '.txt'],
   ['Смета v. 2', ''],
   ['.profile', '.profile'],
   ['архив.zip.001', '.zip.001'],
