@@ -214,6 +214,22 @@ it('what earlier programs have left empty hides no account or letter, nor has th
   dataBase.close();
 });
 
+it('lists show each letter once that two processes of earlier programs have threaded at once', async () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  change(
+    file,
+    'INSERT INTO Thread (id, endId, latestUpdate, threadLength) VALUES (3, 15, 1, 1), (4, 99, 2, 1)',
+  );
+  change(file, 'INSERT INTO ThreadByFolder (threadId, folderId) VALUES (3, 8), (4, 8)');
+  change(file, 'UPDATE Preview SET threadId = 5 WHERE id = 12');
+  const dataBase = new DataBase({ file });
+  await dataBase.buildThreads();
+  const inbox = { accountId: 3, folderId: 8, offset: 0, count: 9 };
+  expect(dataBase.getThreads(inbox).map(({ id }) => id)).toEqual([16, 12]);
+  expect(dataBase.rows('SELECT * FROM ThreadByFolder')).toHaveLength(2);
+  dataBase.close();
+});
+
 it('accounts of early versions get a list of their special folders, where missing ones can be set up', () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
   change(file, "INSERT INTO Folder (name, accountId, flags) VALUES ('&BB4-', 3, 32)");

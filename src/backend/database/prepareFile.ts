@@ -142,8 +142,16 @@ const divideOrganizations = (table: string): string =>
 const addColumn = (table: string, column: string, declaration: string): string =>
   `ALTER TABLE ${quoted(table)} ADD COLUMN ${quoted(column)} ${declaration}`;
 
-/** What is done once, after a column that is new to a file and all others that it lacks. */
-const AFTER_COLUMNS: Readonly<Record<string, readonly string[]>> = {
+/** What is done once, after a column or table that is new to a file, and all else that it lacks. */
+const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
+  // Two processes of earlier versions could thread letters at once. Lists would show an empty thread in the place of another one, and take
+  // it for the first letter of all; a letter whose thread has gone would stand in none until it gets a new one.
+  [createTable('PreviewForRules', TABLES.PreviewForRules)]: [
+    'DELETE FROM Thread WHERE NOT EXISTS (SELECT 1 FROM Preview WHERE threadId = Thread.id)',
+    `UPDATE Preview SET threadId = NULL WHERE id IN (
+       SELECT id FROM Preview INDEXED BY preview_by_thread_counts WHERE threadId > 0
+         AND threadId NOT IN (SELECT id FROM Thread) AND folderId IN (SELECT id FROM Folder))`,
+  ],
   [addColumn('local_contacts', 'photo', TABLES.local_contacts.columns.photo)]: [
     'local_contacts',
     'CardDavContact',
@@ -189,7 +197,7 @@ function missing(store: Store): string[] {
       : [createTable(name, table), ...(BEGINNINGS[name as TableName] ?? [])]),
     ...missingIndexes(stored, name, table),
   ]);
-  return [...commands, ...commands.flatMap((command) => AFTER_COLUMNS[command] ?? [])];
+  return [...commands, ...commands.flatMap((command) => AFTER_ALL[command] ?? [])];
 }
 
 /** One after another: some are about what those before them have made. */
