@@ -144,10 +144,14 @@ const addColumn = (table: string, column: string, declaration: string): string =
 
 /** What is done once, after a column or table that is new to a file, and all else that it lacks. */
 const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
-  // Two processes of earlier versions could thread letters at once. Lists would show an empty thread in the place of another one, and take
-  // it for the first letter of all; a letter whose thread has gone would stand in none until it gets a new one.
+  // Two processes of earlier versions could thread letters at once. A thread without its last letter would be taken for the first letter
+  // of all, which went to the trash in its place; a letter whose thread has gone would stand in no list.
   [createTable('PreviewForRules', TABLES.PreviewForRules)]: [
     'DELETE FROM Thread WHERE NOT EXISTS (SELECT 1 FROM Preview WHERE threadId = Thread.id)',
+    `UPDATE Thread SET (endId, latestUpdate) = (
+       SELECT id, date FROM Preview INDEXED BY preview_by_thread_counts WHERE threadId = Thread.id
+       ORDER BY date DESC, id DESC LIMIT 1)
+     WHERE endId NOT IN (SELECT id FROM Preview INDEXED BY preview_by_thread_counts WHERE threadId = Thread.id)`,
     `UPDATE Preview SET threadId = NULL WHERE id IN (
        SELECT id FROM Preview INDEXED BY preview_by_thread_counts WHERE threadId > 0
          AND threadId NOT IN (SELECT id FROM Thread) AND folderId IN (SELECT id FROM Folder))`,
