@@ -103,7 +103,9 @@ export class CardDavBook {
         'card:filter': { 'card:prop-filter': { _attributes: { name: 'UID' }, 'card:text-match': uid } },
       },
     });
-    return this.cardsIn(found).find((one) => uidOf(readVCards(one.vCard)[0]!) === uid);
+    const [card, another] = this.cardsIn(found).filter((one) => uidOf(readVCards(one.vCard)[0]!) === uid);
+    // A copy may bear the identifier of its model, whose card is not to be taken for the new one.
+    return another ? undefined : card;
   }
 
   private cardsIn = (found: Awaited<ReturnType<CardDavServer['query']>>): ServerCard[] =>

@@ -419,6 +419,37 @@ it('goes on with the contacts of a server that has moved, and keeps what only th
   expect(await cardsOnServer()).toMatchObject([{ vCard: expect.stringContaining('Инженер') as string }]);
 });
 
+it('gives nobody what belongs to another with the same identifier, or with the same address on another server', async () => {
+  const { query } = CardDavServer.prototype;
+  let [order, olga] = [1, 'Ольга'];
+  // A server that knows no other identifier, and no other mark.
+  const asking = vi.spyOn(CardDavServer.prototype, 'query').mockImplementation(async function (
+    this: CardDavServer,
+    ...question
+  ) {
+    const found = (await query.apply(this, question)).map(({ href, props }) => {
+      const [, name] = /FN:(.*)/.exec(String(props?.addressData)) ?? [];
+      const addressData = name && vCard('UID:same', `N:;${name.trim() === 'Ольга' ? olga : name.trim()};;;`);
+      return { href, props: { ...props, getetag: '"1"', addressData } };
+    });
+    return found.sort((a, b) => order * (a.props.addressData ?? '').localeCompare(b.props.addressData ?? ''));
+  });
+  for (const name of ['Анна', 'Ольга']) await onPhone(name);
+  await download();
+  dataBase.run(
+    `UPDATE CardDavContact SET organizationUnit = name, url = replace(url, '/book/', '/earlier/')`,
+  );
+  order = -1;
+  await download();
+  expect(stored().filter((one) => one.organizationUnit && one.organizationUnit !== one.name)).toEqual([]);
+
+  olga = 'Пётр';
+  dataBase.modifyCardDavAccount({ id: account, serverUrl: server.url.replace('127.0.0.1', 'localhost') });
+  await download();
+  expect(names()).toEqual(['Анна', 'Пётр']);
+  asking.mockRestore();
+});
+
 const passOn = (request: IncomingMessage, response: ServerResponse) => {
   const { method, headers, url } = request;
   return request.pipe(

@@ -86,10 +86,14 @@ export async function storeCards(
     if (!isStillThere(account)) return false;
     const marks = dataBase.getCardDavMarks(account.id);
     const stored = new Map(marks.map(({ url, id }) => [url, id]));
-    const moved = new Map(marks.flatMap(({ url, UID, id }) => (UID && gone.has(url) ? [[UID, id]] : [])));
+    const moved = new Map<string, number>();
+    // An identifier that two people bear tells neither: one would get what is known of the other.
+    for (const { url, UID, id } of marks) if (UID) moved.set(UID, gone.has(url) && !moved.has(UID) ? id : 0);
     people.forEach(({ info: { url } }, index) => {
-      const id = moved.get(contacts[index]!.contact.UID ?? '');
+      const UID = contacts[index]!.contact.UID ?? '';
+      const id = moved.get(UID);
       if (!id || stored.has(url)) return;
+      moved.delete(UID);
       dataBase.moveCardDavContact(id, url);
       stored.set(url, id);
     });

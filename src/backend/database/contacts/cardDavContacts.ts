@@ -56,6 +56,7 @@ const FIELDS = getObjectKeys({
 
 /** Stands before the mark of a card that is to be read again. */
 const UNFINISHED = 'unfinished ';
+const MARKED = `'${UNFINISHED}' || replace(coalesce(etag, ''), '${UNFINISHED}', '')`;
 
 const storedTag = ({ eTag, isUnfinished }: CardDavContact): string =>
   isUnfinished ? `${UNFINISHED}${eTag}` : eTag;
@@ -132,8 +133,9 @@ export function takeOverCardDavContacts(
     bookUrl,
     bookUrl,
   );
-  // Somebody who is there under the right address already stays one contact.
-  const text = `UPDATE CardDavContact SET url = @now WHERE id = @id AND url = @url
+  // Somebody who is there under the right address already stays one contact. Another server may have another person at the same
+  // path, with the same mark.
+  const text = `UPDATE CardDavContact SET url = @now, etag = ${MARKED} WHERE id = @id AND url = @url
     AND NOT EXISTS (SELECT 1 FROM CardDavContact WHERE cdAccountId = @accountId AND url = @now)`;
   const commands = cards
     .map((card) => ({ ...card, accountId, now: whole(card.url) }))
@@ -141,7 +143,7 @@ export function takeOverCardDavContacts(
     .map((values) => ({ text, values }));
   if (commands.length > 0) store.run(commands);
   store.run(
-    `UPDATE CardDavContact SET certificates = '[]', etag = '${UNFINISHED}' || coalesce(etag, '')
+    `UPDATE CardDavContact SET certificates = '[]', etag = ${MARKED}
      WHERE cdAccountId = ? AND url <> '' AND certificates IS NULL`,
     accountId,
   );
