@@ -220,8 +220,10 @@ it('lists show each letter once that two processes of earlier programs have thre
     file,
     'INSERT INTO Thread (id, endId, latestUpdate, threadLength) VALUES (3, 15, 1, 1), (4, 99, 2, 1)',
   );
-  change(file, 'INSERT INTO ThreadByFolder (threadId, folderId) VALUES (3, 8), (4, 8)');
+  change(file, 'INSERT INTO ThreadByFolder (threadId, folderId) VALUES (3, 8), (4, 8), (2, 8), (2, 9)');
   change(file, 'UPDATE Preview SET threadId = 5 WHERE id = 12; UPDATE Thread SET endId = 98 WHERE id = 2');
+  // What such programs leave of an account that is removed.
+  change(file, 'INSERT INTO Preview (id, folderId, accountId, threadId) VALUES (17, 70, 7, 71)');
   const dataBase = new DataBase({ file });
   await dataBase.buildThreads();
   const inbox = { accountId: 3, folderId: 8, offset: 0, count: 9 };

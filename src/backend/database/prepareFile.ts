@@ -155,6 +155,11 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
     `UPDATE Preview SET threadId = NULL WHERE id IN (
        SELECT id FROM Preview INDEXED BY preview_by_thread_counts WHERE threadId > 0
          AND threadId NOT IN (SELECT id FROM Thread) AND folderId IN (SELECT id FROM Folder))`,
+    // They also left conversations in folders from which their letters had gone, or there twice.
+    'DELETE FROM ThreadByFolder',
+    `INSERT INTO ThreadByFolder (threadId, folderId)
+     SELECT DISTINCT threadId, folderId FROM Preview INDEXED BY preview_by_thread_counts
+     WHERE threadId > 0 AND threadId IN (SELECT id FROM Thread)`,
   ],
   [addColumn('local_contacts', 'photo', TABLES.local_contacts.columns.photo)]: [
     'local_contacts',
