@@ -222,12 +222,17 @@ it('lists show each letter once that two processes of earlier programs have thre
   );
   change(file, 'INSERT INTO ThreadByFolder (threadId, folderId) VALUES (3, 8), (4, 8), (2, 8), (2, 9)');
   change(file, 'UPDATE Preview SET threadId = 5 WHERE id = 12; UPDATE Thread SET endId = 98 WHERE id = 2');
+  change(file, 'UPDATE Preview SET allFlags = 1 WHERE id = 15; UPDATE Thread SET unread = 0');
   // What such programs leave of an account that is removed.
   change(file, 'INSERT INTO Preview (id, folderId, accountId, threadId) VALUES (17, 70, 7, 71)');
   const dataBase = new DataBase({ file });
   await dataBase.buildThreads();
   const inbox = { accountId: 3, folderId: 8, offset: 0, count: 9 };
-  expect(dataBase.getThreads(inbox).map(({ id }) => id)).toEqual([16, 12]);
+  const threads = dataBase.getThreads(inbox) as { readonly id: number; readonly chainUnread?: number }[];
+  expect(threads.map(({ id, chainUnread }) => [id, chainUnread])).toEqual([
+    [16, 1],
+    [12, 1],
+  ]);
   expect(dataBase.rows('SELECT * FROM ThreadByFolder')).toHaveLength(2);
   dataBase.close();
 });

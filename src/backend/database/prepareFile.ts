@@ -4,7 +4,7 @@ import type Sqlite from 'better-sqlite3';
 import { closeToOthers } from '../../../platform/files/closeToOthers';
 import { renameFileSync } from '../../../platform/files/renameFile';
 import { syncToDisk } from '../../../platform/files/syncToDisk';
-import { ONE_DAY } from '../../constants';
+import { FolderFlag, MessageFlag, ONE_DAY } from '../../constants';
 import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
 import { messageOf } from '../failure';
 import { listSpecialFolders } from './accounts/listSpecialFolders';
@@ -160,6 +160,13 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
     `INSERT INTO ThreadByFolder (threadId, folderId)
      SELECT DISTINCT threadId, folderId FROM Preview INDEXED BY preview_by_thread_counts
      WHERE threadId > 0 AND threadId IN (SELECT id FROM Thread)`,
+    // Each copy of a letter that was read took one from their unread letters, new ones too.
+    `UPDATE Thread SET unread = (SELECT count(*) FROM (
+       SELECT 1 FROM Preview INDEXED BY preview_by_thread_counts
+       WHERE threadId = Thread.id
+         AND folderId NOT IN (SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagSentMail} <> 0)
+       GROUP BY coalesce(nullif(messageId, ''), id)
+       HAVING max(coalesce(allFlags, 0) & ${MessageFlag.MessageFlagSeen}) = 0))`,
   ],
   [addColumn('local_contacts', 'photo', TABLES.local_contacts.columns.photo)]: [
     'local_contacts',
