@@ -4,9 +4,10 @@ import { FileName } from './FileName';
 
 /**
  * What tells the kind of a file, also those of the files inside it: ".pdf.sig.enc". The numbers of a date are none. A number before
- * that is kept with it, as in "№ 17.pdf": it is often all that tells two documents apart.
+ * that is kept with it, as in "№ 17.pdf": it is often all that tells two documents apart. Longer ones would leave narrow lists no
+ * room for the name.
  */
-const ENDING = /(?:(?<=\s)(?:№ ?)?\(?\d[\d.-]{0,9}\)?)?(?:\.(?!\d+\.)[^.\s]{1,10}){1,4}$/;
+const ENDING = /(?:(?<=\s)(?=.{1,16}$)(?:№ ?)?\(?\d[\d.-]{0,9}\)?)?(?:\.(?!\d+\.)[^.\s]{1,10}){1,4}$/;
 
 const Line = styled('span')({
   display: 'flex',

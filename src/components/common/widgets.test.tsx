@@ -123,7 +123,8 @@ it('the box over a list ticks what is missing, and lets go of a whole one', () =
 });
 
 it.each([
-  ['договор от 21.12.2026.pdf.sig.enc', '21.12.2026.pdf.sig.enc'],
+  ['договор от 21.12.2026.pdf.sig.enc', '.pdf.sig.enc'],
+  ['договор от 21.12.2026.pdf', '21.12.2026.pdf'],
   ['Договор аренды № 17.txt', '№ 17.txt'],
   ['Копия1.txt', '.txt'],
   ['Смета v. 2', ''],
