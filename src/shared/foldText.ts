@@ -13,10 +13,13 @@ export const foldText = (text: string): string =>
     .replace(/[\s\0]+/g, ' ')
     .trim();
 
+/** Where words end in a folded text. "10 000" is one: its parts alone stand in many other texts. */
+export const BETWEEN_WORDS = / (?!(?<=(?<!\d)\d{1,3} )\d{3}(?!\d))/u;
+
 /** Whether any of some texts holds all words of the wanted one; an empty one is in all. */
 export function textFinder(text: string): (...texts: readonly (string | null | undefined)[]) => boolean {
   const wanted = foldText(text);
-  const words = wanted.split(' ');
+  const words = wanted.split(BETWEEN_WORDS);
   const isFound = (folded: string): boolean => words.every((word) => folded.includes(word));
   return (...texts) => wanted === '' || texts.some((one) => one && isFound(foldText(one)));
 }

@@ -34,8 +34,8 @@ const LETTERS: Partial<MessagePreview>[] = [
     htmlBody: '<p class="font">Приложен дого<b>вор</b> &laquo;А&raquo;</p>',
     containAttachments: 1,
   } as object,
-  { to: 'anna@b.ru', cc: 'Ольга <olga@x.ru>', isEncrypted: 1, isReport: 1 },
-  { to: 'Сидорова <ann@x.ru>', date: '2024-03-06T00:00:59.900Z' },
+  { to: 'anna@b.ru', cc: 'Ольга <olga@x.ru>', isEncrypted: 1, isReport: 1, plainText: 'Всего 10 000' },
+  { to: 'Сидорова <ann@x.ru>', plainText: '10 штук по 5 000', date: '2024-03-06T00:00:59.900Z' },
 ];
 
 it.each<[string, Partial<MailFilter>, number[]]>([
@@ -44,6 +44,7 @@ it.each<[string, Partial<MailFilter>, number[]]>([
   ['who has written or got them', { containWords: 'ольга' }, [4]],
   ['part of a word, across a line', { containWords: 'тите счет' }, [2]],
   ['words that stand apart, in any order', { containWords: '"срочно" иван оплатите' }, [2]],
+  ['a sum, the parts of which others have, too', { containWords: '10 000' }, [4]],
   ['signs that mean something to a search', { containWords: '17 "срочно"' }, [2]],
   ['a sign that ends a text elsewhere', { containWords: 'оплатите\0счёт' }, [2]],
   ['what the index could take for an order', { containWords: '" OR subject : "дог' }, []],

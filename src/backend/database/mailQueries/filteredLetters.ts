@@ -1,5 +1,5 @@
 import { FolderSubtype, MessageFlag } from '../../../constants/mailFlags';
-import { foldText, nameFinder } from '../../../shared/foldText';
+import { BETWEEN_WORDS, foldText, nameFinder } from '../../../shared/foldText';
 import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
 import { inOrder, letterOrder } from '../letterOrder';
@@ -78,11 +78,11 @@ async function collectConditions(store: Store, request: FilteredPreviewRequest) 
 
 const MOST_WORDS = 10;
 /** A single sign stays with its neighbour, as in "№ 17": most letters hold it, and the index would take long over it. */
-const BETWEEN_WORDS = /(?<=\S\S) (?!\S$)/u;
+const BETWEEN_LONG_WORDS = new RegExp(`(?<=\\S\\S)${BETWEEN_WORDS.source}(?!\\S$)`, 'u');
 
 /** Each word may stand somewhere else: nobody remembers a subject word by word. A copied sentence is meant as it stands. */
 function wordsOf(condition: TextCondition): TextCondition[] {
-  const words = new Set(foldText(condition.text).split(BETWEEN_WORDS));
+  const words = new Set(foldText(condition.text).split(BETWEEN_LONG_WORDS));
   return words.size > MOST_WORDS ? [condition] : Array.from(words, (text) => ({ ...condition, text }));
 }
 
