@@ -82,7 +82,8 @@ export const previewToMail = (rows: readonly PreviewWithChain[]): MailMessage[] 
 
 const toMail = (row: PreviewWithChain): MailMessage => ({
   ...START,
-  id: row.id || 1,
+  // A row that names no letter must not stand for another: what is done with it would be done with that one.
+  id: row.id || 0,
   threadId: row.threadId || 0,
   Date: row.date,
   Subject: row.subject,

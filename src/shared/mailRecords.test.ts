@@ -47,11 +47,17 @@ const row = (changes: Partial<StoredPreview>) =>
 it('makes letters for the window from stored ones, whatever their certificate says', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const [first, draft] = previewToMail([
-    row({ id: 0, cc: 'a@x, Борис <b@x>', signerCert: '{"hash":"ab"}', isEncrypted: 1, verifyStatus: 2 }),
+    row({
+      id: undefined,
+      cc: 'a@x, Борис <b@x>',
+      signerCert: '{"hash":"ab"}',
+      isEncrypted: 1,
+      verifyStatus: 2,
+    }),
     row({ isDraft: 1, to: null, signerCert: '{' }),
   ]);
   expect(first).toMatchObject({
-    id: 1,
+    id: 0,
     To: [''],
     Cc: ['a@x', 'Борис <b@x>'],
     Bcc: [],
