@@ -244,8 +244,12 @@ async function findProof(
     return { proof: { kind: 'answer', der: answer.der }, responder: verdict.responder };
   };
   if (isSigner) {
-    return ask(order.ocspService).catch((error: unknown) => {
-      if (error === revoked || !order.ocspService || certificate.ocspUrls.length === 0) throw error;
+    const { ocspService } = order;
+    // Through a proxy or with a login it may have failed for another reason.
+    const isOther = (url: string): boolean =>
+      url !== ocspService?.url || Boolean(ocspService.proxy ?? ocspService.login);
+    return ask(ocspService).catch((error: unknown) => {
+      if (error === revoked || !ocspService || !certificate.ocspUrls.some(isOther)) throw error;
       // The given one may serve other authorities alone.
       return ask().catch((last: unknown) => {
         throw last === revoked ? last : error;
