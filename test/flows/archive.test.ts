@@ -132,6 +132,12 @@ it('hands over copies of attachments, and none of a letter that has gone', async
       'INSERT INTO Attachment (previewId, filename, contentPath) VALUES (1, ?, ?)',
     );
     for (const name of ['есть.txt', 'пропал.txt']) add.run(name, `1/${name}`);
+    // The disk has lost this one, but its letter is there.
+    database.exec(`INSERT INTO Preview (id, folderId, subject) VALUES (3, 1, 'Договор');
+      INSERT INTO Attachment (previewId, filename, contentPath, size) VALUES (3, 'потерян.txt', '3/потерян.txt', 14)`);
+    const letter =
+      'MIME-Version: 1.0\r\nContent-Type: text/plain\r\nContent-Disposition: attachment; filename="потерян.txt"\r\n\r\nДоговор';
+    database.prepare('INSERT INTO Message (previewId, content) VALUES (3, ?)').run(Buffer.from(letter));
   });
   const stored = join(station.data, 'Attachments', '1', 'есть.txt');
   aFile(stored, 'Счёт А');
@@ -152,6 +158,8 @@ it('hands over copies of attachments, and none of a letter that has gone', async
 
   await row('есть.txt').click();
   expect(await opened()).toBe('Счёт А');
+  await row('потерян.txt').click();
+  expect(await opened()).toBe('Договор');
 
   const before = await tabs();
   await press('Выделить все', 'checkbox');
@@ -162,13 +170,13 @@ it('hands over copies of attachments, and none of a letter that has gone', async
   await press('Добавить в');
   await press('Подпись и шифрование', 'menuitem');
   await page.getByRole('heading', { level: 1, name: 'Подпись и шифрование' }).waitFor();
-  await expect.poll(names).toEqual(['есть.txt']);
+  await expect.poll(names).toEqual(['есть.txt', 'потерян.txt']);
 
   // The letter is deleted, and the next one brings a file of the same name.
   aFile(stored, 'Счёт Б');
   inDatabase((database) =>
     database.exec(`INSERT INTO Preview (id, folderId, subject) VALUES (2, 1, 'Другие счета');
-      UPDATE Attachment SET previewId = 2`),
+      UPDATE Attachment SET previewId = 2 WHERE previewId = 1`),
   );
   await row('есть.txt').click();
   expect(await opened()).toBe('Счёт А');

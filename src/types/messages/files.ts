@@ -106,7 +106,10 @@ export interface AttachmentWorkerFunctions {
   writeAttachments(order: AttachmentsOrder): string[];
   /** Whether the file of an attachment is there. */
   checkAttachmentFileAvailability(path: string): boolean;
-  /** Gives the paths of listed attachments that have gone, or are those of other letters by now. */
+  /**
+   * Gives the paths of listed attachments that have gone, or are those of other letters by now. Files that the disk alone has lost
+   * come back out of their letters.
+   */
   findMissingAttachments(files: readonly AttachmentQuestion[]): string[];
 }
 

@@ -1,11 +1,25 @@
 import { SECTION } from '../../../constants/sections';
 import type { AttachmentQuestion, AttachmentWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { isFileExists } from '../../files';
-import { checkAttachmentFileAvailability } from '../../mail/letters/reloadAttachments';
+import {
+  checkAttachmentFileAvailability,
+  restoreAttachmentFiles,
+} from '../../mail/letters/reloadAttachments';
 import { writeAttachments } from '../../mail/letters/writeAttachments';
 import { reporting, resultOf } from '../../report';
 import { sideBySide } from '../../sideBySide';
 import { dataBase } from '../../singletons';
+
+const isOfItsLetter = ({ path, previewId }: AttachmentQuestion): boolean =>
+  dataBase.findAttachmentByPath(path) === previewId;
+
+async function missingOf(files: readonly AttachmentQuestion[]): Promise<AttachmentQuestion[]> {
+  const missing: AttachmentQuestion[] = [];
+  const find = async (file: AttachmentQuestion): Promise<boolean> =>
+    isOfItsLetter(file) && isFileExists(file.wanted);
+  await sideBySide(files, find, (isThere, file) => !isThere && missing.push(file));
+  return missing;
+}
 
 /** Attachments of stored letters, as the documents archive lists them. */
 export const attachmentFunctions: WorkerHandlers<AttachmentWorkerFunctions> = {
@@ -46,10 +60,10 @@ export const attachmentFunctions: WorkerHandlers<AttachmentWorkerFunctions> = {
   }),
 
   findMissingAttachments: async (files) => {
-    const missing: string[] = [];
-    const find = async ({ path, previewId, wanted }: AttachmentQuestion): Promise<boolean> =>
-      dataBase.findAttachmentByPath(path) === previewId && isFileExists(wanted);
-    await sideBySide(files, find, (isThere, { path }) => !isThere && missing.push(path));
-    return { result: missing };
+    const lost = await missingOf(files);
+    const letters = new Set(lost.filter(isOfItsLetter).map(({ previewId }) => previewId));
+    for (const letter of letters) await restoreAttachmentFiles(letter).catch(console.error);
+    const missing = letters.size > 0 ? await missingOf(lost) : lost;
+    return { result: missing.map(({ path }) => path) };
   },
 };

@@ -1,10 +1,13 @@
-import { readFile } from 'node:fs/promises';
+import { createReadStream } from 'node:fs';
+import { mkdir, readFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import { parseMessage, type ParsedMessage } from '../../../../platform/mail/parseMessage';
+import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
 import type { ListedAttachment, StoredAttachment } from '../../../types/messageAttachment';
-import { inTempSubfolder, isFileExists } from '../../files';
+import { inTempSubfolder, isFileExists, joinInside, replaceFile } from '../../files';
 import { dataBase } from '../../singletons';
-import { letterSource } from './letterSource';
+import { letterSource, storedSource } from './letterSource';
 import { saveMessageAttachments } from './saveMessageAttachments';
 
 /**
@@ -87,6 +90,30 @@ function isOnlyEnvelope(previewId: number, { isEncrypted, decryptResult, attachm
   return dataBase
     .getAttachesInfo(previewId)
     .some(({ filename }) => !attachments.some((envelope) => envelope.filename === filename));
+}
+
+/**
+ * Puts files of attachments that the disk has lost back to where lists name them, out of the letter as the store has it: no server
+ * is asked.
+ */
+export async function restoreAttachmentFiles(previewId: number): Promise<void> {
+  const source = await storedSource(previewId);
+  if (!source) return;
+  await inTempSubfolder(async (folder) => {
+    const { attachments, htmlInlineAttachments, isEncrypted } = await parseMessage(source, folder);
+    // What was decrypted is never written to a file.
+    if (isEncrypted) return;
+    const stored = dataBase.getAttachesInfo(previewId);
+    for (const row of stored) {
+      const body = alike([...attachments, ...htmlInlineAttachments], row)[alike(stored, row).indexOf(row)];
+      if (!body || !row.contentPath) continue;
+      const path = joinInside(DEFAULT_ATTACHMENTS_DIR, row.contentPath);
+      // Earlier programs could store two attachments in one file.
+      if (await isFileExists(path)) continue;
+      await mkdir(dirname(path), { recursive: true, mode: 0o700 });
+      await replaceFile(path, 'file' in body ? createReadStream(body.file) : body.content);
+    }
+  });
 }
 
 /** Whether the file of an attachment is there, if need be because its letter has just given it back. */
