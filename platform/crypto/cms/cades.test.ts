@@ -128,6 +128,17 @@ describe('CAdES', () => {
     },
   );
 
+  it('waits for a silent service that was chosen with the first file only, where the certificate names another', async () => {
+    let asked = 0;
+    const ocspService = { url: await serveBytes(() => void asked++), timeoutMs: 200 };
+    const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${services.ocspUrl}`];
+    const person = identity(world.issuer.issue({ subject: '/CN=Пётр', extensions }));
+    for (const _ of [1, 2]) {
+      await signWithStamps({ ...person, content: contract }, { ...order, ocspService, level: 'XLT1' });
+    }
+    expect(asked).toBe(1);
+  });
+
   it('makes no signature that is never valid: by the clock of the stamp service its certificate is not in force', async () => {
     const tomorrow = new Date(Date.now() + 86_400_000);
     const lastYear = new Date(Date.now() - 365 * 86_400_000);

@@ -48,6 +48,9 @@ export interface StampOrder {
  */
 const silences = new WeakMap<StampOrder, Map<string, HttpError>>();
 
+const isSilence = (error: unknown): error is HttpError =>
+  error instanceof HttpError && error.failure === 'silence';
+
 /** Waits for nobody again who was silent before. */
 function sender(order: StampOrder): SendRequest {
   const silent = silences.get(order) ?? new Map<string, HttpError>();
@@ -58,7 +61,7 @@ function sender(order: StampOrder): SendRequest {
     const silence = silent.get(way);
     if (silence) throw silence;
     return sendRequest({ ...request, signal, trustedRoots: inPem(roots) }).catch((error: unknown) => {
-      if (error instanceof HttpError && error.failure === 'silence') silent.set(way, error);
+      if (isSilence(error)) silent.set(way, error);
       throw error;
     });
   };
@@ -219,6 +222,13 @@ interface Found {
   readonly responder?: CertificateData;
 }
 
+/**
+ * When given OCSP services were silent last, by address. Whoever signs many files waits for them no more with each where the certificate
+ * names another service.
+ */
+const silentSince = new Map<string, number>();
+const SILENCE_MS = 5 * 60_000;
+
 /** The signer's proof is always an OCSP answer; for others a revocation list will do. */
 async function findProof(
   certificate: CertificateData,
@@ -248,11 +258,19 @@ async function findProof(
     // Through a proxy or with a login it may have failed for another reason.
     const isOther = (url: string): boolean =>
       url !== ocspService?.url || Boolean(ocspService.proxy ?? ocspService.login);
-    return ask(ocspService).catch((error: unknown) => {
-      if (error === revoked || !ocspService || !certificate.ocspUrls.some(isOther)) throw error;
-      // The given one may serve other authorities alone.
-      return ask().catch((last: unknown) => {
-        throw last === revoked ? last : error;
+    if (!ocspService || !certificate.ocspUrls.some(isOther)) return ask(ocspService);
+    const isSilent = performance.now() - (silentSince.get(ocspService.url) ?? -Infinity) < SILENCE_MS;
+    const askGiven = () =>
+      ask(ocspService).catch((error: unknown) => {
+        if (isSilence(error)) silentSince.set(ocspService.url, performance.now());
+        throw error;
+      });
+    // The given one may serve other authorities alone.
+    const [first, second] = isSilent ? [() => ask(), askGiven] : [askGiven, () => ask()];
+    return first().catch((error: unknown) => {
+      if (error === revoked) throw error;
+      return second().catch((last: unknown) => {
+        throw last === revoked || isSilent ? last : error;
       });
     });
   }
