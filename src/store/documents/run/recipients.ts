@@ -16,10 +16,14 @@ export const usableCertificates = ({ certificates }: LocalContact): readonly Pki
 export const canReceive = (contact: LocalContact): boolean => usableCertificates(contact).length > 0;
 
 /** What his card says of their validity may be old. */
-const selectUsable = (state: RootState, contact: LocalContact): readonly PkiItem[] =>
-  usableCertificates(contact)
+function selectUsable(state: RootState, contact: LocalContact): readonly PkiItem[] {
+  const usable = usableCertificates(contact)
     .filter((one) => selectIsForEncryption(state, one))
     .map(({ status: _, ...one }) => asKnownNow(state, one));
+  // Earlier versions have put some on cards without their text. Nothing can be encrypted for those that have left the store since.
+  const atHand = usable.filter(({ x509 }) => x509);
+  return atHand.length > 0 ? atHand : usable;
+}
 
 /** That nobody can say at the moment whether one was revoked speaks against nobody. */
 const isGood = ({ status, isUnproven }: PkiItem): boolean => status !== false || isUnproven === true;

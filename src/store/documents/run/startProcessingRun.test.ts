@@ -494,6 +494,11 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   change({ contacts: [gleb], removeContacts: [vera] });
   know(vera, aContact(2, 'Глеб', renewed!));
   expect(await recipients()).toEqual(['renewed']);
+  store.dispatch(userActions.createNewTab({ route, label: '' }));
+  change({ contacts: [gleb], removeContacts: [vera] });
+  // The text of the old one went with the store of another computer.
+  know(vera, aContact(2, 'Глеб', old!, { ...renewed, x509: 'MII' }));
+  expect(await recipients()).toEqual(['renewed']);
 
   store.dispatch(userActions.createNewTab({ route, label: '' }));
   change({ contacts: [vera] });
