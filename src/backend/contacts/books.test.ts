@@ -116,11 +116,15 @@ it('exports with the built-in address book whom an earlier version has left in n
   dataBase.run(
     `DELETE FROM GroupByContact WHERE contactId = (SELECT id FROM local_contacts WHERE name = 'Нигде')`,
   );
+  // Their cards could name certificates without their text, which have left the store since.
+  const lost = { type: 'CERTIFICATE', hash: 'ab'.repeat(20) } as const;
+  save({ name: 'С сертификатами', certificates: [lost, certificate] }, 0);
   const path = join(tmpdir(), 'built-in.vcf');
   await exportContacts({ path, bookId: 0 });
   await vCardToLocalContacts(path, dataBase.createAddressBook('Копия'));
   expect(treeOf(dataBase.getLocalAddressBooks().at(-1)!.id)).toEqual([
     'Здесь',
+    'С сертификатами',
     'В исчезнувшей',
     'Нигде',
     { Отдел: ['В группе'] },

@@ -8,7 +8,7 @@ import { textOf } from '../../crypto/pkiItems';
 import { certStore } from '../../singletons';
 import { organizationProperty } from './organization';
 
-/** Cards of version 4.0, in the order of the contacts. Fails when a certificate is neither in its record nor stored. */
+/** Cards of version 4.0, in the order of the contacts. */
 export const localContactsTovCard = (contacts: readonly LocalContact[]): string[] =>
   contacts.map((contact) => writeVCard(cardOf(contact)));
 
@@ -34,9 +34,9 @@ export function cardOf(contact: LocalContact): VCard {
     birthday: filled('BDAY', isoDay(contact.birthday)?.replaceAll('-', '')),
     note: filled('NOTE', contact.note),
     photo: filled('PHOTO', contact.photo),
-    certificates: (contact.certificates ?? []).map((item) =>
-      property('KEY', `data:application/pkix-cert;base64,${certificateText(item)}`),
-    ),
+    certificates: (contact.certificates ?? [])
+      .filter(isAtHand)
+      .map((item) => property('KEY', `data:application/pkix-cert;base64,${certificateText(item)}`)),
   };
   return Object.values(properties).flat();
 }
@@ -51,6 +51,13 @@ function phonesOf({ mobileNumber, cityNumber }: LocalContact): string[] {
     (number) => number !== EMPTY_PHONE,
   );
 }
+
+/**
+ * Earlier versions have put certificates on cards without their text. Of those that have left the store since nothing is left to be
+ * written, and that keeps nobody from exporting his contacts.
+ */
+const isAtHand = ({ x509, hash }: PkiItem): boolean =>
+  Boolean(x509) || certStore.find({ type: ['CERTIFICATE'], hash }).length > 0;
 
 /** Without marker lines and breaks, as it can stand in an address. */
 const certificateText = (item: PkiItem): string =>
