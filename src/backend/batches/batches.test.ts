@@ -770,9 +770,13 @@ it('archives the files that it can read', async () => {
 it('begins nothing when a recipient is unknown, and nothing more when it is stopped', async () => {
   const paths = [aFile('a'), aFile('b')];
   const processOperations = { encrypt: true };
-  for (const encryptCerts of [[], [ivan!, { hash: '00', category: 'MY' as const }]]) {
-    const { files, result } = await run(paths, { processOperations, encryptCerts });
-    const errorMsgs = [{ title: 'Ошибка обработки файла' }];
+  const unknown = { hash: '00', category: 'AddressBook', subjectFriendlyName: 'Вера' } as const;
+  for (const [encryptCerts, text] of [
+    [[], 'Не выбраны получатели'],
+    [[ivan!, unknown], 'В хранилище нет сертификата «Вера»'],
+  ] as const) {
+    const { files, result } = await run(paths, { processOperations, encryptCerts: [...encryptCerts] });
+    const errorMsgs = [{ title: 'Ошибка обработки файла', text: expect.stringContaining(text) as string }];
     expect(files).toMatchObject([{ errorMsgs }, { errorMsgs }]);
     expect(result).toMatchObject({
       resultStatus: 'Операция выполнена с ошибками',

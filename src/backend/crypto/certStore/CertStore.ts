@@ -102,7 +102,9 @@ export class CertStore {
       // The module complains of its own missing object, which tells the user nothing.
       if (!(cause instanceof TypeError)) throw cause;
     }
-    throw new Error('В хранилище нет этого объекта');
+    // Profiles and accounts keep certificates that may have left the store since: one of many recipients, too.
+    const { subjectFriendlyName: owner } = item;
+    throw new Error(`В хранилище нет ${owner ? `сертификата «${owner}»` : 'этого объекта'}`);
   }
 
   /** Everything in the stores with its details; what cannot be read stays in the list, with an error beside it. */
