@@ -13,7 +13,7 @@ import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
 import { selectArchiveDocuments } from './lists';
 import { nearestLeft } from './nearestLeft';
-import { showingSaving } from './showingSaving';
+import { notingSaving } from './notingSaving';
 
 const ROUTE = '/documents';
 
@@ -67,7 +67,7 @@ export const copyToArchive =
     const isShown = () => route === ROUTE && getState().documents.departmentToDisplay === 'documents';
     await dispatch(
       telling(route, async () => {
-        const errorMsgs = await dispatch(showingSaving(route, () => requestMain('copyFiles', files)));
+        const errorMsgs = await dispatch(notingSaving(route, () => requestMain('copyFiles', files)));
         dispatch(tellFailure(route, errorMsgs));
         if (!isShown() && errorMsgs.length === 0) dispatch(tellSaved(route, files));
       }),

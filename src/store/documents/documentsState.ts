@@ -44,7 +44,7 @@ export interface DocumentsState {
   departmentToDisplay: 'documents' | 'attachments';
   idsOfSelectedLocalDocuments: readonly string[];
   isDocumentsLoading: boolean;
-  /** The tabs from which files are being saved for longer than a moment; one as often as that goes on. */
+  /** The tabs from which files are being saved; one as often as that goes on. */
   savingRoutes: readonly string[];
   settingsDocumentsPanel: {
     readonly showPanel: boolean;

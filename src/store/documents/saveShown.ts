@@ -4,7 +4,7 @@ import type { AppThunk } from '../state';
 import { telling } from '../user/telling';
 import { copyToArchive } from './archive';
 import type { DocumentList } from './documentsState';
-import { showingSaving } from './showingSaving';
+import { notingSaving } from './notingSaving';
 import { documentsOf, takeAsShown } from './takeAsShown';
 
 /** Saves files of a list as it shows them: in the archive, or in a folder that the user chooses. */
@@ -13,12 +13,15 @@ export const saveShown = (
   files: DocumentList,
   { to, withDocuments }: { readonly to: 'archive' | 'folder'; readonly withDocuments?: boolean },
 ): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
-    const found = await dispatch(takeAsShown(route, files, 'не сохранён'));
-    const wanted = [...asSeen(found), ...(withDocuments ? await documentsOf(found) : [])];
-    if (wanted.length === 0) return;
-    if (to === 'archive') await dispatch(copyToArchive(wanted, route));
-    else await dispatch(showingSaving(route, () => requestMain('saveUploadFile', { UploadedFile: wanted })));
+  telling(route, (dispatch) => {
+    const save = async (): Promise<void> => {
+      const found = await dispatch(takeAsShown(route, files, 'не сохранён'));
+      const wanted = [...asSeen(found), ...(withDocuments ? await documentsOf(found) : [])];
+      if (wanted.length === 0) return;
+      if (to === 'archive') await dispatch(copyToArchive(wanted, route));
+      else await requestMain('saveUploadFile', { UploadedFile: wanted });
+    };
+    return dispatch(notingSaving(route, save));
   });
 
 /** The user may take his time with the choice of a folder: what he has seen by now counts. */

@@ -97,30 +97,41 @@ it('fetches new mail although the server breaks off each time at the copy of a l
   expect((await inFolder(anna, 'Sent')).onServer).toHaveLength(3);
 });
 
+const append = IMAPSession.prototype.appendMessageAsync;
+
+/** The server is silent over the next upload, before or after it has taken the letter. Gives what ends that. */
+function holdUpload(when: 'before' | 'after'): () => Promise<void> {
+  let letGo!: () => void;
+  const isFree = new Promise<void>((resolve) => (letGo = resolve));
+  const upload = vi.spyOn(IMAPSession.prototype, 'appendMessageAsync').mockImplementationOnce(async function (
+    this: IMAPSession,
+    ...letter
+  ) {
+    if (when === 'before') await isFree;
+    const place = await append.apply(this, letter);
+    await isFree;
+    return place;
+  });
+  return async () => {
+    letGo();
+    await sentCopies();
+    upload.mockRestore();
+  };
+}
+
 it('fetches new mail while the server takes its time for the copy of a letter', async () => {
   const anna = await aSender('slow@x');
   await sendingFunctions.sendMessage(order(aLetter(anna)));
   await sentCopies();
   dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
-  const append = IMAPSession.prototype.appendMessageAsync;
-  let letGo!: () => void;
-  const isFree = new Promise<void>((resolve) => (letGo = resolve));
-  const slow = vi.spyOn(IMAPSession.prototype, 'appendMessageAsync').mockImplementationOnce(async function (
-    this: IMAPSession,
-    ...letter
-  ) {
-    await isFree;
-    return append.apply(this, letter);
-  });
+  const end = holdUpload('before');
   for (const count of [1, 2]) {
     const content = Buffer.from(`Subject: ${count}\r\n\r\nx\r\n`);
     await append.call(anna.session, 'INBOX', { content }, 0);
     await synchronizeAllMailAccounts(true);
     expect((await inFolder(anna, 'INBOX')).stored).toHaveLength(count);
   }
-  letGo();
-  await sentCopies();
-  slow.mockRestore();
+  await end();
   await synchronizeAllMailAccounts(false);
   const filed = { onServer: [{}], stored: [{ localMessage: 0, UID: 1 }] };
   expect(await inFolder(anna, 'Sent')).toMatchObject(filed);
@@ -393,18 +404,7 @@ it('keeps a draft without a connection, in one version, and gives it to the serv
 it('lists a draft once while its server takes its time for the earlier version', async () => {
   const anna = await aSender('takes-time@x');
   await synchronizeAllMailAccounts(true);
-  const append = IMAPSession.prototype.appendMessageAsync;
-  let letGo!: () => void;
-  const isFree = new Promise<void>((resolve) => (letGo = resolve));
-  const slow = vi.spyOn(IMAPSession.prototype, 'appendMessageAsync').mockImplementationOnce(async function (
-    this: IMAPSession,
-    ...letter
-  ) {
-    // The letter is there, and nobody has been told so.
-    const place = await append.apply(this, letter);
-    await isFree;
-    return place;
-  });
+  const end = holdUpload('after');
   const message = aLetter(anna);
   const { data } = await saveDraft(message);
   await saveDraft({ ...message, id: data!.msgId!, content: 'Новое' });
@@ -412,9 +412,7 @@ it('lists a draft once while its server takes its time for the earlier version',
   await anna.session.folderStatusAsync(drafts.name);
   await fetchAndSaveImapMessages(anna.session, drafts, [{ uid: 1, flags: 0 }]);
   const meanwhile = await inFolder(anna, 'Drafts');
-  letGo();
-  await sentCopies();
-  slow.mockRestore();
+  await end();
   expect(meanwhile).toMatchObject({ onServer: [{}], stored: [{ htmlBody: 'Новое' }] });
   const { onServer, stored } = await inFolder(anna, 'Drafts');
   expect(stored).toMatchObject([{ htmlBody: 'Новое', localMessage: 0 }]);
@@ -439,7 +437,6 @@ it('takes no earlier version of a draft, which is as long, for one whose upload 
 it('brings back no version of a deleted draft that its server has got without saying so', async () => {
   const anna = await aSender('deleted@x');
   await synchronizeAllMailAccounts(true);
-  const append = IMAPSession.prototype.appendMessageAsync;
   const cut = vi.spyOn(IMAPSession.prototype, 'appendMessageAsync').mockImplementationOnce(async function (
     this: IMAPSession,
     ...letter

@@ -488,7 +488,6 @@ it('judges first what the user sees when certificates change, and calls nothing 
 });
 
 it('keeps what was taken out in a closed tab until it is saved elsewhere', async () => {
-  vi.useFakeTimers();
   store = createAppStore([documentsSlice, messagesSlice, signProfilesSlice, certificatesSlice]);
   Object.assign(DATA_PATHS, { TEMP_DIR: '/temp' });
   let end = (): void => {};
@@ -496,13 +495,11 @@ it('keeps what was taken out in a closed tab until it is saved elsewhere', async
     name === 'copyFiles' ? new Promise((answer) => (end = () => answer([]))) : Promise.resolve({}),
   );
   const saving = store.dispatch(copyToArchive([{ path: '/temp/reverseProcessTab0/from-1/a' }], R));
-  await vi.advanceTimersByTimeAsync(400);
   store.dispatch(deleteTabData({ route: 'reverseProcessTab', index: '0' }));
   expect(selectTempFolders(store.getState())).toEqual(['/temp/reverseProcessTab0']);
   end();
   await saving;
   expect(selectTempFolders(store.getState())).toEqual([]);
-  vi.useRealTimers();
 });
 
 it('hands on no document that was exchanged after its check, although a later check has begun', async () => {

@@ -1,0 +1,15 @@
+import type { AppThunk } from '../state';
+import { documentsActions } from './documentsSlice';
+
+/** Notes that files of this tab are being saved: their folder stays until that has ended, also when the tab is closed. */
+export const notingSaving =
+  <T>(route: string, save: () => Promise<T>): AppThunk<Promise<T>> =>
+  async (dispatch, getState) => {
+    const routes = () => getState().documents.savingRoutes;
+    dispatch(documentsActions.setSavingRoutes([...routes(), route]));
+    try {
+      return await save();
+    } finally {
+      dispatch(documentsActions.setSavingRoutes(routes().toSpliced(routes().indexOf(route), 1)));
+    }
+  };
