@@ -118,6 +118,8 @@ export class PdfPrinter {
         { ...PAGE_PIXELS, deviceScaleFactor: 1, mobile: false },
         session,
       ),
+      // Widths are measured as they will be on paper.
+      pipe.send('Emulation.setEmulatedMedia', { media: 'print' }, session),
       pipe.send('Runtime.runIfWaitingForDebugger', {}, session),
     ]);
     const loaded = new Promise<void>((resolve) => pipe.on('Page.loadEventFired', () => resolve(), session));

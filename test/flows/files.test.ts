@@ -212,6 +212,14 @@ it('prints letters with their pictures and without their scripts', async () => {
     const places = execFileSync('pdftotext', ['-bbox', await lastOpened(), '-']).toString();
     expect(Number(/xMax="([\d.]+)"[^>]*>Справа/.exec(places)?.[1])).toBeLessThan(595 - 20);
   }
+  // Neither a screenshot nor a line that breaks on paper makes the words around it too small to be read.
+  const large = `<!doctype html><style>@media print { pre { white-space: pre-wrap } }</style>
+    <p>Снимок</p><img src="cid:${cid}" width="1920" height="1080"><pre>${'Строка журнала '.repeat(50)}</pre>`;
+  station.forgetOpened();
+  await askMain(page, 'printMail', [{ ...letter, htmlContent: large }]);
+  const places = execFileSync('pdftotext', ['-bbox', await lastOpened(), '-']).toString();
+  const [, top, bottom] = /yMin="([\d.]+)"[^>]*yMax="([\d.]+)">Снимок/.exec(places)!;
+  expect(Number(bottom) - Number(top)).toBeGreaterThan(9);
 
   await askMain(page, 'printDocument', { arrayBuffer: new Uint8Array(readFileSync(file)) });
   expect(dirname(await lastOpened())).not.toBe(dirname(file));

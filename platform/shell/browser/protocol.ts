@@ -35,7 +35,7 @@ export interface Commands {
     { width: number; height: number; deviceScaleFactor: 1; mobile: false },
     None,
   ];
-  'Emulation.setEmulatedMedia': [{ features: { name: string; value: string }[] }, None];
+  'Emulation.setEmulatedMedia': [{ media?: 'print'; features?: { name: string; value: string }[] }, None];
   'Emulation.setScriptExecutionDisabled': [{ value: boolean }, None];
   'Fetch.enable': [{ patterns: { urlPattern: string }[] }, None];
   'Fetch.continueRequest': [{ requestId: string }, None];

@@ -18,4 +18,8 @@ export async function showEach(documents: readonly string[]): Promise<void> {
     }
   }
   await Promise.allSettled(pictures.map((picture) => picture.decode()));
+  // Otherwise nobody could read the words around a large one: all of its document would be made as much smaller.
+  const room = document.body.clientWidth;
+  for (const picture of pictures)
+    if (picture.offsetWidth > room) picture.style.zoom = String(room / picture.offsetWidth);
 }
