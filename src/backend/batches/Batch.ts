@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { dirname } from 'node:path';
 import { type pki, ServiceWatch } from '../../../platform/crypto';
+import { isPast } from '../../shared/isPast';
 import type { ProcessFileRequest } from '../../types/batches';
 import type { FileInfo } from '../../types/fileInfo';
 import { expectUnchanged, getFileInfo, makeTempSubfolder } from '../files';
@@ -12,6 +13,8 @@ export interface Batch {
   readonly archiving: boolean;
   readonly encrypt: boolean;
   readonly signer?: pki.Certificate;
+  /** Whoever begins with a certificate that has expired was asked about it. */
+  readonly hasSignerExpired: boolean;
   readonly recipients: readonly pki.Certificate[];
   /** Takes what is made on the way. */
   readonly tmpDir: string;
@@ -51,13 +54,15 @@ export async function openBatch(settings: ProcessFileRequest, stop?: AbortSignal
   for (const checked of sign || archiving ? (settings.checkedMCHD ?? []) : []) {
     await expectUnchanged(checked, ATTORNEY_CHANGED);
   }
+  const signer = sign ? certStore.getCertificate(signCert!) : undefined;
   const isEachArchived = sign && settings.separateArchivesForSignResults === true;
   const attorney = [settings.pathToMCHD, ...(settings.pathsToMCHDSigns ?? [])].filter((path) => !!path);
   return {
     sign,
     archiving,
     encrypt,
-    signer: sign ? certStore.getCertificate(signCert!) : undefined,
+    signer,
+    hasSignerExpired: signer !== undefined && isPast(signer.notAfter),
     // A missing certificate ends the batch: otherwise fewer people than chosen could read the files.
     recipients: encrypt ? encryptCerts.map((item) => certStore.getCertificate(item)) : [],
     tmpDir: await makeTempSubfolder(tmpDirName || randomUUID()),

@@ -533,6 +533,25 @@ it('says beside a new signature why nobody trusts it yet', async () => {
   expect(files[0]!.data![0]!.signProps).toMatchObject([{ isValid: false, reason }]);
 });
 
+it('signs nothing more once the certificate has expired, unless it had before the batch began', async () => {
+  const paths = Array.from({ length: 20 }, (_, i) => aFile(`${i}.txt`));
+  const inTwoYears = Date.now() + 2 * 365 * 86_400_000;
+  vi.useFakeTimers({ toFake: ['Date'] });
+  try {
+    const { files, result } = await run(paths, {}, { onFile: () => vi.setSystemTime(inTwoYears) });
+    expect(names(files[0]!.data)).toEqual(['0.txt.sig', '0.txt']);
+    const text = expect.stringContaining('истёк во время операции') as string;
+    expect(files.at(-1)).toMatchObject({ errorMsgs: [{ text }] });
+    expect([existsSync(`${paths.at(-1)!}.sig`), result.resultStatus]).toEqual([
+      false,
+      'Операция выполнена с ошибками',
+    ]);
+    expect((await run([paths.at(-1)!], {})).result.resultStatus).toBe('Операция выполнена успешно');
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 it('works on the other files when some fail, and deletes only what is safe elsewhere', async () => {
   const paths = [aFile('1/a.txt'), at('нет'), aFile('2/a.txt'), aFile('3/a.txt')];
   const selectedPath = aFolder('готово');

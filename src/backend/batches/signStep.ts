@@ -1,5 +1,6 @@
 import { basename, extname, resolve } from 'node:path';
 import { isPdfExtension } from '../../shared/extensions';
+import { isPast } from '../../shared/isPast';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { signFile, type SignOrder } from '../crypto/signFile';
@@ -29,6 +30,9 @@ export async function signStep(
   let remark: ErrorMsg | undefined;
   const task = stepOf('Подпись', `Не удалось подписать файл ${basename(filePath)}`);
   const files = await reporting(task, async () => {
+    if (!batch.hasSignerExpired && isPast(batch.signer!.notAfter)) {
+      throw new Error('Срок действия сертификата подписи истёк во время операции');
+    }
     // Comes first: whoever heard of a failure after signing would sign once more.
     const attorney = await carryAttorney(folderFor(batch, request));
     const { files, remark: doubt } = await signInTurn({
