@@ -8,6 +8,7 @@ import { FolderFlag, MessageFlag, ONE_DAY } from '../../constants';
 import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
 import { messageOf } from '../failure';
 import { listSpecialFolders } from './accounts/listSpecialFolders';
+import { settlePlaces } from './addressBooks/settlePlaces';
 import { copiesOf, copyName } from './copies';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
 import {
@@ -69,6 +70,7 @@ function addMissing(store: Store): void {
   plantSeeds(store);
   giveSyncPeriods(store);
   listSpecialFolders(store);
+  settlePlaces(store);
   create(store, findForeignPaths(store));
   for (const command of JOURNAL_KEYS) store.executeCommand(command);
 }

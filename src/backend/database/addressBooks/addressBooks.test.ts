@@ -11,9 +11,11 @@ import {
   saveLocalContactQuery,
 } from './contactStatements';
 
+let file: string;
 let dataBase: DataBase;
 beforeEach(() => {
-  dataBase = new DataBase({ file: join(mkdtempSync(join(tmpdir(), 'db-')), 'a.db') });
+  file = join(mkdtempSync(join(tmpdir(), 'db-')), 'a.db');
+  dataBase = new DataBase({ file });
 });
 afterEach(() => {
   dataBase.close();
@@ -62,6 +64,42 @@ it('puts the contacts of a removed group or book into the basket, from where the
     (table) => dataBase.executeQuery(`SELECT * FROM "${table}"`, true).length,
   );
   expect(rest).toEqual([0, 0]);
+});
+
+it('has each group and contact in one place, where earlier versions have left two or none', () => {
+  const book = dataBase.createAddressBook('Работа');
+  const [outer, inner, copied] = ['Отдел', 'Бюро', 'Филиал'].map((name) => dataBase.createGroup(name, '', 0));
+  const link = 'INSERT INTO GroupByGroup (parentGroupId, subGroupId) VALUES (?, ?)';
+  dataBase.run('UPDATE GroupByGroup SET parentGroupId = ? WHERE subGroupId = ?', outer!, inner!);
+  dataBase.run('UPDATE GroupByGroup SET parentGroupId = ? WHERE subGroupId = ?', inner!, outer!);
+  dataBase.run(link, book, copied!);
+  save({ name: 'Анна' }, { name: 'Пётр' }, { name: 'Вера' });
+  const places = [
+    [outer, 1],
+    [0, 1],
+    [inner, 2],
+    [copied, 2],
+    [book, 3],
+    [book, 3],
+  ];
+  for (const place of places)
+    dataBase.run('INSERT INTO GroupByContact (parentGroupId, contactId) VALUES (?, ?)', ...place.map(Number));
+  const openAgain = () => {
+    dataBase.close();
+    dataBase = new DataBase({ file });
+    const tables = ['GroupByGroup', 'GroupByContact'];
+    return tables.map((table) => dataBase.rows(`SELECT * FROM ${table}`));
+  };
+  const settled = openAgain();
+  expect([0, outer!, book].map((id) => names(dataBase.getChildGroups(id)))).toEqual([
+    ['Отдел'],
+    ['Бюро'],
+    ['Филиал'],
+  ]);
+  const members = [0, outer!, inner!, copied!, book].map((id) => names(dataBase.getChildContacts(id)));
+  expect(members).toEqual([[], ['Анна'], [], ['Пётр'], ['Вера']]);
+  expect(settled[1]).toHaveLength(3);
+  expect(openAgain()).toEqual(settled);
 });
 
 it('changes what a record of a contact names, and leaves the rest', () => {
