@@ -1,17 +1,23 @@
 import { AddressBookType } from '../constants/addressBooks';
-import type { LocalContact, StoredLocalContact } from '../types/contacts';
+import type { ContactValue, LocalContact, StoredLocalContact } from '../types/contacts';
 import { contactId } from './contactIds';
 import { getObjectKeys } from './objects';
 
-/** The list of a JSON text; undefined for none, and for a text that is damaged. */
+/** The list of a JSON text; undefined for none, and for a text that is damaged. Earlier versions have left empty places in some. */
 export function readStoredList<Item>(text: string | null | undefined): readonly Item[] | undefined {
   try {
     const list: unknown = text ? JSON.parse(text) : undefined;
-    return Array.isArray(list) ? list : undefined;
+    return Array.isArray(list) ? list.filter((item) => item !== null) : undefined;
   } catch {
     return undefined;
   }
 }
+
+/** Addresses or numbers; earlier versions have stored some as JSON numbers. */
+export const readStoredValues = (text: string | null): readonly ContactValue[] | undefined =>
+  readStoredList<ContactValue>(text)?.map((entry) =>
+    typeof entry.value === 'number' ? { ...entry, value: String(entry.value) } : entry,
+  );
 
 /** What is read of many contacts at once. Photos are large: each is read when it is needed. */
 export const LISTED_COLUMNS = getObjectKeys({
@@ -44,8 +50,8 @@ export const LISTED_COLUMNS = getObjectKeys({
 export const toLocalContact = (row: StoredLocalContact): LocalContact => ({
   ...row,
   id: contactId(AddressBookType.local, row.id),
-  emailArr: readStoredList(row.emailArr),
-  mobileNumber: readStoredList(row.mobileNumber),
+  emailArr: readStoredValues(row.emailArr),
+  mobileNumber: readStoredValues(row.mobileNumber),
   certificates: readStoredList(row.certificates),
   isInTheBasket: row.isInTheBasket === 1,
   type: AddressBookType.local,

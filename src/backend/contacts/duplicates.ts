@@ -1,8 +1,7 @@
 import { contactRowId } from '../../shared/contactIds';
 import { groupByKey } from '../../shared/lists';
-import { readStoredList } from '../../shared/localContacts';
+import { readStoredValues } from '../../shared/localContacts';
 import type {
-  ContactValue,
   DuplicateContact,
   DuplicateContactsGroup,
   LocalContact,
@@ -24,7 +23,7 @@ export function getContactsGroupArr(): DuplicateContactsGroup[] {
     getEmailArrayInTableQuery('local_contacts'),
   );
   const holders = rows.flatMap(({ id, emailArr }) =>
-    [...new Set(readStoredList<ContactValue>(emailArr)?.map(({ value }) => value))].map((email) => ({
+    [...new Set(readStoredValues(emailArr)?.map(({ value }) => value))].map((email) => ({
       email,
       id,
     })),

@@ -1,6 +1,6 @@
 import { AddressBookType } from '../../../constants/addressBooks';
 import { contactRowId } from '../../../shared/contactIds';
-import { readStoredList } from '../../../shared/localContacts';
+import { readStoredList, readStoredValues } from '../../../shared/localContacts';
 import { getObjectKeys } from '../../../shared/objects';
 import { storedJson } from '../../../shared/storedJson';
 import type { CardDavContact, ContactValue, LocalContact } from '../../../types/contacts';
@@ -157,8 +157,8 @@ type ListedCard = Omit<StoredCard, 'emailArr' | 'mobileNumber' | 'certificates'>
 
 const withLists = (card: StoredCard): ListedCard => ({
   ...card,
-  emailArr: readStoredList(card.emailArr) ?? [],
-  mobileNumber: readStoredList(card.mobileNumber) ?? [],
+  emailArr: readStoredValues(card.emailArr) ?? [],
+  mobileNumber: readStoredValues(card.mobileNumber) ?? [],
   certificates: readStoredList(card.certificates) ?? [],
 });
 

@@ -109,7 +109,8 @@ it('knows a card by account and address, and writes it only when the server has 
   const basket = ['0', 'x', '2.cardDav'].map((id) => ({ id, isInTheBasket: true }));
   expect(dataBase.cardDavContactsChangeBasketState(basket)).toBe(3);
   const birthday = String(new Date(1990, 4, 1));
-  const lists = { mobileNumber: '""', emailArr: '[]', email: null, note: '' };
+  // As an earlier version may have left them.
+  const lists = { mobileNumber: '""', emailArr: '[null,{"value":7}]', email: null, note: '' };
   dataBase.updateCardDavContacInfo(1, aCard({ cdAccountId: one, birthday, ...lists }));
   const [contact, other] = dataBase.getAllCardDavContactsAsLdapContacts();
   expect(contact).toEqual({
@@ -119,7 +120,7 @@ it('knows a card by account and address, and writes it only when the server has 
     name: 'Анна',
     birthday,
     UID: null,
-    emailArr: [],
+    emailArr: [{ value: '7' }],
     mobileNumber: [],
     isInTheBasket: 0,
   });
