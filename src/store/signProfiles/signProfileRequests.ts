@@ -2,6 +2,7 @@ import { SECTION } from '../../constants/sections';
 import { storedJson } from '../../shared/storedJson';
 import { timestampOf } from '../../shared/timestampOf';
 import type { ErrorMsg } from '../../types/errors';
+import type { TimestampSettings } from '../../types/processing';
 import type { SignProfile } from '../../types/signProfile';
 import { changeDatabase, queryDatabase } from '../requests/database';
 import { loadUserParam, saveUserParam } from '../requests/userParams';
@@ -13,6 +14,24 @@ import { signProfilesActions } from './signProfilesSlice';
 
 const service = SECTION.documents;
 const READING = { service, operation: 'Получение из базы данных' };
+
+const SWITCHES: ReadonlySet<string> = new Set<keyof SignProfile | keyof TimestampSettings>([
+  'operationSign',
+  'operationArchiving',
+  'operationEncryption',
+  'isPathToSave',
+  'operationCopy',
+  'deleteSourceFiles',
+  'separateArchivesForSignResults',
+  'isAddStampToPdf',
+  'timestampOnSign',
+  'timestampOnData',
+  'useProxy',
+]);
+
+/** Earlier versions have taken over switches as texts, too: "0" and "false" are off. */
+const asSwitch = (key: string, value: unknown): unknown =>
+  SWITCHES.has(key) ? Boolean(value) && value !== '0' && value !== 'false' : value;
 
 export interface LoadedProfiles {
   /** By their ids, as text. */
@@ -34,7 +53,7 @@ export async function loadSignProfiles(): Promise<LoadedProfiles> {
   const damaged: string[] = [];
   for (const { id, profile } of rows) {
     try {
-      const stored = JSON.parse(profile) as SignProfile;
+      const stored = JSON.parse(profile, asSwitch) as SignProfile;
       const isOfOldKind = stored.signatureStandard === 'CMS';
       // Earlier versions have taken over names that were numbers.
       const profileName = stored.profileName?.toString();
