@@ -163,12 +163,17 @@ it('keeps every template of the user, also when several change at once or the fi
   });
   const names = async () => (await ask('getUserCertificateTemplate')).map(({ FriendlyName }) => FriendlyName);
   expect(await names()).toEqual([]);
-  chosen = aFile('a.json', JSON.stringify({ TEMPLATES: [aTemplate(''), aTemplate('Б', { own: 1 })] }));
+  const RDN = (DefaultValue: unknown) => [{ Oid: '1.2.643.100.4', Name: 'ИНН ЮЛ', DefaultValue }];
+  const numbered = aTemplate('Б', { own: 1, RDN: RDN(7701234567) });
+  chosen = aFile('a.json', JSON.stringify({ TEMPLATES: [aTemplate(''), numbered] }));
   const [first = []] = await Promise.all([
     ask('openDialogForTemplateFile'),
     ask('openDialogForTemplateFile'),
   ]);
-  expect(first).toMatchObject([{ FriendlyName: 'Пользовательский шаблон' }, { FriendlyName: 'Б', own: 1 }]);
+  expect(first).toMatchObject([
+    { FriendlyName: 'Пользовательский шаблон' },
+    { FriendlyName: 'Б', own: 1, RDN: RDN('7701234567') },
+  ]);
   await ask('removeUserCertificateTemplate', first[0]!.UID!);
   expect((await names()).sort()).toEqual(['Б', 'Б', 'Пользовательский шаблон']);
 

@@ -39,11 +39,13 @@ async function readOwnFile(): Promise<unknown[]> {
 }
 
 /** Those that the screen can show; others stay in the file. */
-export const readUserTemplates = async (): Promise<Template[]> => (await readOwnFile()).filter(isTemplate);
+export const readUserTemplates = async (): Promise<Template[]> =>
+  (await readOwnFile()).map(withTexts).filter(isTemplate);
 
 /** Adds the templates of a file that has the same form; gives them as they were added. */
 export async function addUserTemplates(path: string): Promise<Template[]> {
-  const added = templatesIn(await readFile(path, 'utf8')).map((template, i) => {
+  const added = templatesIn(await readFile(path, 'utf8')).map((entry, i) => {
+    const template = withTexts(entry);
     if (!isTemplate(template)) throw new Error(`Шаблон № ${i + 1} составлен неверно`);
     const isUnnamed = template.FriendlyName === '';
     return { ...template, ...(isUnnamed && { FriendlyName: 'Пользовательский шаблон' }), UID: uuidv4() };
@@ -63,6 +65,17 @@ function templatesIn(text: string): unknown[] {
 
 const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Whoever writes such a file may leave out the quotes of a number that a field begins with, such as that of a firm. */
+const withTexts = (template: unknown): unknown =>
+  isRecord(template) && Array.isArray(template.RDN)
+    ? { ...template, RDN: template.RDN.map(withText) }
+    : template;
+
+const withText = (field: unknown): unknown =>
+  isRecord(field) && typeof field.DefaultValue === 'number'
+    ? { ...field, DefaultValue: String(field.DefaultValue) }
+    : field;
 
 const isListOf = (value: unknown, isFit: (entry: unknown) => boolean): boolean =>
   Array.isArray(value) && value.every(isFit);
