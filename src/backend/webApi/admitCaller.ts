@@ -56,15 +56,15 @@ async function identify(origin: string): Promise<ServerIdentity> {
   }
 }
 
-/** Without a certificate that is fit for a server there is nothing to know it by. */
+/** Without a certificate that is fit for a server there is nothing to know it by, nor where the stored one is damaged. */
 function isKnown(origin: string, { certificate }: ServerIdentity): boolean {
   const stored = dataBase.certificateByTrustedService(origin);
   if (!stored || !certificate) return false;
   try {
     return x509toObject(stored).equals(certificate);
   } catch (error) {
-    const title = `Ошибка обработки сертификата для ${origin}`;
-    throw tell(asErrorMsg(messageOf(error), 'compare certificates', { title }));
+    console.error(`The stored certificate of ${origin} is damaged:`, error);
+    return false;
   }
 }
 

@@ -22,7 +22,7 @@ const asksForVersions = () => aService(({ method }) => (method?.endsWith('.param
 const canceled = (ErrorDescription: string) => ({ status: 'Canceled', Error: true, ErrorDescription });
 const mainRequests = () => sent.flatMap((one) => (one.type === 'mainRequest' ? one.functionName : []));
 
-it('asks about a service once, and again when its certificate changes; before that it hears nothing', async () => {
+it('asks about a service once, and again when its certificate changes or is damaged; before that it hears nothing', async () => {
   const service = await asksForVersions();
   const order = `quorvex://DiagNostics/${service.url}/rpc?id=a42`;
   const access = () => {
@@ -47,6 +47,11 @@ it('asks about a service once, and again when its certificate changes; before th
     { id: 'a42', method: 'diagnostics.parameters', params: canceled('Access denied') },
   ]);
   expect(mainRequests().at(-1)).toBe('removePendingOperationById');
+
+  service.heard.length = 0;
+  dataBase.saveTrustedService({ name: service.url, certificateX509: 'damaged' });
+  expect(await open(order, { access, diagnostics: background })).toEqual(['access', 'diagnostics']);
+  expect(await open(order)).toEqual([]);
 });
 
 it('answers a service whose new certificate the user has accepted since', async () => {
