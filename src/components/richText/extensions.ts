@@ -78,15 +78,15 @@ const LetterLink = Link.extend({
   renderHTML: ({ HTMLAttributes }) => ['a', { href: String(HTMLAttributes.href), target: '_self' }, 0],
 }).configure({ openOnClick: false, autolink: false, linkOnPaste: false });
 
-/** The picture keeps the size that its attributes or its styles give it. */
-const sizeOf = (name: 'width' | 'height') => ({
+/** The picture keeps the size that its attributes or its styles give it, and in the letter as well as here it is not stretched. */
+const sizeOf = (name: 'width' | 'height', more = '') => ({
   default: null,
   parseHTML: (element: HTMLElement): string | null => {
     const attribute = element.getAttribute(name);
     return element.style[name] || (attribute && (/\D/.test(attribute) ? attribute : `${attribute}px`));
   },
   renderHTML: (attributes: Record<string, unknown>) =>
-    attributes[name] ? { style: `${name}: ${String(attributes[name])}` } : {},
+    attributes[name] ? { style: `${name}: ${String(attributes[name])}${more}` } : {},
 });
 
 /** In the window its address also says whose picture it is; in the text it never does. */
@@ -97,7 +97,7 @@ const pictureOf = (previewId: number | undefined) =>
       return {
         ...this.parent?.(),
         alt: { default: 'Image' },
-        height: sizeOf('height'),
+        height: sizeOf('height', '; object-fit: contain'),
         width: sizeOf('width'),
       };
     },

@@ -22,7 +22,10 @@ function written(html: string): WrittenText {
 it.each([
   ['a mail signature', DEFAULT_SIGN_HTML],
   ['empty lines', '<p>а</p><p><br></p><p>б<br><br></p>'],
-  ['pictures with their size', '<p><img src="cid:a" alt="Image" style="width: 100%; height: 40px;"></p>'],
+  [
+    'pictures with their size',
+    '<p><img src="cid:a" alt="Image" style="width: 100%; height: 40px; object-fit: contain;"></p>',
+  ],
   ['blanks', '<p>&nbsp; а&nbsp;&nbsp; б<br>&nbsp;в <strong>г</strong> д</p>'],
   ['powers, indices and directions', '<p dir="rtl">שלום 10<sup>2</sup> H<sub>2</sub>O</p>'],
   [

@@ -34,4 +34,6 @@ export function copyPictureSize(from: HTMLElement, to: HTMLElement): void {
   if (hasWidth) put(from, to, 'width', false);
   if (!isTooLarge && height > 0) put(from, to, 'height', !hasWidth);
   else to.style.cssText += `; max-height: ${HIGHEST_PICTURE_PX}px; object-fit: contain`;
+  // Other ways to fit it could hide parts of it.
+  if (from.style.objectFit === 'contain') to.style.objectFit = 'contain';
 }
