@@ -214,6 +214,20 @@ it('what earlier programs have left empty hides no account or letter, nor has th
   dataBase.close();
 });
 
+it('a letter that an earlier program has stored without anything in it makes way for the real one', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  change(file, `UPDATE Preview SET "from" = '', "to" = '', plainText = '' WHERE id IN (12, 15)`);
+  change(file, `UPDATE Preview SET subject = '' WHERE id IN (12, 15)`);
+  change(file, `INSERT INTO Preview (folderId, UID, "from") VALUES (8, 7, 'anna@b.ru')`);
+  // One that an account keeps only here stays, but does not keep the real one away.
+  change(file, `INSERT INTO Preview (folderId, popUID, localMessage) VALUES (8, 'a', 1)`);
+  const { rows, broken } = contents(file);
+  expect(rows.Preview!.map(({ id, popUID }) => [id, popUID])).toEqual(
+    [15, 16, 17, 18].map((id) => [id, null]),
+  );
+  expect([rows.Message!.length, broken]).toEqual([2, []]);
+});
+
 it('lists show each letter once that two processes of earlier programs have threaded at once', async () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
   change(

@@ -144,11 +144,21 @@ const divideOrganizations = (table: string): string =>
 const addColumn = (table: string, column: string, declaration: string): string =>
   `ALTER TABLE ${quoted(table)} ADD COLUMN ${quoted(column)} ${declaration}`;
 
+/**
+ * Where the connection broke while a letter was fetched, earlier versions have stored one without anything in it, and its server has
+ * the real one. That would never come.
+ */
+const IS_EMPTY = `("from" IS NULL OR "from" = '') AND coalesce("to", '') = '' AND coalesce(subject, '') = ''
+  AND trim(coalesce(plainText, ''), char(9, 10, 13, 32)) = ''
+  AND NOT EXISTS (SELECT 1 FROM Attachment WHERE previewId = Preview.id)`;
+
 /** What is done once, after a column or table that is new to a file, and all else that it lacks. */
 const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
-  // Two processes of earlier versions could thread letters at once. A thread without its last letter would be taken for the first letter
-  // of all, which went to the trash in its place; a letter whose thread has gone would stand in no list.
   [createTable('PreviewForRules', TABLES.PreviewForRules)]: [
+    `DELETE FROM Preview WHERE ${IS_EMPTY} AND coalesce(localMessage, 0) <> 1`,
+    `UPDATE Preview SET popUID = NULL WHERE ${IS_EMPTY}`,
+    // Two processes of earlier versions could thread letters at once. A thread without its last letter would be taken for the first
+    // letter of all, which went to the trash in its place; a letter whose thread has gone would stand in no list.
     'DELETE FROM Thread WHERE NOT EXISTS (SELECT 1 FROM Preview WHERE threadId = Thread.id)',
     `UPDATE Thread SET (endId, latestUpdate) = (
        SELECT id, date FROM Preview INDEXED BY preview_by_thread_counts WHERE threadId = Thread.id

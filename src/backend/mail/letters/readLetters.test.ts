@@ -353,6 +353,18 @@ it('writes the thousands of files of one letter without reading their list for e
   expect((await writing).map((path) => readFileSync(path, 'utf8'))).toEqual(texts);
 });
 
+it('fetches a letter without a Message-ID again as well, if it is still the one of that time', async () => {
+  const ida = await anAccount('ida@x');
+  const date = (day: number) => `Date: ${day} Mar 2026 10:00:00 +0000\r\n`;
+  for (const day of [1, 2])
+    await ida.session.appendMessageAsync('INBOX', { content: Buffer.from(`${date(day)}\r\nDay ${day}`) }, 1);
+  const [first, second] = (await fetchNew(ida)).map(({ previewId }) => previewId!);
+  for (const id of [first!, second!]) rmSync(dataBase.getSourceFile(id)!);
+  expect(await letterSource(first!)).toBeDefined();
+  dataBase.run('UPDATE Preview SET UID = 1 WHERE id = ?', second!);
+  expect(await letterSource(second!)).toBeUndefined();
+});
+
 it('tells attachments that are alike from each other, also once the store has lost one', async () => {
   const gleb = await anAccount('gleb@x');
   const twin = (text: string) => `--b\r\nContent-Disposition: attachment; filename=a.sig\r\n\r\n${text}\r\n`;

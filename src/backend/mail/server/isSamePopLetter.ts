@@ -1,11 +1,18 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
-import { dateOf } from '../../../../platform/mail/mime/dateOf';
 import { beginningOf, wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import type { PopLetterAway } from '../../database/messages/popMessages';
 import { inTempSubfolder } from '../../files';
-import { BEGINNING, headerOf, readStoredLetter, type StoredLetter } from './storedLetter';
+import {
+  BEGINNING,
+  headerOf,
+  isMadeUp,
+  readStoredLetter,
+  valueIn,
+  writtenOn,
+  type StoredLetter,
+} from './storedLetter';
 
 /** Whether a POP3 server lists this stored letter: some give the id of one that has gone to another. */
 export async function isSamePopLetter(
@@ -32,18 +39,6 @@ export const headerOnServer = (
     if (error instanceof MailError && error.failure === 'refused') return undefined;
     throw error;
   });
-
-const FIELDS = /^(date|subject)[ \t]*:([^\r\n]*(?:\r?\n[ \t][^\r\n]*)*)/gim;
-
-function valueIn(header: Buffer, field: 'date' | 'subject'): string {
-  const fields = header.toString('latin1').matchAll(FIELDS);
-  const [, , value = ''] = [...fields].find(([, name]) => name!.toLowerCase() === field) ?? [];
-  return value.replace(/\s+/g, ' ').trim();
-}
-
-/** When a letter was written, as the store keeps it. */
-export const writtenOn = (header: Buffer): string | undefined =>
-  dateOf(valueIn(header, 'date'))?.toISOString();
 
 /** Some machines give the same Message-ID to all of their letters: date and subject tell these from each other. */
 export const nameIn = (header: Buffer): string =>
@@ -82,8 +77,7 @@ export function isLetterAway(
   { messageId, date }: LetterTraits,
   isLikely: boolean,
 ): boolean {
-  // What the store has made up for a letter without a Message-ID names no host.
-  const isNamedSo = messageId ? messageId === letter.messageId : !letter.messageId.includes('@');
+  const isNamedSo = messageId ? messageId === letter.messageId : isMadeUp(letter.messageId);
   return isNamedSo && (date && letter.date ? date === letter.date : isLikely);
 }
 

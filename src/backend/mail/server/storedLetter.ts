@@ -1,5 +1,6 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { MessageIdentity } from '../../../../platform/mail/imap/types';
+import { dateOf } from '../../../../platform/mail/mime/dateOf';
 import { beginningOf, wholeOf, type Stretch } from '../../../../platform/mail/mime/LetterSource';
 import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import { MessageFlag } from '../../../constants';
@@ -29,6 +30,21 @@ export function headerOf(beginning: Buffer): Buffer {
   return Buffer.from(header, 'latin1');
 }
 
+const FIELDS = /^(date|subject)[ \t]*:([^\r\n]*(?:\r?\n[ \t][^\r\n]*)*)/gim;
+
+export function valueIn(header: Buffer, field: 'date' | 'subject'): string {
+  const fields = header.toString('latin1').matchAll(FIELDS);
+  const [, , value = ''] = [...fields].find(([, name]) => name!.toLowerCase() === field) ?? [];
+  return value.replace(/\s+/g, ' ').trim();
+}
+
+/** When a letter was written, as the store keeps it. */
+export const writtenOn = (header: Buffer): string | undefined =>
+  dateOf(valueIn(header, 'date'))?.toISOString();
+
+/** What the store has made up for a letter without a Message-ID names no host. */
+export const isMadeUp = (messageId: string): boolean => !messageId.includes('@');
+
 export async function readStoredLetter(id: number): Promise<StoredLetter> {
   const size = await dataBase.getSourceSize(id);
   const beginning = size > 0 ? await beginningOf(await sourceOf(id), BEGINNING) : Buffer.alloc(0);
@@ -49,6 +65,10 @@ export async function isSameLetter(
   session: IMAPSession,
   path: string,
 ): Promise<boolean> {
+  if (size === 0 && shown.messageId === '' && isMadeUp(messageId)) {
+    const header = headerOf(Buffer.from(await session.fetchPieceAsync(path, shown.uid, 0, BEGINNING)));
+    return writtenOn(header) === dataBase.getPreviewById(id)?.date;
+  }
   if (shown.messageId !== messageId) return false;
   if (size === 0) return messageId !== '';
   if (shown.size !== size) {
