@@ -411,6 +411,19 @@ it('sends what is written beside a table without a key, as by an emoji panel', a
   await page.waitForTimeout(100);
   for (const sign of ['8', '9']) await page.keyboard.insertText(sign);
   await waitFor(async () => (await written('instead'))?.text.trimEnd() === '789', 'both signs', 5000);
+
+  await open('write', 'cells-instead', '<table><tr><td>7</td><td>8</td><td>9</td></tr></table>');
+  await text().getByText('7').click();
+  await text()
+    .getByText('8')
+    .click({ modifiers: ['Shift'] });
+  await page.waitForTimeout(100);
+  await page.keyboard.insertText('😀');
+  await waitFor(
+    async () => (await written('cells-instead'))?.text.trimEnd() === '\t😀\t9',
+    'one sign for both cells',
+    5000,
+  );
 });
 
 it('puts links and pictures into a text', async () => {

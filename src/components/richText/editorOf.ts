@@ -92,9 +92,11 @@ export class TextEditor implements OpenEditor {
         handleDrop: (_view, event) => event.dataTransfer?.types.includes('Files') ?? false,
         handleDOMEvents: {
           // Emoji panels and dictation press no keys, and browsers make new tables when a selection begins in one and ends behind it.
+          // Of several selected cells they know the last one.
           beforeinput: ({ state, dispatch }, event) => {
-            const { $from, $to } = state.selection;
-            if (event.inputType !== 'insertText' || !event.data || $from.sameParent($to)) return;
+            const { $from, $to, ranges } = state.selection;
+            if (event.inputType !== 'insertText' || !event.data) return;
+            if (ranges.length === 1 && $from.sameParent($to)) return;
             event.preventDefault();
             dispatch(state.tr.insertText(event.data).scrollIntoView());
           },
