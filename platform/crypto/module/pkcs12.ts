@@ -1,3 +1,4 @@
+import { readBer, Tag } from '../asn1/ber';
 import { expectPkcs12 } from '../files/pkcs12';
 import { replaceFile } from '../provider/files';
 import { readSmallFile, toDer } from '../x509/pem';
@@ -31,7 +32,8 @@ export class PKCS12 extends BaseObject<Pkcs12Handle> {
   }
 
   import(bytes: Uint8Array): void {
-    const der = toDer(bytes);
+    // Some programs and web pages leave bytes behind the end. What comes before them has its own code against damage.
+    const der = bytes[0] === Tag.sequence ? readBer(bytes).raw : toDer(bytes);
     expectPkcs12(der);
     this.handle.der = der;
   }

@@ -413,7 +413,8 @@ describe('a PKCS#12 file', () => {
     expect([contents(), loadAllContainers()]).toEqual([[], []]);
 
     configureProvider(aProviderFolder());
-    expect(await messageOf(path, PASSWORD)).toBe('imported');
+    const followed = aFile('b.pfx', Buffer.concat([bytes, Buffer.from('\r\n--boundary--')]));
+    expect(await messageOf(followed, PASSWORD)).toBe('imported');
     expect(contents()).toEqual(['MY: Иванов Иван', 'CA: Корневой УЦ']);
     const anna = ['-nokeys', '-in', world.anna512.certificateFile, '-passout', 'pass:1'];
     const keyless = { path: aFile('anna.pfx', openssl(['pkcs12', '-export', ...anna])), password: '1' };
