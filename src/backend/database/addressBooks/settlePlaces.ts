@@ -2,8 +2,8 @@ import { hasRow } from '../statements';
 import type { Store } from '../Store';
 
 /**
- * A group and a contact have one place each. Earlier versions have put restored contacts into their address book, too, beside their
- * group, imported groups into a second book, and a group into one that it held itself, where nobody could find it any more.
+ * A group and a contact have one place each. Two processes of earlier versions could give one two places at once, of which only one
+ * is shown, and a group could be put into one that it held itself, where nobody found it any more.
  */
 export function settlePlaces(store: Store): void {
   if (hasRow(store, twice('GroupByGroup', 'subGroupId')))
@@ -16,7 +16,8 @@ export function settlePlaces(store: Store): void {
     store.run(
       `DELETE FROM GroupByContact WHERE rowid <> (
          SELECT rowid FROM GroupByContact AS one WHERE one.contactId = GroupByContact.contactId
-         ORDER BY parentGroupId IN (SELECT subGroupId FROM GroupByGroup) DESC, rowid DESC LIMIT 1
+         ORDER BY parentGroupId IN (SELECT subGroupId FROM GroupByGroup) DESC, parentGroupId > 0 DESC, rowid DESC
+         LIMIT 1
        )`,
     );
 }
