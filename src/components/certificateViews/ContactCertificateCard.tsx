@@ -2,7 +2,7 @@ import Button from '@mui/material/Button';
 import { styled } from '@mui/material/styles';
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { asKnownNow } from '../../store/certificates/asKnownNow';
+import { asKeptNow, asKnownNow } from '../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateFacts } from './CertificateFacts';
@@ -33,7 +33,7 @@ export function ContactCertificateCard({ certificate, fullRoute, onRemove }: Con
   const [isOpen, setIsOpen] = useState(false);
   const chain = useCertificateChain(certificate, fullRoute);
   const { status, reason, isUnproven } = useAppSelector((state) =>
-    asKnownNow(state, chain?.[0] ?? certificate),
+    chain?.[0] ? asKnownNow(state, chain[0]) : asKeptNow(state, certificate),
   );
   return (
     <Card aria-label={certificate.subjectFriendlyName}>

@@ -1,9 +1,9 @@
-import { asKnownNow } from '../../store/certificates/asKnownNow';
+import { asKeptNow } from '../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateLines } from '../certificateViews/CertificateLines';
 
 /** A chosen certificate in a narrow panel. */
 export const CertificateCard = ({ certificate }: { readonly certificate: PkiItem }) => (
-  <CertificateLines isInCard certificate={useAppSelector((state) => asKnownNow(state, certificate))} />
+  <CertificateLines isInCard certificate={useAppSelector((state) => asKeptNow(state, certificate))} />
 );

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { shortTime } from '../../shared/dates';
 import { isPast } from '../../shared/isPast';
-import { asKnownNow } from '../../store/certificates/asKnownNow';
+import { asKeptNow } from '../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateCategoryIcon } from '../certificateViews/CertificateCategoryIcon';
@@ -17,7 +17,7 @@ interface CertificateLineProps {
 
 /** A chosen certificate: whose it is, who has issued it, until when it is good, and why it is not. */
 export function CertificateLine({ certificate, children }: CertificateLineProps) {
-  const known = useAppSelector((state) => asKnownNow(state, certificate));
+  const known = useAppSelector((state) => asKeptNow(state, certificate));
   const { category, status, isUnproven, reason, issuerFriendlyName, notAfter } = known;
   return (
     <ItemLine>

@@ -43,7 +43,7 @@ const missing = new WeakMap<PkiItem, PkiItem>();
 function asMissing(certificate: PkiItem): PkiItem {
   const known = missing.get(certificate) ?? {
     ...certificate,
-    subjectFriendlyName: 'Сертификат не установлен',
+    subjectFriendlyName: certificate.subjectFriendlyName ?? 'Сертификат не установлен',
     status: false,
     isUnproven: true,
     reason: `Импортируйте его в раздел «${certificate.category === 'MY' ? 'Личные сертификаты' : 'Других пользователей'}»`,
@@ -64,3 +64,13 @@ export const asKnownNow = ({ certificate }: Pick<RootState, 'certificate'>, chos
     findCertificate(certificate.userCertsList, chosen) ??
       (isNameless(chosen) ? asMissing(chosen) : asKnownElsewhere(certificate, chosen)),
   );
+
+/**
+ * The same for what a contact or profile keeps. Earlier versions have kept certificates there without their text: of one that has
+ * left the store since nothing is left to work with.
+ */
+export function asKeptNow(state: Pick<RootState, 'certificate'>, kept: PkiItem): PkiItem {
+  const { userCertsList } = state.certificate;
+  const isGone = !kept.x509 && userCertsList.length > 0 && !findCertificate(userCertsList, kept);
+  return isGone ? asMissing(kept) : asKnownNow(state, kept);
+}

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { PkiItem } from '../../types/pkiItem';
 import { type AppStore, createAppStore } from '../createAppStore';
-import { asKnownNow } from './asKnownNow';
+import { asKeptNow, asKnownNow } from './asKnownNow';
 import { certificatesActions, certificatesSlice } from './certificatesSlice';
 import { removeContainer } from './keyContainers';
 import { removeChosenCertificates } from './removeChosenCertificates';
@@ -151,6 +151,22 @@ it('says of a kept certificate that no store holds what the last check has found
     isUnproven: false,
     reason: expect.stringContaining('истёк') as string,
   });
+});
+
+it('says of a certificate that was kept without its text when it has left the store since', () => {
+  const kept = aCertificate('kept', { status: true, subjectFriendlyName: 'Анна' });
+  const now = (certificate = kept) => asKeptNow(store.getState(), certificate);
+  const listed = (...certificates: PkiItem[]) =>
+    void store.dispatch(certificatesActions.saveUserCerts(certificates));
+  listed();
+  expect(now()).toBe(kept);
+  listed(aCertificate('other'));
+  expect(now()).toMatchObject({ status: false, subjectFriendlyName: 'Анна' });
+  expect(now()).toBe(now());
+  const whole = { ...kept, x509: 'MII' };
+  expect(now(whole)).toBe(whole);
+  listed(kept);
+  expect(now()).toMatchObject({ status: true });
 });
 
 it('offers for signing what has a key of the present standard, by name, and finds owners in any letter case', () => {

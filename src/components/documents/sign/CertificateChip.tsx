@@ -5,7 +5,7 @@ import { isNotRSA, personOf } from '../../../shared/certificateNames';
 import { longTime } from '../../../shared/dates';
 import { isPast } from '../../../shared/isPast';
 import { OIDs } from '../../../constants/certificateNames';
-import { asKnownNow } from '../../../store/certificates/asKnownNow';
+import { asKeptNow } from '../../../store/certificates/asKnownNow';
 import { selectIsForEncryption } from '../../../store/certificates/lists';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -25,7 +25,7 @@ interface CertificateChipProps {
 
 /** A chosen certificate. What is wrong with it is red, and told under the pointer. */
 export function CertificateChip({ certificate: chosen, isRecipient = false, remove }: CertificateChipProps) {
-  const certificate = useAppSelector((state) => asKnownNow(state, chosen));
+  const certificate = useAppSelector((state) => asKeptNow(state, chosen));
   const isUnfit = useAppSelector((state) => isRecipient && !selectIsForEncryption(state, chosen));
   const { category, status, isUnproven, subjectFriendlyName, notAfter, publicKeyAlgorithm, key } =
     certificate;

@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { asKnownNow } from '../../../store/certificates/asKnownNow';
+import { asKeptNow } from '../../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
@@ -29,7 +29,7 @@ export const CertificateNames = ({ certificates }: { readonly certificates: read
 );
 
 function CertificateName({ certificate }: { readonly certificate: PkiItem }) {
-  const known = useAppSelector((state) => asKnownNow(state, certificate));
+  const known = useAppSelector((state) => asKeptNow(state, certificate));
   const { category, status, isUnproven } = known;
   return (
     <span className={status === false ? 'broken' : undefined}>

@@ -2,7 +2,7 @@ import { FileText, Settings2 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { shortDate } from '../../../shared/dates';
 import { isPast } from '../../../shared/isPast';
-import { asKnownNow } from '../../../store/certificates/asKnownNow';
+import { asKeptNow } from '../../../store/certificates/asKnownNow';
 import { nameOfProfile } from '../../../store/signProfiles/nameOfProfile';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -48,7 +48,7 @@ export const ProfileList = ({ profiles, chosen, choose, showDetails, children }:
 );
 
 function CertificateNotes({ certificate }: { readonly certificate: PkiItem }) {
-  const known = useAppSelector((state) => asKnownNow(state, certificate));
+  const known = useAppSelector((state) => asKeptNow(state, certificate));
   const { issuerFriendlyName, subjectFriendlyName, notAfter } = known;
   return (
     <>
