@@ -34,7 +34,7 @@ export function ContactDetails({ contact, back, children }: ContactDetailsProps)
   const isRead = (contact.type === AddressBookType.LDAP ? certificates : photo) !== undefined;
   useEffect(() => {
     if (isRead) return;
-    void dispatch(loadDirectoryDetails(id));
+    void dispatch(loadDirectoryDetails([id]));
     void dispatch(loadContactPhoto(id));
   }, [dispatch, id, isRead]);
 

@@ -141,7 +141,7 @@ describe('the list', () => {
     const route = '/editContact/:2.local';
     store.dispatch(editContact('2.local'));
     store.dispatch(userActions.closeTab(route));
-    store.dispatch(contactsActions.changeContact({ id: '2.local', changes: { title: 'Инженер' } }));
+    store.dispatch(contactsActions.changeContacts({ '2.local': { title: 'Инженер' } }));
     store.dispatch(editContact('2.local'));
     expect(store.getState().contacts.drafts['2.local']?.contact.title).toBe('Инженер');
   });

@@ -55,17 +55,24 @@ function chooseBook(state: State, book: AddressBook): void {
 const contactsBefore = (state: State): State['contacts'] =>
   (original(state as Draft<State>) as State).contacts;
 
-/** Gives the contacts of these ids new records; those that have gone are passed over. */
-function change(state: State, ids: readonly string[], changes: Partial<ContactEntry>): void {
+type Changes = Readonly<Record<string, Partial<ContactEntry>>>;
+
+/** Gives contacts new records, by their ids; those that have gone are passed over. */
+function change(state: State, changes: Changes): void {
+  const ids = Object.keys(changes);
   const contacts = { ...contactsBefore(state) };
   for (const type of new Set(ids.map(contactType))) {
     const changed = ids.flatMap((id) => {
       const contact = contactType(id) === type && contacts[type][id];
-      return contact ? [[id, { ...contact, ...changes }] as const] : [];
+      return contact ? [[id, { ...contact, ...changes[id] }] as const] : [];
     });
     contacts[type] = { ...contacts[type], ...Object.fromEntries(changed) };
   }
   state.contacts = contacts;
+}
+
+function changeBasket(state: State, ids: readonly string[], isInTheBasket: boolean): void {
+  change(state, Object.fromEntries(ids.map((id) => [id, { isInTheBasket }])));
 }
 
 /** Contacts that have left the list are chosen no longer. */
@@ -113,16 +120,14 @@ export const contactsSlice = createSlice({
       const before = contactsBefore(state);
       state.contacts = { ...before, [type]: { ...before[type], [id]: contact } };
     }),
-    changeContact: by(
-      (state: State, { id, changes }: { readonly id: string; readonly changes: Partial<ContactEntry> }) =>
-        change(state, [id], changes),
-    ),
+    /** Many at once: each for itself would copy all others. */
+    changeContacts: by(change),
     changeInTheBasketStatus: by(
       (
         state: State,
         { ids, isInTheBasket }: { readonly ids: readonly string[]; readonly isInTheBasket: boolean },
       ) => {
-        change(state, ids, { isInTheBasket });
+        changeBasket(state, ids, isInTheBasket);
         letGo(state, ids);
       },
     ),
@@ -149,7 +154,7 @@ export const contactsSlice = createSlice({
       const gone = groupsWithin(id, nestedGroups);
       const book = addressBookOfGroup(id, nestedGroups);
       const inside = Object.keys(groupByContact).filter((contact) => gone.has(groupByContact[contact]!));
-      change(state, inside, { isInTheBasket: true });
+      changeBasket(state, inside, true);
       state.groupByContact = {
         ...groupByContact,
         ...Object.fromEntries(inside.map((contact) => [contact, book === id ? 0 : book])),

@@ -112,37 +112,39 @@ const certificatesOf = (row: number): ReturnType<typeof loadLdapContactCertifica
     return [];
   });
 
-/** Lists of a directory hold no certificates: they are read when somebody is looked at. */
+/** Lists of a directory hold no certificates: they are read when somebody is looked at, or written to. */
 export const loadDirectoryDetails =
-  (id: string): AppThunk<Promise<void>> =>
+  (ids: readonly string[]): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    if (contactType(id) !== LDAP) return;
-    const row = contactRowId(id);
-    const load = reloading(async () => {
-      const reading = certificatesOf(row);
-      const [emails, phones, read] = await Promise.all([
-        loadLdapContactEmails(row),
-        loadLdapContactPhones(row),
-        reading.then(
-          (certificates) => ({ certificates }),
-          () => ({}),
-        ),
-      ]);
-      const changes = {
-        emailArr: emails.map(({ email }) => ({ value: email })),
-        ...sortPhones(phones),
-        ...read,
-      };
-      dispatch(contactsActions.changeContact({ id, changes }));
-      // That they cannot be read is told, and keeps nobody from his number.
-      await reading;
-    });
-    await dispatch(load());
+    const found: Record<string, Partial<ContactEntry>> = {};
+    const load = (id: string) =>
+      telling(CONTACTS_ROUTE, async () => {
+        const row = contactRowId(id);
+        const reading = certificatesOf(row);
+        const [emails, phones, read] = await Promise.all([
+          loadLdapContactEmails(row),
+          loadLdapContactPhones(row),
+          reading.then(
+            (certificates) => ({ certificates }),
+            () => ({}),
+          ),
+        ]);
+        found[id] = {
+          emailArr: emails.map(({ email }) => ({ value: email })),
+          ...sortPhones(phones),
+          ...read,
+        };
+        // That they cannot be read is told, and keeps nobody from his number.
+        await reading;
+      });
+    const people = ids.filter((id) => contactType(id) === LDAP);
+    await Promise.all(people.map((id) => dispatch(load(id))));
+    if (people.length > 0) dispatch(contactsActions.changeContacts(found));
   };
 
 /** No list holds photos. A contact without one stays as it is: thousands would be put in order anew. */
 export const loadContactPhoto = (id: string): AppThunk<Promise<void>> =>
   telling(CONTACTS_ROUTE, async (dispatch) => {
     const photo = await invokeBackend('getContactPhoto', id);
-    if (photo) dispatch(contactsActions.changeContact({ id, changes: { photo } }));
+    if (photo) dispatch(contactsActions.changeContacts({ [id]: { photo } }));
   });

@@ -144,8 +144,7 @@ const readPeople =
     for (let reading = 0; reading < MOST_READINGS; reading += 1) {
       const unread = find().flatMap((people) => people.filter(({ certificates }) => !certificates));
       if (unread.length === 0) break;
-      const ids = new Set(unread.map(({ id }) => id));
-      await Promise.all(Array.from(ids, (id) => dispatch(loadDirectoryDetails(id))));
+      await dispatch(loadDirectoryDetails([...new Set(unread.map(({ id }) => id))]));
     }
     return find();
   };
