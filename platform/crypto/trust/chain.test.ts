@@ -189,15 +189,29 @@ describe('chains', () => {
       middle.issueOn(request, { extensions: AUTHORITY, ...times });
     const old = parseCertificate(again({ notBefore: daysAway(-900), notAfter: daysAway(-30) }));
     const replaced = again();
-    const pem = openssl(['x509', '-inform', 'DER'], { input: replaced });
-    const list = middle.revocationListWith({ certificateFile: testFile('replaced.pem', pem) }, []);
+    const listWith = (certificate: Uint8Array, ...reason: readonly string[]) => {
+      const pem = openssl(['x509', '-inform', 'DER'], { input: certificate });
+      return parseRevocationList(
+        middle.revocationListWith({ certificateFile: testFile('replaced.pem', pem) }, reason),
+      );
+    };
     const stores = {
       intermediates: [old, parseCertificate(replaced), read(issuer), read(middle)],
       roots: [read(root)],
-      revocationLists: [parseRevocationList(list)],
+      revocationLists: [listWith(replaced)],
     };
     expect(buildChain(read(ivan), stores)).toContain(stores.intermediates[2]);
     expect(buildChain(read(ivan), { ...stores, revocationLists: undefined })).not.toContain(old);
+
+    // Whether a suspension has ended is found out only about the certificates of the chain.
+    const suspended = again({ notAfter: daysAway(90) });
+    const held = parseCertificate(suspended);
+    const intermediates = [parseCertificate(replaced), held, read(middle)];
+    const revocationLists = [
+      listWith(replaced, '-crl_reason', 'superseded'),
+      listWith(suspended, '-crl_reason', 'certificateHold'),
+    ];
+    expect(buildChain(read(ivan), { ...stores, intermediates, revocationLists })).toContain(held);
   });
 
   it('end only in certificates that sign themselves, whatever else stands among the roots', () => {

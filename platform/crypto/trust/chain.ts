@@ -182,7 +182,12 @@ export function validateChain(question: ChainQuestion): ChainResult {
 function isBetter(links: readonly ChainLink[], others: readonly ChainLink[]): boolean {
   const count = (all: readonly ChainLink[], fault: ChainFault): number =>
     all.filter(({ faults }) => faults.includes(fault)).length;
-  const differences = FAULTS.map((fault) => count(links, fault) - count(others, fault));
+  const holds = (all: readonly ChainLink[]): number => all.filter(({ isOnHold }) => isOnHold).length;
+  const differences = [
+    ...FAULTS.map((fault) => count(links, fault) - count(others, fault)),
+    // A suspension may have ended since.
+    holds(others) - holds(links),
+  ];
   return (differences.find((difference) => difference !== 0) ?? 0) < 0;
 }
 
