@@ -38,6 +38,8 @@ export interface StampOrder {
   readonly intermediates: readonly CertificateData[];
   readonly roots: readonly CertificateData[];
   readonly revocationLists?: readonly RevocationListData[];
+  /** What the certificates' addresses have given just before: they are not asked for it again. */
+  readonly recentLists?: readonly RevocationListData[];
   /** Ends the wait for the services. */
   readonly signal?: AbortSignal;
 }
@@ -155,11 +157,15 @@ async function gatherEvidence(
   for (const token of stampsOf(signer, 'signature').map(parseTimeStampToken)) {
     const service = findSignerCertificate(token.signedData, token.signedData.signers[0]!);
     if (!service) continue;
-    const intermediates = [...order.intermediates, ...token.certificates];
-    const serviceChain = buildChain(service, { intermediates, roots, revocationLists });
-    helpers.push(...serviceChain);
-    for (const [i, link] of serviceChain.slice(0, -1).entries()) {
-      const proof = await findProof(link, serviceChain[i + 1]!, order, false).catch(() => undefined);
+    const stores = { intermediates: [...order.intermediates, ...token.certificates], roots };
+    const serviceChain = buildChain(service, { ...stores, revocationLists });
+    const proven = await proveAuthorities(serviceChain, stores, order).catch(() => undefined);
+    const links = proven?.chain ?? serviceChain;
+    helpers.push(...links);
+    more.push(...(proven?.found ?? []).map(({ proof }) => proof));
+    for (const [i, link] of links.slice(0, proven ? 1 : -1).entries()) {
+      const issuer = links[i + 1];
+      const proof = issuer && (await findProof(link, issuer, order, false).catch(() => undefined));
       if (proof) more.push(proof.proof);
     }
   }
@@ -236,7 +242,7 @@ async function findProof(
   order: StampOrder,
   isSigner: boolean,
 ): Promise<Found> {
-  const { revocationLists = [] } = order;
+  const { revocationLists = [], recentLists = [] } = order;
   const name = `«${certificate.subjectFriendlyName}»`;
   const revoked = new Error(`Сертификат ${name} отозван`);
   const now = new Date();
@@ -290,6 +296,8 @@ async function findProof(
     });
     if (answer) return answer;
   }
+  const recent = findIn(recentLists);
+  if (recent) return recent;
   for (const url of certificate.crlUrls) {
     const list = await sender(order)({ url, maxBytes: MAX_LIST_BYTES })
       .then((answer) => parseRevocationList(toDer(answer)))

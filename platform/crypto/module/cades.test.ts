@@ -1,13 +1,14 @@
 import { once } from 'node:events';
 import { truncateSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { closeServers, serve } from '../../http/test/servers';
 import { DataFormat, ServiceWatch, cms, configureProvider, stoppable, utils, type pki } from '../index';
 import { provider } from '../provider/provider';
 import {
   AUTHORITY,
   PERSON,
+  STAMP_SERVICE,
   openssl,
   serveWorld,
   TestAuthority,
@@ -189,17 +190,42 @@ it('evidence is found for that certificate of an authority which holds, of sever
   for (const _ of [1, 2, 3]) {
     add('CA', silent.issueOn(request, { extensions: certified('gone'), notBefore: hourAgo }));
   }
-  const service = await serveWorld({ ...world, issuer, ocspResponder: issuer });
+  // The same of the authority of the stamp service.
+  const other = new TestAuthority({ subject: '/CN=CA штампов', extensions: certified('list0') }, root);
+  const its = openssl(['req', '-new', '-utf8', '-key', other.keyFile, '-subj', '/CN=CA штампов']);
+  const notAfter = new Date(Date.now() + 500 * 86_400_000);
+  add('CA', other.certificate);
+  add('CA', silent.issueOn(its, { extensions: certified('gone'), notAfter }));
+  lists.set('/own', other.revocationList());
+  const stampService = other.issue({
+    subject: '/CN=Штампы',
+    extensions: [...STAMP_SERVICE, `crlDistributionPoints = URI:${address}/own`],
+  });
+  const service = await serveWorld({ ...world, issuer, ocspResponder: issuer, stampService });
   const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${service.ocspUrl}`];
   const person = installHolder(issuer.issue({ subject: '/CN=Пётр', extensions }));
   // Its OCSP service answers for another authority.
   const params = cadesParams(CadesType.ctCadesXLT1);
+  params.connSettings = connection(service.stampUrl);
   const { signer } = await signAndLoad(params, 'ways', false, person);
+  const list = lists.get('/list0')!;
   lists.delete('/list0');
   // One way is left about which all can be had, and it leads to a root that has expired.
   await expect(signAndLoad(params, 'no way', false, person)).rejects.toThrow('Неизвестно, отозван ли');
+  lists.set('/list0', list);
+  expect((await signer.checkTrust()).chain.state).toBe('valid');
+  lists.clear();
+  // The check has fetched the list just before.
+  await signAndLoad(params, 'checked', false, person);
   await service.close();
   const values = signer.certificateValues;
   const enclosed = [...Array(values.length).keys()].map((i) => values.items(i).data.thumbprint);
   expect(enclosed).toContain(parseCertificate(issuer.certificate).thumbprint);
+
+  configureProvider(aProviderFolder());
+  add('ROOT', root.certificate);
+  add('ROOT', silent.certificate);
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * 365 * 86_400_000 });
+  const { chain, provenTime } = await signer.checkTrust().finally(() => vi.useRealTimers());
+  expect([chain.state, provenTime]).toEqual(['valid', expect.any(Date)]);
 });

@@ -168,10 +168,18 @@ export class RevocationData {
 
   private recentList(url: string): RevocationListData | undefined {
     const list = this.folder.entries().get(fileNameOf(url));
-    const file = list && statSync(join(this.folder.path, fileNameOf(url)), { throwIfNoEntry: false });
-    const isRecent =
-      file && file.mtimeMs >= this.anewSince.date && Math.abs(Date.now() - file.mtimeMs) < RECENT_MS;
-    return isRecent ? list : undefined;
+    return list && this.isRecent(fileNameOf(url)) ? list : undefined;
+  }
+
+  /** The lists that have come lately: nothing newer is to be had. */
+  get recentLists(): RevocationListData[] {
+    return [...this.folder.entries()].flatMap(([name, list]) => (this.isRecent(name) ? list : []));
+  }
+
+  private isRecent(name: string): boolean {
+    const file = statSync(join(this.folder.path, name), { throwIfNoEntry: false });
+    if (!file || file.mtimeMs < this.anewSince.date) return false;
+    return Math.abs(Date.now() - file.mtimeMs) < RECENT_MS;
   }
 
   /** Asks the certificate's OCSP services, then for its lists, until one of them tells; false when nothing came. */

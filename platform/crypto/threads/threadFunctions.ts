@@ -26,11 +26,12 @@ import { parseRevocationList } from '../x509/revocationList';
 /** What a signature with stamps needs besides: certificates and lists as DER, since messages carry plain records. */
 export interface StampOrderMessage extends Omit<
   StampOrder,
-  'signal' | 'intermediates' | 'roots' | 'revocationLists'
+  'signal' | 'intermediates' | 'roots' | 'revocationLists' | 'recentLists'
 > {
   readonly intermediates: readonly Uint8Array[];
   readonly roots: readonly Uint8Array[];
   readonly revocationLists: readonly Uint8Array[];
+  readonly recentLists: readonly Uint8Array[];
 }
 
 export interface SignMessage {
@@ -100,6 +101,7 @@ export const threadFunctions = {
         intermediates: certificates(stamps.intermediates),
         roots: certificates(stamps.roots),
         revocationLists: stamps.revocationLists.map(parseRevocationList),
+        recentLists: stamps.recentLists.map(parseRevocationList),
       });
     } finally {
       pkcs8.fill(0);
