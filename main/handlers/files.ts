@@ -98,17 +98,21 @@ async function nameAll({ folder, copies, tell, fail }: Naming): Promise<void> {
     isSignatureOfOther(parts.get(signature) ?? signature, parts.get(document) ?? document, signature),
   );
   const names = new Map(paths.map((path, index) => [path, found[index]!]));
-  for (const { file, part } of copies) {
+  const give = async ({ file, part }: Copy): Promise<string | { readonly error: unknown }> => {
     const signature = file.documentOf && names.get(file.documentOf);
     const name = signature ? basename(signature, extname(signature)) : names.get(file.path);
     try {
       const target = join(folder, name ?? basename(file.path));
-      tell(await createUnderFreeName(target, (free) => giveName(part, free)));
+      return await createUnderFreeName(target, (free) => giveName(part, free));
     } catch (error) {
       await discard(part);
-      fail(file, error);
+      return { error };
     }
-  }
+  };
+  await sideBySide(copies, give, (made, { file }) => {
+    if (typeof made === 'string') tell(made);
+    else fail(file, made.error);
+  });
 }
 
 const nameInTurn = inTurn(({ folder }: Naming) => resolve(folder), nameAll);

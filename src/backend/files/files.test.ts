@@ -147,6 +147,12 @@ describe('free names', () => {
     expect(await namesTogether(paths.slice(0, 3), folder)).toEqual(['а.txt', 'а(1).txt.sig', 'а(1).txt']);
     writeFileSync(join(folder, 'а(1).txt'), '');
     expect(await namesTogether(paths.slice(1, 3), folder)).toEqual(['а(2).txt.sig', 'а(2).txt']);
+    // Among many the names are the same, also beside the signature of another document.
+    writeFileSync(join(folder, 'в.txt.sig'), '');
+    const others = Array.from({ length: 100 }, (_, i) => `4/${i}.txt`);
+    const many = [...paths.slice(1, 3), '3/в.txt', ...others];
+    const found = await namesTogether(many, folder, () => Promise.resolve(true));
+    expect(found).toEqual(['а(2).txt.sig', 'а(2).txt', 'в(1).txt', ...others.map((path) => basename(path))]);
     // The second signature of a document must not come to lie beside a stranger's.
     const twice = ['1/а.txt', '2/а.txt', '3/а(1).txt.sig', '3/а.txt', '3/а.txt.sig'];
     expect((await namesTogether(twice)).slice(2)).toEqual(['а(2)(1).txt.sig', 'а(2).txt', 'а(2).txt.sig']);

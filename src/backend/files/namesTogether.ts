@@ -1,4 +1,6 @@
+import { readdir } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
+import { SIGNATURE_EXTENSIONS } from '../../shared/extensions';
 import { isEmptyFolder, isTaken, signaturesBeside } from './exists';
 import { hasSignatureExtension } from './extensions';
 import { beforeAllExtensions, firstToTry, noteNumber, withoutCounter, withoutExtensions } from './freeNames';
@@ -6,6 +8,8 @@ import { shortenBy } from './plainNames';
 
 /** What file systems allow. */
 const MAX_BYTES = 255;
+/** For so many files it is quicker to read a folder whole than to look for each of their names in it. */
+const MANY = 50;
 
 /**
  * The name under which a document is found by its signature in a new place: "договор(1).pdf.sig" may belong to "договор.pdf", and would
@@ -29,23 +33,27 @@ export async function namesTogether(
 ): Promise<string[]> {
   // Thousands of files are often unpacked into a new folder: nothing is looked for there.
   const folder = target && (await isEmptyFolder(target)) ? undefined : target;
+  const known = folder && paths.length >= MANY ? await foldedNamesIn(folder) : undefined;
+  const mayBeThere = (name: string): boolean => known?.has(folded(name)) ?? folder !== undefined;
+  const isThere = async (name: string): Promise<boolean> => mayBeThere(name) && isTaken(join(folder!, name));
   const names = paths.map((path) => basename(path));
   const given = new Map<string, string>();
   /** Signatures that come without their documents, by the names of these. */
   const alone = new Map<string, string[]>();
   const isFree = async (name: string, path: string): Promise<boolean> => {
-    if (given.has(folded(name)) || (folder && (await isTaken(join(folder, name))))) return false;
+    if (given.has(folded(name)) || (await isThere(name))) return false;
     if (!isOthers) return true;
     // "договор(1).pdf.sig" may be the second one of "договор.pdf" in `folder`. Thousands of files come there one by one: it is not read whole.
-    const waiting = folder ? await signaturesBeside(join(folder, name)) : [];
+    const isWaitedFor = SIGNATURE_EXTENSIONS.some((extension) => mayBeThere(name + extension));
+    const waiting = isWaitedFor ? await signaturesBeside(join(folder!, name)) : [];
     const coming = alone.get(folded(name)) ?? [];
     for (const signature of [...coming, ...waiting]) if (await isOthers(signature, path)) return false;
     return true;
   };
   const isBesideStranger = async (path: string, document: string): Promise<boolean> => {
-    const there = folder && join(folder, document);
-    const known = given.get(folded(document)) ?? (there && (await isTaken(there)) ? there : undefined);
-    return known !== undefined && isOthers !== undefined && isOthers(path, known);
+    const there =
+      given.get(folded(document)) ?? ((await isThere(document)) ? join(folder!, document) : undefined);
+    return there !== undefined && isOthers !== undefined && isOthers(path, there);
   };
   /** Whether nobody else has these names, and neither signatures nor documents come to lie beside strangers. */
   const canTake = async (numbered: readonly string[], sources: readonly string[]): Promise<boolean> => {
@@ -117,6 +125,12 @@ const folded = (name: string): string =>
     .normalize()
     .toLowerCase()
     .replace(/[. ]+$/, '');
+
+const foldedNamesIn = (folder: string): Promise<ReadonlySet<string> | undefined> =>
+  readdir(folder).then(
+    (names) => new Set(names.map(folded)),
+    () => undefined,
+  );
 
 const documentOf = (signature: string): string => signature.slice(0, -extname(signature).length);
 
