@@ -97,6 +97,18 @@ it('keeps in the archive what is dropped there, and follows what others do in it
   await show('Подпись и шифрование');
   await show('Документы');
   await row('вложено.txt').waitFor({ state: 'detached' });
+
+  // A list of thousands comes in parts, and goes from it again.
+  const shown = (count: number) =>
+    page.locator(`[aria-label="Архив"][aria-rowcount="${count + 1}"]`).waitFor();
+  const many = Array.from({ length: 4500 }, (_, number) => join(archive, `${number}.txt`));
+  for (const path of many) aFile(path);
+  for (const left of [4503, 3]) {
+    await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+    await shown(left);
+    for (const path of many) rmSync(path, { force: true });
+  }
+  expect((await names()).toSorted()).toEqual(['акт(1).txt', 'акт.txt', 'письмо.txt']);
 });
 
 it('deletes what was ticked when it asked, and tells what could not be deleted', async () => {

@@ -2,6 +2,7 @@ import type { UnknownAction } from '@reduxjs/toolkit';
 import { baseName } from '../../shared/baseName';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { FileToCopy } from '../../types/fileRequests';
+import type { FolderContents } from '../../types/messages';
 import { DATA_PATHS } from '../dataPaths';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
@@ -24,6 +25,26 @@ export const listed = <File extends { readonly path: string }>(
 
 /** Numbers of readings: the last one that has begun, and the one that the list shows. */
 let [begun, shown] = [0, 0];
+/** The folder as the list shows it. */
+let listedFolder: Pick<FolderContents, 'mark' | 'count'> = {};
+
+/** The files of the documents folder; no list when it could not be read, has not changed, or is being read anew meanwhile. */
+const readArchive = (): AppThunk<Promise<FolderContents>> => async (_, getState) => {
+  const { mark: known, count: before } = listedFolder;
+  // A run lists what it has made before the folder is read.
+  const isListed = getState().documents.localDocuments.length === before;
+  const folder = DATA_PATHS.DEFAULT_DOCUMENTS_DIR;
+  const found = await invokeBackend('getFilesFromFolder', { folder, ...(isListed && { known }) });
+  const { data, errorMsgs, mark, count = 0 } = found;
+  if (!data || mark === undefined) return found;
+  const files = [...data];
+  while (files.length < count) {
+    const more = await invokeBackend('getMoreFiles', { mark, from: files.length });
+    if (more.length === 0) return { errorMsgs };
+    files.push(...more);
+  }
+  return { ...found, data: files };
+};
 
 /**
  * Reads the documents folder anew. When it cannot be read, the list stays as it was. What nobody has asked for neither shows
@@ -36,10 +57,11 @@ export const reloadLocalDocuments =
     const show = (action: UnknownAction) => void (isUnasked || dispatch(action));
     show(documentsActions.setDocumentsLoading(true));
     try {
-      const { data, errorMsgs } = await invokeBackend('getFilesFromFolder', DATA_PATHS.DEFAULT_DOCUMENTS_DIR);
+      const { data, errorMsgs, mark, count } = await dispatch(readArchive());
       // Answers may overtake each other.
       if (data && reading > shown) {
         shown = reading;
+        listedFolder = { mark, count };
         dispatch(documentsActions.saveLocalDocuments(listed(data)));
       }
       show(tellFailure(ROUTE, errorMsgs));

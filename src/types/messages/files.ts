@@ -82,14 +82,23 @@ export interface FileWorkerFunctions {
    * it, sorted by name. Links inside folders are left out.
    */
   getDroppedFiles(drop: { readonly paths: readonly string[] }): ServiceResult<ListedFile[]>;
-  /** The files that lie directly in a folder; no list at all when it cannot be read. */
-  getFilesFromFolder(folder: string): ServiceResult<DescribedFile[]>;
+  /** The files that lie directly in a folder; no list at all when it cannot be read, or is still as `known` says. */
+  getFilesFromFolder(question: { readonly folder: string; readonly known?: string }): FolderContents;
+  /** The next files of a long list; none when another one has been read since. */
+  getMoreFiles(place: { readonly mark: string; readonly from: number }): DescribedFile[];
   /** Which of the files are there and have changed since they were noted. */
   findChangedFiles(question: ChangedFilesQuestion): string[];
   /** Files as they are at this moment; nothing about those that have gone, or whose drive does not answer soon. */
   readFilesAnew(paths: readonly string[]): FileInfo[];
   /** Deletes for good what is still as it is described; one outcome for each file, in the same order. */
   removeFiles(files: readonly RemovableFile[]): FileRemoval[];
+}
+
+export interface FolderContents extends ServiceResult<DescribedFile[]> {
+  /** Stands for the files as they were. */
+  readonly mark?: string;
+  /** So many files there are; those that `data` lacks are still to be fetched. */
+  readonly count?: number;
 }
 
 export interface ChangedFilesQuestion {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import type { Dirent } from 'node:fs';
 import { readdir, stat, unlink } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -35,6 +36,11 @@ const PROPERTIES = { service, operation: 'Получение свойств до
 
 /** A network drive that wakes up answers sooner, one that is lost never does. */
 const DRIVE_SILENCE_MS = 60_000;
+
+/** What else the window asks for would have to wait for a longer answer. */
+const FILES_IN_ANSWER = 2000;
+/** The list that was read last, until all of it has been fetched. */
+let unsent: { readonly mark: string; readonly files: DescribedFile[] } | undefined;
 
 /** A ".bin" file is signed only when a signature is found in it. */
 const signPropsOf = (path: string): Promise<SignerProps[] | undefined> =>
@@ -85,7 +91,7 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
     return { result: data ?? { errorMsgs } };
   },
 
-  getFilesFromFolder: async (folder) => {
+  getFilesFromFolder: async ({ folder, known }) => {
     const errorMsgs: ErrorMsg[] = [];
     const tell = (error: unknown) =>
       errorMsgs.push(report(error, { functionName: 'getFilesFromFolder', ...PROPERTIES }));
@@ -112,8 +118,24 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
     };
     const data: DescribedFile[] = [];
     const finished = entries.filter(({ name }) => !isUnfinished(name));
-    await sideBySide(finished, describe, (file) => file && data.push(file));
-    return { result: { data, errorMsgs } };
+    const facts = createHash('sha256');
+    await sideBySide(finished, describe, (file) => {
+      if (!file) return;
+      data.push(file);
+      facts.update(JSON.stringify(file));
+    });
+    const mark = facts.digest('base64');
+    if (mark === known) return { result: { errorMsgs, mark } };
+    unsent = data.length > FILES_IN_ANSWER ? { mark, files: data } : undefined;
+    return { result: { data: data.slice(0, FILES_IN_ANSWER), errorMsgs, mark, count: data.length } };
+  },
+
+  getMoreFiles: ({ mark, from }) => {
+    if (unsent?.mark !== mark) return { result: [] };
+    const { files } = unsent;
+    const end = from + FILES_IN_ANSWER;
+    if (end >= files.length) unsent = undefined;
+    return { result: files.slice(from, end) };
   },
 
   removeFiles: async (files) => {
