@@ -47,7 +47,9 @@ export function vCardHandlers({ shell, router }: Application): Handlers<VCardReq
       const about = { functionName: 'exportvCard', title, service, operation };
       const path = await reporting(about, async () => {
         const [card] =
-          ids.length + contacts.length > 1 ? [] : [...ids.map(cardOfContact), ...contacts.map(cardOf)];
+          ids.length + contacts.length > 1
+            ? []
+            : [...(await Promise.all(ids.map(cardOfContact))), ...contacts.map(cardOf)];
         const fileName = card ? fileNameOf(card) : 'abook';
         if (!createTmpFile) return askWhereTo(operation, fileName);
         // A letter that is being written may still hold the file of the last time.

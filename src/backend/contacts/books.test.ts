@@ -103,7 +103,7 @@ it('brings an address book back from its file: people with all that they have, i
     birthday: String(anna.birthday),
     certificates: [{ hash: certificate.hash, x509: certificate.x509 }],
   });
-  expect(fileNameOf(cardOfContact(copy.id!))).toBe('АннаИвановнаПетрова');
+  expect(fileNameOf(await cardOfContact(copy.id!))).toBe('АннаИвановнаПетрова');
 });
 
 it('exports with the built-in address book whom an earlier version has left in no group, or in one that has gone', async () => {

@@ -16,6 +16,8 @@ import { phoneDigits } from '../../shared/phoneDigits';
 import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact } from '../../types/contacts';
 import type { VCardExport } from '../../types/messages';
+import { certificatesIn } from '../crypto/convertCertificate';
+import { textOf as textOfCertificate } from '../crypto/pkiItems';
 import { replaceFile } from '../files';
 import { dataBase } from '../singletons';
 import { groupCard } from './cards/groupCards';
@@ -41,14 +43,15 @@ export async function exportContacts({
 }
 
 /** A card that is made when its turn has come: all at once, those of thousands would hold others up. */
-type LateCard = () => VCard;
+type LateCard = () => VCard | Promise<VCard>;
 
 const AT_ONCE = 100;
 
 /** The content of a file of cards, piece by piece. */
 async function* writeVCards(cards: readonly LateCard[]): AsyncGenerator<string> {
   for (let start = 0; start < cards.length; start += AT_ONCE, await nextTurn()) {
-    const texts = cards.slice(start, start + AT_ONCE).map((card) => writeVCard(card()));
+    const texts: string[] = [];
+    for (const card of cards.slice(start, start + AT_ONCE)) texts.push(writeVCard(await card()));
     yield (start > 0 ? '\r\n' : '') + texts.join('\r\n');
   }
 }
@@ -70,19 +73,28 @@ function withLandline(card: VCard, { cityNumber, extension }: LocalContact = {})
 }
 
 /** The card of a stored contact of any source. In a CardDAV account it has one, which holds more than it shows. */
-export function cardOfContact(id: number | string): VCard {
+export async function cardOfContact(id: number | string): Promise<VCard> {
   const row = contactRowId(id);
   switch (contactType(id)) {
     case AddressBookType.local:
       return fileCardOf(dataBase.getLocalContact(row));
     case AddressBookType.LDAP:
-      return cardOf(dataBase.getLdapContact(row));
+      return cardOfPerson(dataBase.getLdapContact(row));
     case AddressBookType.cardDav:
       return withLandline(
         readVCards(dataBase.getCardDavContact(row).vCard ?? '')[0]!,
         dataBase.getCardDavContactAsLdapContact(row),
       );
   }
+}
+
+/** Directories publish certificates also within signed messages, and other things beside them. */
+async function cardOfPerson(person: LocalContact): Promise<VCard> {
+  const found = await Promise.allSettled(
+    (person.certificates ?? []).map(({ x509 }) => certificatesIn(x509!)),
+  );
+  const texts = found.flatMap((one) => (one.status === 'fulfilled' ? one.value.map(textOfCertificate) : []));
+  return cardOf({ ...person, certificates: [...new Set(texts)].map((x509) => ({ x509 })) });
 }
 
 /** What a file is called that holds only this card: "АннаИвановнаПетрова", or "anna" of her address. */

@@ -14,7 +14,7 @@ const CONVERSION = {
 };
 
 /** Directories hold certificates also within messages that their owners have signed (RFC 2798, 2.8). */
-async function certificatesIn(text: string): Promise<pki.Certificate[]> {
+export async function certificatesIn(text: string): Promise<pki.Certificate[]> {
   try {
     return [certStore.x509toObject(text)];
   } catch (error) {

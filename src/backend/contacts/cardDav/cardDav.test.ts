@@ -113,7 +113,7 @@ it('keeps both sides alike, and each side what only it knows', async () => {
   );
   expect(lines).not.toContain(' TEL ');
   // A file that the user exports has all of it, too.
-  expect(cardOfContact(`${id}.cardDav`).map(textOf)).toContain(`data:image/jpeg;base64,${PHOTO}`);
+  expect((await cardOfContact(`${id}.cardDav`)).map(textOf)).toContain(`data:image/jpeg;base64,${PHOTO}`);
   expect(getContactPhoto(`${id}.cardDav`)).toBe(`data:image/jpeg;base64,${PHOTO}`);
   await phone.replace({ ...changed!, vCard: changed!.vCard.replace(';Закупки', '') });
   await download();

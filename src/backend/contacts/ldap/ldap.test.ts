@@ -3,10 +3,11 @@ import { type AddressInfo, connect } from 'node:net';
 import { createServer } from 'node:tls';
 import { Attribute, Change, Client } from 'ldapts';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { propertiesOf, textOf } from '../../../../platform/vcard/VCard';
 import { writeVCard } from '../../../../platform/vcard/writeVCard';
 import { pki } from '../../../../platform/crypto';
 import { der, derInteger, derOctets, derSequence } from '../../../../platform/crypto/asn1/der';
-import { TestAuthority } from '../../../../platform/crypto/test/openssl';
+import { openssl, TestAuthority, testWorld } from '../../../../platform/crypto/test/openssl';
 import { closeServers, serveBytes } from '../../../../platform/http/test/servers';
 import { LDAP_POSSIBLE_ATTRIBUTES } from '../../../constants/addressBooks';
 import type { LdapProfile } from '../../../types/contacts';
@@ -23,6 +24,13 @@ import { synchronizeWithLdap } from './synchronizeWithLdap';
 
 const UNIT = `ou=Отдел А/Б,${BASE}`;
 const CERTIFICATE = new Uint8Array([0x30, 0x82, 0xff]);
+const { certificate: OWN, certificateFile, keyFile } = testWorld().ivan;
+/** What mail programs publish. */
+const MESSAGE = openssl(
+  ['cms', '-sign', '-nodetach', '-outform', 'DER', '-signer', certificateFile, '-inkey', keyFile],
+  { input: Buffer.of(0) },
+);
+const base64 = (bytes: Uint8Array) => Buffer.from(bytes).toString('base64');
 const MANY = 250;
 let server: Awaited<ReturnType<typeof startSlapd>>;
 
@@ -35,6 +43,7 @@ beforeAll(async () => {
       person('Иванова, Анна', UNIT, {
         mail: ['anna@x.ru', 'a@x.ru'],
         'userCertificate;binary': CERTIFICATE,
+        userSMIMECertificate: MESSAGE,
         title: 'Инженер',
       }),
       ldif(`cn=Филиал,${BASE}`, {
@@ -87,9 +96,11 @@ it('copies the people of a directory, and later those who have changed', async (
     name: 'Иванова, Анна',
     title: 'Инженер',
     emailArr: [{ value: 'anna@x.ru' }, { value: 'a@x.ru' }],
-    certificates: [{ x509: Buffer.from(CERTIFICATE).toString('base64') }],
+    certificates: [{ x509: base64(CERTIFICATE) }, { x509: base64(MESSAGE) }],
   });
-  expect(writeVCard(cardOfContact(anna.id))).toContain('EMAIL:a@x.ru\r\n');
+  const card = await cardOfContact(anna.id);
+  expect(writeVCard(card)).toContain('EMAIL:a@x.ru\r\n');
+  expect(propertiesOf(card, 'KEY').map(textOf)).toEqual([`data:application/pkix-cert;base64,${base64(OWN)}`]);
   expect(dataBase.rows('SELECT name, parent FROM tblLdapFolders').at(-1)).toEqual({
     name: 'ou=Отдел А\\2FБ',
     parent: 'dc=ru/dc=office',
