@@ -237,8 +237,12 @@ it('lists show each letter once that two processes of earlier programs have thre
   change(file, 'INSERT INTO ThreadByFolder (threadId, folderId) VALUES (3, 8), (4, 8), (2, 8), (2, 9)');
   change(file, 'UPDATE Preview SET threadId = 5 WHERE id = 12; UPDATE Thread SET endId = 98 WHERE id = 2');
   change(file, 'UPDATE Preview SET allFlags = 1 WHERE id = 15; UPDATE Thread SET unread = 0');
-  // What such programs leave of an account that is removed.
-  change(file, 'INSERT INTO Preview (id, folderId, accountId, threadId) VALUES (17, 70, 7, 71)');
+  // What such programs leave of an account that is removed, and of a folder of which they had letters alone.
+  change(
+    file,
+    'INSERT INTO Preview (id, folderId, accountId, threadId) VALUES (17, 70, 7, 2), (18, 70, 3, 71)',
+  );
+  change(file, 'UPDATE Preview SET date = id, localMessage = id = 18');
   const dataBase = new DataBase({ file });
   await dataBase.buildThreads();
   const inbox = { accountId: 3, folderId: 8, offset: 0, count: 9 };
@@ -247,7 +251,9 @@ it('lists show each letter once that two processes of earlier programs have thre
     [16, 1],
     [12, 1],
   ]);
-  expect(dataBase.rows('SELECT * FROM ThreadByFolder')).toHaveLength(2);
+  expect(dataBase.rows('SELECT * FROM ThreadByFolder')).toHaveLength(3);
+  expect(dataBase.getLocalMessages().map(({ id }) => id)).toEqual([18]);
+  expect(dataBase.getLocalThreads()).toMatchObject([{ id: 18, chainLength: 1 }]);
   dataBase.close();
 });
 

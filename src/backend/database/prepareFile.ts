@@ -4,7 +4,7 @@ import type Sqlite from 'better-sqlite3';
 import { closeToOthers } from '../../../platform/files/closeToOthers';
 import { renameFileSync } from '../../../platform/files/renameFile';
 import { syncToDisk } from '../../../platform/files/syncToDisk';
-import { FolderFlag, MessageFlag, ONE_DAY } from '../../constants';
+import { ONE_DAY } from '../../constants';
 import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
 import { messageOf } from '../failure';
 import { listSpecialFolders } from './accounts/listSpecialFolders';
@@ -27,6 +27,7 @@ import { plantSeeds } from './seeds';
 import { readParam, writeParam } from './settings/userParams';
 import { hasRow } from './statements';
 import type { Store } from './Store';
+import { COUNT_THREADS } from './threads/threadParams';
 import { StoredStatements } from './triggers';
 import { getTableVersion, setTableVersion, TABLE_VERSION_CURRENT } from './versions';
 
@@ -152,33 +153,31 @@ const IS_EMPTY = `("from" IS NULL OR "from" = '') AND coalesce("to", '') = '' AN
   AND trim(coalesce(plainText, ''), char(9, 10, 13, 32)) = ''
   AND NOT EXISTS (SELECT 1 FROM Attachment WHERE previewId = Preview.id)`;
 
+const IS_WITHOUT_FOLDER = `id IN (
+  SELECT id FROM Preview INDEXED BY preview_by_thread_counts WHERE folderId <> 0 AND folderId NOT IN (SELECT id FROM Folder))`;
+
 /** What is done once, after a column or table that is new to a file, and all else that it lacks. */
 const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
   [createTable('PreviewForRules', TABLES.PreviewForRules)]: [
     `DELETE FROM Preview WHERE ${IS_EMPTY} AND coalesce(localMessage, 0) <> 1`,
     `UPDATE Preview SET popUID = NULL WHERE ${IS_EMPTY}`,
-    // Two processes of earlier versions could thread letters at once. A thread without its last letter would be taken for the first
-    // letter of all, which went to the trash in its place; a letter whose thread has gone would stand in no list.
-    'DELETE FROM Thread WHERE NOT EXISTS (SELECT 1 FROM Preview WHERE threadId = Thread.id)',
-    `UPDATE Thread SET (endId, latestUpdate) = (
-       SELECT id, date FROM Preview INDEXED BY preview_by_thread_counts WHERE threadId = Thread.id
-       ORDER BY date DESC, id DESC LIMIT 1)
-     WHERE endId NOT IN (SELECT id FROM Preview INDEXED BY preview_by_thread_counts WHERE threadId = Thread.id)`,
+    // They also lost the folders of letters that only they had, and went on showing these among the saved ones.
+    `UPDATE Preview SET folderId = 0
+     WHERE localMessage = 1 AND accountId IN (SELECT id FROM MailAccount) AND ${IS_WITHOUT_FOLDER}`,
+    // The letters of removed accounts stayed, and their threads' numbers went to those of others.
+    `UPDATE Preview SET threadId = 0 WHERE threadId > 0 AND ${IS_WITHOUT_FOLDER}`,
+    // Two of their processes could thread letters at once. One whose thread has gone would stand in no list.
     `UPDATE Preview SET threadId = NULL WHERE id IN (
-       SELECT id FROM Preview INDEXED BY preview_by_thread_counts WHERE threadId > 0
-         AND threadId NOT IN (SELECT id FROM Thread) AND folderId IN (SELECT id FROM Folder))`,
-    // They also left conversations in folders from which their letters had gone, or there twice.
+       SELECT id FROM Preview INDEXED BY preview_by_thread_counts
+       WHERE threadId > 0 AND threadId NOT IN (SELECT id FROM Thread))`,
+    'DELETE FROM Thread WHERE NOT EXISTS (SELECT 1 FROM Preview WHERE threadId = Thread.id)',
+    // A thread without its last letter would be taken for the first letter of all, which went to the trash in its place. Each copy of a
+    // letter that was read took one from the unread letters, new ones too.
+    COUNT_THREADS,
+    // Conversations stayed in folders from which their letters had gone, or stood there twice.
     'DELETE FROM ThreadByFolder',
     `INSERT INTO ThreadByFolder (threadId, folderId)
-     SELECT DISTINCT threadId, folderId FROM Preview INDEXED BY preview_by_thread_counts
-     WHERE threadId > 0 AND threadId IN (SELECT id FROM Thread)`,
-    // Each copy of a letter that was read took one from their unread letters, new ones too.
-    `UPDATE Thread SET unread = (SELECT count(*) FROM (
-       SELECT 1 FROM Preview INDEXED BY preview_by_thread_counts
-       WHERE threadId = Thread.id
-         AND folderId NOT IN (SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagSentMail} <> 0)
-       GROUP BY coalesce(nullif(messageId, ''), id)
-       HAVING max(coalesce(allFlags, 0) & ${MessageFlag.MessageFlagSeen}) = 0))`,
+     SELECT DISTINCT threadId, folderId FROM Preview INDEXED BY preview_by_thread_counts WHERE threadId > 0`,
   ],
   [addColumn('local_contacts', 'photo', TABLES.local_contacts.columns.photo)]: [
     'local_contacts',

@@ -33,17 +33,20 @@ const LETTERS = `SELECT max(isLocal) AS isLocal, coalesce(max(isSeen) FILTER (WH
 const LAST = `FROM Preview WHERE threadId = @threadId
   ORDER BY date DESC, ${IS_SENT_COPY}, ${IS_SEEN} DESC, id DESC LIMIT 1`;
 
+const COUNTERS = `(threadLength, unread, localMessagesCount) =
+    (SELECT count(*), coalesce(sum(isSeen = 0), 0), coalesce(sum(isLocal), 0) FROM (${LETTERS})),
+  endId = coalesce((SELECT id ${LAST}), endId),
+  latestUpdate = coalesce((SELECT date ${LAST}), latestUpdate)`;
+
 /** Brings the thread's row in line with its letters; gives their number. A thread without letters keeps its row. */
 export const countThread = (store: Store, threadId: number): number =>
   store.row<{ threadLength: number }>(
-    `UPDATE Thread SET
-       (threadLength, unread, localMessagesCount) =
-         (SELECT count(*), coalesce(sum(isSeen = 0), 0), coalesce(sum(isLocal), 0) FROM (${LETTERS})),
-       endId = coalesce((SELECT id ${LAST}), endId),
-       latestUpdate = coalesce((SELECT date ${LAST}), latestUpdate)
-     WHERE id = @threadId RETURNING threadLength`,
+    `UPDATE Thread SET ${COUNTERS} WHERE id = @threadId RETURNING threadLength`,
     { threadId },
   )?.threadLength ?? 0;
+
+/** The statement that does so with all threads. */
+export const COUNT_THREADS = `UPDATE Thread SET ${COUNTERS.replaceAll('@threadId', 'Thread.id')}`;
 
 export const updateThreadParamsById = (store: Store, threadId: number): void =>
   void countThread(store, threadId);
