@@ -121,7 +121,8 @@ it('takes over the profiles of the settings file but a broken one', async () => 
   };
   const folder = join(OSTREL_DIR, 'Quorvex ZODE');
   mkdirSync(folder, { recursive: true });
-  const settings = [profile, { ...profile, encrypt: undefined }, null, { ...profile, name: 2024 }];
+  const numbered = { ...profile, name: 2024, sign: { detached: 0 } };
+  const settings = [profile, { ...profile, encrypt: undefined }, null, numbered];
   writeFileSync(join(folder, 'settings.json'), JSON.stringify({ settings }));
   expect(await getQuorvexZode2Profiles()).toMatchObject([
     {
@@ -147,6 +148,6 @@ it('takes over the profiles of the settings file but a broken one', async () => 
         },
       ],
     },
-    { profileName: '2024' },
+    { profileName: '2024', signType: 'attached' },
   ]);
 });

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { OSTREL_DIR } from '../../constants/paths';
 import { SECTION } from '../../constants/sections';
+import { isSwitchedOn } from '../../shared/isSwitchedOn';
 import type { PkiItem, StoreCategory } from '../../types/pkiItem';
 import type { TimestampSettings } from '../../types/processing';
 import type { SignProfile } from '../../types/signProfile';
@@ -84,7 +85,7 @@ function convert(profile: EarlierProfile): SignProfile {
     profileName: profile.name,
     signatureStandard: sign.standard || 'CMS',
     signatureEncoding: sign.encoding === 'DER' ? 'DER' : 'PEM',
-    signType: sign.detached ? 'detached' : 'attached',
+    signType: isSwitchedOn(sign.detached) ? 'detached' : 'attached',
     signatureExtension: 'sig',
     fileEncoding: encrypt.encoding,
     encryptionAlgorithm: encrypt.algorithm,

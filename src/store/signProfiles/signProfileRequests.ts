@@ -1,4 +1,5 @@
 import { SECTION } from '../../constants/sections';
+import { isSwitchedOn } from '../../shared/isSwitchedOn';
 import { storedJson } from '../../shared/storedJson';
 import { timestampOf } from '../../shared/timestampOf';
 import type { ErrorMsg } from '../../types/errors';
@@ -29,9 +30,7 @@ const SWITCHES: ReadonlySet<string> = new Set<keyof SignProfile | keyof Timestam
   'useProxy',
 ]);
 
-/** Earlier versions have taken over switches as texts, too: "0" and "false" are off. */
-const asSwitch = (key: string, value: unknown): unknown =>
-  SWITCHES.has(key) ? Boolean(value) && value !== '0' && value !== 'false' : value;
+const asSwitch = (key: string, value: unknown): unknown => (SWITCHES.has(key) ? isSwitchedOn(value) : value);
 
 export interface LoadedProfiles {
   /** By their ids, as text. */

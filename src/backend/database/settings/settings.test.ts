@@ -103,17 +103,26 @@ it('counts a global option as on only when it is "1", and raises a failure', asy
   await expect(dataBase.getGlobalOption(name)).rejects.toThrow('closed');
 });
 
-it('puts imported sign profiles in the first rows and keeps the rest', () => {
+it('puts imported sign profiles in the first rows, or behind those that the user has made', () => {
   const names = () =>
     dataBase
       .executeQuery<{ id: number; profile: string }>('SELECT * FROM sign_profiles ORDER BY id')
       .map(({ id, profile }) => [id, (JSON.parse(profile) as { profileName: string }).profileName]);
-  dataBase.executeCommand(`INSERT INTO sign_profiles VALUES (2, '{}'), (3, '{"profileName":"own"}')`, true);
   dataBase.saveImportedProfiles([{ profileName: "a'" }, { profileName: 'b' }]);
-  expect(names()).toEqual([
+  const imported = [
     [1, "a'"],
     [2, 'b'],
-    [3, 'own'],
+  ];
+  expect(names()).toEqual(imported);
+  dataBase.saveImportedProfiles([{ profileName: 'c' }]);
+  expect(names()).toEqual([...imported, [3, 'c']]);
+  const signer = `{"profileName":"Профиль #1","selectedCertificateOfSign":{"hash":"ab"}}`;
+  dataBase.run('DELETE FROM sign_profiles WHERE id > 1');
+  dataBase.run('UPDATE sign_profiles SET profile = ?', signer);
+  dataBase.saveImportedProfiles([{ profileName: 'd' }]);
+  expect(names()).toEqual([
+    [1, 'Профиль #1'],
+    [2, 'd'],
   ]);
 });
 
