@@ -34,6 +34,9 @@ it('gives a new tab the default stamp on all pages, or that of its profile', () 
   } as const;
   store.dispatch(initPdfStampAreas({ fullRoute: OTHER, imageArea: ofProfile }));
   expect(stampOf(OTHER)).toEqual(ofProfile);
+  const { dimensionsDocument, ...unsized } = stampOf().pdfMarkedArea!;
+  store.dispatch(initPdfStampAreas({ fullRoute: OTHER, imageArea: { pdfMarkedArea: unsized } }));
+  expect(stampOf(OTHER).pdfMarkedArea).toMatchObject({ dimensionsDocument });
   // The same profile's tab again, after the stamp was taken out of the profile.
   store.dispatch(initPdfStampAreas({ fullRoute: OTHER }));
   expect(stampOf(OTHER)).toEqual(stampOf());

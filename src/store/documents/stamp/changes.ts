@@ -115,6 +115,12 @@ export function setPdfCertRequisiteByIndex(
   };
 }
 
+/** Earlier versions could store a stamp without its size, and nobody would see that on a page. */
+const withSize = (area: PdfMarkedArea): PdfMarkedArea =>
+  area.dimensionsDocument?.width && area.dimensionsDocument.height
+    ? area
+    : { ...area, dimensionsDocument: defaultStampArea.dimensionsDocument };
+
 /** A tab begins with the stamp of its profile, or the default one, and nothing of an earlier tab. */
 export function initPdfStampAreas(
   state: DocumentsState,
@@ -131,7 +137,7 @@ export function initPdfStampAreas(
   setPdfViewerParameters(state, { fullRoute, params: { openSettings: {}, showSettingsPanel: false } });
   setPdfMarkedArea(state, {
     fullRoute,
-    area: pdfMarkedArea ?? defaultStampArea,
+    area: withSize(pdfMarkedArea ?? defaultStampArea),
     mockupSettings,
     requisitesSettings,
   });
