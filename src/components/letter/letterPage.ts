@@ -30,9 +30,7 @@ const OWN_STYLES = `
     :where(table:not(table table, [align], [width], [style*="width"])) {
       margin-right: min(0px, ${look.size.letterLine}px - 100vw) }
   }
-  /* White letters would be pale on paper, which gets no grounds. */
-  @media print { :where(body[text]) { color: ${palette.text.primary} }
-    pre { white-space: pre-wrap } }
+  @media print { pre { white-space: pre-wrap } }
   /* The frame is as high as its letter: what a letter says of the height of a window would hide it. What is important in the first
      layer comes before all sheets. */
   @layer window { :root, body { position: static !important; overflow: visible !important;
