@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { encode } from 'iconv-lite';
 import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { EMPTY_PHONE } from '../../constants/addressBooks';
 import { toLocalContact } from '../../shared/localContacts';
 import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
@@ -76,7 +77,7 @@ it('brings an address book back from its file: people with all that they have, i
   dataBase.createGroup('Пустая', '', inner);
   const id = save({ ...anna, certificates: [certificate] }, inner);
   save({ name: 'Без адреса', mobileNumber: anna.mobileNumber!, cityNumber: '84951234567' }, book);
-  save({ name: 'Без идентификатора' }, outer);
+  save({ name: 'Без идентификатора', cityNumber: EMPTY_PHONE, extension: '1204' }, outer);
   save({ name: 'Удалённый', UID: 'gone', isInTheBasket: true }, outer);
   const path = join(tmpdir(), 'book.vcf');
   expect(await exportContacts({ path, bookId: book })).toBe(6);
@@ -96,6 +97,7 @@ it('brings an address book back from its file: people with all that they have, i
   expect(contactsIn(other)).toMatchObject([
     { mobileNumber: anna.mobileNumber, cityNumber: '84951234567', extension: null },
   ]);
+  expect(contactsIn(dataBase.getChildGroups(other)[0]!.id)).toMatchObject([{ extension: '1204' }]);
   const copy = dataBase.getLocalContact(result.arrMatchedMails[0]![1]!.id);
   expect(copy).toMatchObject({
     ...anna,

@@ -21,7 +21,7 @@ import { textOf as textOfCertificate } from '../crypto/pkiItems';
 import { replaceFile } from '../files';
 import { dataBase } from '../singletons';
 import { groupCard } from './cards/groupCards';
-import { LANDLINE } from './cards/landline';
+import { LANDLINE, landlineOf } from './cards/landline';
 import { cardOf } from './cards/localContactsTovCard';
 import { getContactPhoto } from './getContactPhoto';
 
@@ -62,11 +62,12 @@ async function* writeVCards(cards: readonly LateCard[]): AsyncGenerator<string> 
  */
 const fileCardOf = (contact: LocalContact): VCard => withLandline(cardOf(contact), contact);
 
-function withLandline(card: VCard, { cityNumber, extension }: LocalContact = {}): VCard {
-  if (!cityNumber) return card;
-  const text = extension ? `${cityNumber} вн. ${extension}` : cityNumber;
+function withLandline(card: VCard, contact: LocalContact = {}): VCard {
+  const text = landlineOf(contact);
+  const number = landlineOf({ cityNumber: contact.cityNumber });
+  if (!number) return text ? [...card, property('TEL', text, LANDLINE)] : card;
   const isLandline = (one: VCardProperty): boolean =>
-    one.name === 'TEL' && phoneDigits(textOf(one)) === phoneDigits(cityNumber);
+    one.name === 'TEL' && phoneDigits(textOf(one)) === phoneDigits(number);
   return card.map((one) =>
     isLandline(one) ? property('TEL', text, { ...one.parameters, ...LANDLINE }) : one,
   );

@@ -5,6 +5,7 @@ import { longDate } from '../../shared/dates';
 import { birthdayOf } from '../../shared/birthday';
 import { phoneDigits } from '../../shared/phoneDigits';
 import type { ContactValue, LocalContact } from '../../types/contacts';
+import { landlineOf } from './cards/landline';
 
 type Field = keyof LocalContact;
 
@@ -72,9 +73,6 @@ function joinJobs(kept: LocalContact, other: LocalContact): LocalContact {
 
 const filled = (contact: LocalContact): LocalContact =>
   Object.fromEntries(Object.entries(contact).filter(([, value]) => !isEmpty(value)));
-
-const landlineOf = ({ cityNumber, extension }: LocalContact): string =>
-  [isEmpty(cityNumber) ? '' : cityNumber, extension && `вн. ${extension}`].filter(Boolean).join(' ');
 
 const MOST_REMEMBERED = 20_000;
 

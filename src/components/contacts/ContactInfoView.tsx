@@ -38,9 +38,11 @@ const lines = (values: readonly ReactNode[]): ReactNode =>
   ));
 
 function phonesOf({ cityNumber, extension, mobileNumber }: LocalContact): readonly ReactNode[] {
-  const desk = cityNumber && cityNumber !== EMPTY_PHONE && (
+  const number = cityNumber === EMPTY_PHONE ? '' : cityNumber;
+  // Inside a firm people may be known by their extensions alone.
+  const desk = (number || extension) && (
     <>
-      {cityNumber}
+      {number}
       {extension && <Box component="span" sx={{ color: 'text.secondary' }}>{` вн. ${extension}`}</Box>}
     </>
   );
