@@ -10,10 +10,20 @@ async function unzip(bytes: Uint8Array): Promise<string> {
   return new Response(plain).text();
 }
 
+/** Earlier versions have noted some failures whole, or by a number. The window shows texts. */
+function readEntry(line: string): Partial<JournalEntry> {
+  const entry = JSON.parse(line) as Record<string, unknown>;
+  for (const name in entry) {
+    const value = entry[name];
+    if (typeof value !== 'string') entry[name] = value === null ? undefined : JSON.stringify(value);
+  }
+  return entry;
+}
+
 /** Turns the lines into entries; `first` is the number of the first one. Blank lines count and are left out. */
 function toEntries(lines: readonly string[], first: number): JournalEntry[] {
   return lines.flatMap((line, index) =>
-    line.trim() === '' ? [] : { ...(JSON.parse(line) as JournalEntry), id: String(first + index) },
+    line.trim() === '' ? [] : { ...(readEntry(line) as JournalEntry), id: String(first + index) },
   );
 }
 

@@ -134,6 +134,12 @@ it('gives the newest entries of a large journal at once, then all, numbered by t
   expect(entries[4000]!.title).toBe('длинная');
 });
 
+it('gives texts also where an earlier version has noted a failure whole', async () => {
+  const file = newFile();
+  writeFileSync(file, '{"title":{"code":5},"text":null,"service":7}\n');
+  expect((await read(file)).entries).toEqual([{ id: '0', title: '{"code":5}', service: '7' }]);
+});
+
 it('says why there is nothing to read', async () => {
   const { entries, errorMsg } = await read('/none');
   expect([entries, errorMsg?.title]).toEqual([[], 'Не удалось прочитать журнал']);
