@@ -1,5 +1,6 @@
 import type { PkiItem } from '../../types/pkiItem';
 import { certificateRemoved } from '../certificateRemoved';
+import { keepOnCards } from '../contacts/keepOnCards';
 import { forgetAccountCertificates } from '../mail/forgetAccountCertificates';
 import { dataOf } from '../requests/dataOf';
 import { invokeBackend } from '../requests/invokeBackend';
@@ -39,6 +40,7 @@ export const removeChosenCertificates =
         : []),
       ...(used.length > 0
         ? [
+            () => dispatch(keepOnCards(used)),
             () => dispatch(forgetSignCertificates(used)),
             () => dispatch(forgetServiceCertificates(used)),
             () => forgetAccountCertificates(used),
