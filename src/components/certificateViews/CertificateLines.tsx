@@ -24,12 +24,14 @@ interface CertificateLinesProps {
   readonly certificate: PkiItem;
   /** Narrower than a row: issuer and date get lines of their own. */
   readonly isInCard?: boolean;
+  /** What speaks against choosing it although it is valid. */
+  readonly remark?: string;
 }
 
 /** Who has the certificate, who has issued it and until when it is good; for one that is not valid, why. */
-export function CertificateLines({ certificate, isInCard = false }: CertificateLinesProps) {
+export function CertificateLines({ certificate, isInCard = false, remark }: CertificateLinesProps) {
   const { category, status, isUnproven, issuerFriendlyName, notAfter } = certificate;
-  const verdict = !status && verdictOf(certificate);
+  const verdict = status ? remark : verdictOf(certificate);
   return (
     <Lines>
       <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} />

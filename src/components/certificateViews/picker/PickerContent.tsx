@@ -44,7 +44,7 @@ export function PickerContent() {
         {hasContacts && isOnContacts ? (
           <ContactChoice searchString={searchString} isChosen={isContactTicked} toggle={toggleContacts} />
         ) : (
-          <PickerList isTicked={isTicked} toggle={toggle} />
+          <PickerList isForRecipients={owner.contacts !== undefined} {...{ isTicked, toggle }} />
         )}
       </TabPanel>
     </>

@@ -3,7 +3,11 @@ import { useState } from 'react';
 import { certificateInWords } from '../../../shared/certificateNames';
 import { withFullStop } from '../../../shared/withFullStop';
 import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
-import { pickerOrder, selectPickerCertificates } from '../../../store/certificates/lists';
+import {
+  pickerOrder,
+  selectIsForEncryption,
+  selectPickerCertificates,
+} from '../../../store/certificates/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -28,12 +32,23 @@ function DetailsButton({ certificate }: { readonly certificate: PkiItem }) {
   );
 }
 
-const COLUMNS: readonly Column<PkiItem>[] = [
+/** Many people have a certificate for signatures and another one for encryption, which look alike. */
+function RecipientLines({ certificate }: { readonly certificate: PkiItem }) {
+  const isFit = useAppSelector((state) => selectIsForEncryption(state, certificate));
+  return (
+    <CertificateLines
+      certificate={certificate}
+      remark={isFit ? undefined : 'Не предназначен для шифрования'}
+    />
+  );
+}
+
+const columnsWith = (Lines: typeof RecipientLines): readonly Column<PkiItem>[] => [
   {
     id: 'subjectFriendlyName',
     title: 'Владелец сертификата',
     share: 1,
-    cell: (certificate) => <CertificateLines certificate={certificate} />,
+    cell: (certificate) => <Lines certificate={certificate} />,
   },
   {
     id: 'details',
@@ -44,14 +59,19 @@ const COLUMNS: readonly Column<PkiItem>[] = [
   },
 ];
 
+const COLUMNS = columnsWith(CertificateLines);
+const RECIPIENT_COLUMNS = columnsWith(RecipientLines);
+
 const idOf = ({ id }: PkiItem): string => id!;
 
 interface PickerListProps {
+  /** Something is to be encrypted for whoever is ticked. */
+  readonly isForRecipients: boolean;
   readonly isTicked: (certificate: PkiItem) => boolean;
   readonly toggle: (certificate: PkiItem) => void;
 }
 
-export function PickerList({ isTicked, toggle }: PickerListProps) {
+export function PickerList({ isForRecipients, isTicked, toggle }: PickerListProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const certificates = useAppSelector((state) => selectPickerCertificates(state, route));
@@ -72,7 +92,7 @@ export function PickerList({ isTicked, toggle }: PickerListProps) {
       <DataTable
         name="certificatePicker"
         label="Сертификаты"
-        columns={COLUMNS}
+        columns={isForRecipients ? RECIPIENT_COLUMNS : COLUMNS}
         rows={certificates}
         idOf={idOf}
         rowHeight={72}

@@ -132,6 +132,15 @@ it('takes of contacts the certificates that files can be encrypted for, and give
   ]);
 });
 
+it('says of valid certificates that they are for signatures alone where recipients are chosen', () => {
+  const checked = [{ hash: 'Борис', status: true, isNotForEncryption: true }];
+  act(() => void store.dispatch(certificatesActions.setUserCertsStatuses(checked)));
+  open('recipients');
+  within(screen.getByRole('row', { name: /Борис/ })).getByText('Не предназначен для шифрования');
+  open('signer');
+  expect(screen.queryByText('Не предназначен для шифрования')).toBeNull();
+});
+
 it('says why a certificate is not valid, and takes it only after a question', () => {
   open('signer');
   screen.getByText(/Сертификат отозван 3 мая 2026 г\./);
