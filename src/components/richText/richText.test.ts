@@ -40,6 +40,7 @@ it.each([
   ['<p>Добрый день!</p><p>Счёт<br>оплачен</p>', 'Добрый день!\n\nСчёт\nоплачен'],
   ['<div>Счёт</div><div>оплачен</div>', 'Счёт\nоплачен'],
   ['<p>10<sup>2</sup>&nbsp;м</p>', '10^2 м'],
+  ['<p><img src="cid:a">10<img src="cid:b">000<img src="cid:c"></p>', '10 000'],
   ['<ul><li>а</li><li>б<ol start="3"><li>в</li></ol></li></ul>', '- а\n- б\n  3. в'],
   ['<table><tr><td>а</td><td>б</td></tr><tr><td>в</td><td></td></tr></table>', 'а\tб\nв'],
   [

@@ -15,7 +15,9 @@ function lineOf(block: Node): string {
   block.children.forEach((node, index, all) => {
     const address = addressOf(node);
     if (address && address !== addressOf(all[index - 1])) linkStart = line.length;
-    line += node.type.name === 'hardBreak' ? '\n' : textOf(node);
+    // Words on both sides of a picture are two, and so are numbers.
+    if (node.type.name === 'image') line += line && index < all.length - 1 ? ' ' : '';
+    else line += node.type.name === 'hardBreak' ? '\n' : textOf(node);
     if (!address || address === addressOf(all[index + 1])) return;
     const shown = line.slice(linkStart);
     if (!address.includes(shown.trim())) line += ` <${address}>`;
