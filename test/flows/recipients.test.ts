@@ -27,6 +27,7 @@ beforeAll(async () => {
     ['FN:Ева Белова', 'N:Белова;Ева;;;', 'EMAIL:eva@b.ru', certificate],
     ['FN:Иван Петрович Иванов', 'N:Иванов;Иван;Петрович;;', 'EMAIL:petrovich@b.ru'],
     ['FN:Иван Сергеевич Иванов', 'N:Иванов;Иван;Сергеевич;;', 'EMAIL:sergeevich@b.ru'],
+    ['FN:Смирнова Ольга Павловна', 'EMAIL:olga@b.ru'],
   ].map((lines) => ['BEGIN:VCARD', 'VERSION:4.0', ...lines, 'END:VCARD', ''].join('\r\n'));
   const path = join(station.home, 'Люди.vcf');
   writeFileSync(path, cards.join(''));
@@ -88,15 +89,15 @@ it('tells people of one name apart', async () => {
 });
 
 it('takes a typed name for a person only when it leaves no other', async () => {
-  for (const name of ['Белов', 'Иванов']) {
+  for (const name of ['Белов', 'Иванов', 'Ольга Смирнова']) {
     await page.keyboard.type(name);
     await page
-      .getByRole('option', { name: new RegExp(name) })
+      .getByRole('option', { name: new RegExp(name.split(' ')[0]!) })
       .first()
       .waitFor();
     await page.keyboard.press('Enter');
   }
-  await expect.poll(chips).toEqual(['Ева Белова', 'Иванов']);
+  await expect.poll(chips).toEqual(['Ева Белова', 'Иванов', 'Смирнова Ольга Павловна']);
 });
 
 it("asks before it encrypts for a certificate that is not the recipient's own", async () => {

@@ -97,12 +97,15 @@ export function AddressField({
   };
 
   function suggestions(): readonly Suggestion[] {
-    const wanted = foldText(text);
+    // Directories write names as they like, with the surname first or last.
+    const words = foldText(text).split(' ');
     const taken = new Set(entries.map((entry) => getEmail(entry).toLowerCase()));
     const found: Suggestion[] = [];
     const offer = (kind: Suggestion['kind'], name: string, email: string, searched?: string): void => {
       const key = email.toLowerCase();
-      if (taken.has(key) || !(searched ?? foldText(`${name} ${key}`)).includes(wanted)) return;
+      if (taken.has(key)) return;
+      const known = searched ?? foldText(`${name} ${key}`);
+      if (!words.every((word) => known.includes(word))) return;
       taken.add(key);
       found.push({ kind, name, email });
     };
