@@ -8,6 +8,7 @@ import {
   openssl,
   PERSON,
   serveWorld,
+  STAMP_SERVICE,
   testFile,
   testWorld,
   type Holder,
@@ -128,16 +129,29 @@ describe('CAdES', () => {
     },
   );
 
-  it('waits for a silent service that was chosen with the first file only, where the certificate names another', async () => {
-    let asked = 0;
-    const ocspService = { url: await serveBytes(() => void asked++), timeoutMs: 200 };
-    const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${services.ocspUrl}`];
-    const person = identity(world.issuer.issue({ subject: '/CN=Пётр', extensions }));
-    for (const _ of [1, 2]) {
-      await signWithStamps({ ...person, content: contract }, { ...order, ocspService, level: 'XLT1' });
-    }
-    expect(asked).toBe(1);
-  });
+  it(
+    'waits for a silent service with the first file only, where there is another or the signature can do without',
+    { timeout: 25_000 },
+    async () => {
+      let asked = 0;
+      const ocspService = { url: await serveBytes(() => void asked++), timeoutMs: 200 };
+      const list = `crlDistributionPoints = URI:${ocspService.url}`;
+      const stampService = world.issuer.issue({ subject: '/CN=TSA', extensions: [...STAMP_SERVICE, list] });
+      const { stampUrl, close } = await serveWorld({ ...world, stampService });
+      const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${services.ocspUrl}`];
+      const person = identity(world.issuer.issue({ subject: '/CN=Пётр', extensions }));
+      const ofRoot = order.revocationLists!.slice(1);
+      const timeStampService = { url: stampUrl };
+      for (const _ of [1, 2]) {
+        await signWithStamps(
+          { ...person, content: contract },
+          { ...order, timeStampService, ocspService, revocationLists: ofRoot, level: 'XLT1' },
+        );
+      }
+      await close();
+      expect(asked).toBe(1);
+    },
+  );
 
   it('makes no signature that is never valid: by the clock of the stamp service its certificate is not in force', async () => {
     const tomorrow = new Date(Date.now() + 86_400_000);

@@ -44,14 +44,31 @@ export interface StampOrder {
   readonly signal?: AbortSignal;
 }
 
+const isSilence = (error: unknown): error is HttpError =>
+  error instanceof HttpError && error.failure === 'silence';
+
+const wayTo = ({ proxy, url }: ServiceConnection): string => `${proxy?.address ?? ''} ${url}`;
+
 /**
  * Of each order, by proxy and address. Certificates of one authority often name the same address, and it may be that of the chosen
  * service, too.
  */
 const silences = new WeakMap<StampOrder, Map<string, HttpError>>();
 
-const isSilence = (error: unknown): error is HttpError =>
-  error instanceof HttpError && error.failure === 'silence';
+/** Of all orders: whoever signs many files does not wait with each of them where there is another way. */
+const latest = new Map<string, { readonly error: HttpError; readonly at: number }>();
+const SILENCE_MS = 5 * 60_000;
+
+const wasJustSilent = (way: string): boolean =>
+  performance.now() - (latest.get(way)?.at ?? -Infinity) < SILENCE_MS;
+
+/** For what a signature can do without: nobody is asked who was silent with another one. */
+function withoutSilent(order: StampOrder): StampOrder {
+  const hasty = { ...order };
+  const silent = [...latest].filter(([way]) => wasJustSilent(way));
+  silences.set(hasty, new Map(silent.map(([way, { error }]) => [way, error])));
+  return hasty;
+}
 
 /** Waits for nobody again who was silent before. */
 function sender(order: StampOrder): SendRequest {
@@ -59,11 +76,14 @@ function sender(order: StampOrder): SendRequest {
   silences.set(order, silent);
   const { signal, roots } = order;
   return async (request) => {
-    const way = `${request.proxy?.address ?? ''} ${request.url}`;
+    const way = wayTo(request);
     const silence = silent.get(way);
     if (silence) throw silence;
     return sendRequest({ ...request, signal, trustedRoots: inPem(roots) }).catch((error: unknown) => {
-      if (isSilence(error)) silent.set(way, error);
+      if (isSilence(error)) {
+        silent.set(way, error);
+        latest.set(way, { error, at: performance.now() });
+      }
       throw error;
     });
   };
@@ -154,18 +174,19 @@ async function gatherEvidence(
 
   const helpers = found.flatMap(({ responder }) => responder ?? []);
   const more: Proof[] = [];
+  const hasty = withoutSilent(order);
   for (const token of stampsOf(signer, 'signature').map(parseTimeStampToken)) {
     const service = findSignerCertificate(token.signedData, token.signedData.signers[0]!);
     if (!service) continue;
     const stores = { intermediates: [...order.intermediates, ...token.certificates], roots };
     const serviceChain = buildChain(service, { ...stores, revocationLists });
-    const proven = await proveAuthorities(serviceChain, stores, order).catch(() => undefined);
+    const proven = await proveAuthorities(serviceChain, stores, hasty).catch(() => undefined);
     const links = proven?.chain ?? serviceChain;
     helpers.push(...links);
     more.push(...(proven?.found ?? []).map(({ proof }) => proof));
     for (const [i, link] of links.slice(0, proven ? 1 : -1).entries()) {
       const issuer = links[i + 1];
-      const proof = issuer && (await findProof(link, issuer, order, false).catch(() => undefined));
+      const proof = issuer && (await findProof(link, issuer, hasty, false).catch(() => undefined));
       if (proof) more.push(proof.proof);
     }
   }
@@ -228,13 +249,6 @@ interface Found {
   readonly responder?: CertificateData;
 }
 
-/**
- * When given OCSP services were silent last, by address. Whoever signs many files waits for them no more with each where the certificate
- * names another service.
- */
-const silentSince = new Map<string, number>();
-const SILENCE_MS = 5 * 60_000;
-
 /** The signer's proof is always an OCSP answer; for others a revocation list will do. */
 async function findProof(
   certificate: CertificateData,
@@ -265,12 +279,8 @@ async function findProof(
     const isOther = (url: string): boolean =>
       url !== ocspService?.url || Boolean(ocspService.proxy ?? ocspService.login);
     if (!ocspService || !certificate.ocspUrls.some(isOther)) return ask(ocspService);
-    const isSilent = performance.now() - (silentSince.get(ocspService.url) ?? -Infinity) < SILENCE_MS;
-    const askGiven = () =>
-      ask(ocspService).catch((error: unknown) => {
-        if (isSilence(error)) silentSince.set(ocspService.url, performance.now());
-        throw error;
-      });
+    const isSilent = wasJustSilent(wayTo(ocspService));
+    const askGiven = () => ask(ocspService);
     // The given one may serve other authorities alone.
     const [first, second] = isSilent ? [() => ask(), askGiven] : [askGiven, () => ask()];
     return first().catch((error: unknown) => {
@@ -290,20 +300,27 @@ async function findProof(
   };
   const known = findIn(revocationLists);
   if (known) return known;
-  if (certificate.ocspUrls.length > 0) {
-    const answer = await ask().catch((error: unknown) => {
+  const askService = () =>
+    ask().catch((error: unknown) => {
       if (error === revoked) throw error;
     });
-    if (answer) return answer;
-  }
-  const recent = findIn(recentLists);
-  if (recent) return recent;
-  for (const url of certificate.crlUrls) {
+  const fetchFrom = async (url: string): Promise<Found | undefined> => {
     const list = await sender(order)({ url, maxBytes: MAX_LIST_BYTES })
       .then((answer) => parseRevocationList(toDer(answer)))
       .catch(() => undefined);
-    const fetched = findIn(list ? [list] : []);
-    if (fetched) return fetched;
+    return findIn(list ? [list] : []);
+  };
+  const { ocspUrls, crlUrls } = certificate;
+  const places = [
+    ...(ocspUrls.length > 0 ? [{ urls: ocspUrls, ask: askService }] : []),
+    { urls: [], ask: () => findIn(recentLists) },
+    ...crlUrls.map((url) => ({ urls: [url], ask: () => fetchFrom(url) })),
+  ];
+  const patience = ({ urls }: { readonly urls: readonly string[] }): number =>
+    urls.some((url) => wasJustSilent(wayTo({ url }))) ? 1 : 0;
+  for (const place of places.sort((a, b) => patience(a) - patience(b))) {
+    const found = await place.ask();
+    if (found) return found;
   }
   throw new Error(`Неизвестно, отозван ли сертификат ${name}`);
 }
