@@ -262,16 +262,18 @@ it('notes a changed stamp as unsaved, and not that it was looked at', async () =
   expect([...selectChangedTabs(store.getState())]).toEqual([R]);
 });
 
-it('takes a profile as an earlier version has stored it, with a number, texts for switches and the signer of another', async () => {
+it('takes a profile as an earlier version has stored it, with a number, texts for switches, nothing, and the signer of another', async () => {
   const own = { id: 'MY_a', hash: 'a', category: 'MY' } as const;
   const selectedCertificateOfSign = { ...own, category: 'AddressBook' };
   const off = { deleteSourceFiles: '0', settingsCMS: { timestampOnSign: 'false' } };
-  const profile = { profileName: 2024, selectedCertificateOfSign, operationSign: '1', ...off };
+  const nothing = { MCHD: {}, MCHDSigns: null, selectedCertificatesOfEncryption: [null] };
+  const profile = { profileName: 2024, selectedCertificateOfSign, operationSign: '1', ...off, ...nothing };
   vi.mocked(requestMain).mockResolvedValueOnce([{ id: 1, profile: JSON.stringify(profile) }] as never);
   const { profiles } = await loadSignProfiles();
   expect(nameOfProfile('1', profiles[1])).toBe('2024');
   const read = { operationSign: true, deleteSourceFiles: false, settingsCMS: { timestampOnSign: false } };
-  expect(profiles[1]).toMatchObject(read);
+  const none = { MCHD: undefined, MCHDSigns: undefined, selectedCertificatesOfEncryption: [] };
+  expect(profiles[1]).toMatchObject({ ...read, ...none });
   const removed = [own, { ...own, category: 'AddressBook' }] as const;
   expect(removed.map((certificate) => signsWith(profiles[1]!, certificate))).toEqual([true, false]);
 });

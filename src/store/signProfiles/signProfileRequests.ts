@@ -30,7 +30,33 @@ const SWITCHES: ReadonlySet<string> = new Set<keyof SignProfile | keyof Timestam
   'useProxy',
 ]);
 
-const asSwitch = (key: string, value: unknown): unknown => (SWITCHES.has(key) ? isSwitchedOn(value) : value);
+/** Earlier versions have left null where nothing was chosen, and have taken over some switches as texts. */
+function asToday(key: string, value: unknown): unknown {
+  if (SWITCHES.has(key)) return isSwitchedOn(value);
+  // What was left out of a list is a gap in it.
+  return Array.isArray(value) ? value.filter(() => true) : (value ?? undefined);
+}
+
+function readProfile(id: number, text: string): SignProfile {
+  const stored = JSON.parse(text, asToday) as SignProfile;
+  const isOfOldKind = stored.signatureStandard === 'CMS';
+  // Earlier versions have taken over names that were numbers.
+  const profileName = stored.profileName?.toString();
+  // And signers as if they were somebody else, whose certificates may go without the profile losing its own.
+  const signer = stored.selectedCertificateOfSign;
+  // An empty record stands for no power of attorney.
+  const path = stored.MCHD?.path ?? stored.MCHD?.id;
+  const MCHD = stored.MCHD && path ? { ...stored.MCHD, path } : undefined;
+  return {
+    ...stored,
+    id,
+    profileName,
+    MCHD,
+    MCHDSigns: MCHD && stored.MCHDSigns,
+    ...(isOfOldKind && { signatureStandard: 'CAdES-BES' }),
+    ...((signer?.hash || signer?.id) && { selectedCertificateOfSign: { ...signer, category: 'MY' } }),
+  };
+}
 
 export interface LoadedProfiles {
   /** By their ids, as text. */
@@ -52,19 +78,7 @@ export async function loadSignProfiles(): Promise<LoadedProfiles> {
   const damaged: string[] = [];
   for (const { id, profile } of rows) {
     try {
-      const stored = JSON.parse(profile, asSwitch) as SignProfile;
-      const isOfOldKind = stored.signatureStandard === 'CMS';
-      // Earlier versions have taken over names that were numbers.
-      const profileName = stored.profileName?.toString();
-      // And signers as if they were somebody else, whose certificates may go without the profile losing its own.
-      const signer = stored.selectedCertificateOfSign;
-      profiles[id] = {
-        ...stored,
-        id,
-        profileName,
-        ...(isOfOldKind && { signatureStandard: 'CAdES-BES' }),
-        ...((signer?.hash || signer?.id) && { selectedCertificateOfSign: { ...signer, category: 'MY' } }),
-      };
+      profiles[id] = readProfile(id, profile);
     } catch (error) {
       const profileName = `Повреждённый профиль #${id}`;
       profiles[id] = { ...createDefaultSignProfile(String(id)), id, profileName };
