@@ -218,7 +218,7 @@ it('answers each call once in the form of its function, whether it goes well or 
       ['saveMessageToFile', { msgId: 9, folderId: 9, savePath: missing }],
       { result: failed('Не удалось получить содержимое сообщения') },
     ],
-    [['getFilesFromFolder', { folder: missing }], { result: { data: [], errorMsgs: [] } }],
+    [['getFilesFromFolder', missing], { result: { data: [], errorMsgs: [] } }],
     [
       ['removeFiles', [{ path: missing }, { path: signed }]],
       {

@@ -43,7 +43,7 @@ it('leads from a fresh start to a signature that others can rely on', async () =
     expect(checked.data).toMatchObject([{ isValid: true, certs: [{ hash: own.hash }, {}, {}] }]);
     // Under this extension a file is signed only if a signature is found in it.
     const [file, other] = [aFile('подпись.bin', readFileSync(signature)), aFile('данные.bin', bytes)];
-    const { data: listed = [] } = await callWorker(page, 'getFilesFromFolder', { folder });
+    const { data: listed = [] } = await callWorker(page, 'getFilesFromFolder', folder);
     const signProps = (path: string) => listed.find((found) => found.path === path)!.signProps;
     expect([signProps(file), signProps(other)]).toMatchObject([[{ isValid: true }], undefined]);
 

@@ -34,7 +34,7 @@ const readArchive = (): AppThunk<Promise<FolderContents>> => async (_, getState)
   // A run lists what it has made before the folder is read.
   const isListed = getState().documents.localDocuments.length === before;
   const folder = DATA_PATHS.DEFAULT_DOCUMENTS_DIR;
-  const found = await invokeBackend('getFilesFromFolder', { folder, ...(isListed && { known }) });
+  const found = await invokeBackend('getChangedFolder', { folder, ...(isListed && { known }) });
   const { data, errorMsgs, mark, count = 0 } = found;
   if (!data || mark === undefined) return found;
   const files = [...data];

@@ -82,8 +82,10 @@ export interface FileWorkerFunctions {
    * it, sorted by name. Links inside folders are left out.
    */
   getDroppedFiles(drop: { readonly paths: readonly string[] }): ServiceResult<ListedFile[]>;
-  /** The files that lie directly in a folder; no list at all when it cannot be read, or is still as `known` says. */
-  getFilesFromFolder(question: { readonly folder: string; readonly known?: string }): FolderContents;
+  /** The files that lie directly in a folder; no list at all when it cannot be read. */
+  getFilesFromFolder(folder: string): ServiceResult<DescribedFile[]>;
+  /** The same in parts, for a list that is read again and again; nothing when the folder is still as `known` says. */
+  getChangedFolder(question: { readonly folder: string; readonly known?: string }): FolderContents;
   /** The next files of a long list; none when another one has been read since. */
   getMoreFiles(place: { readonly mark: string; readonly from: number }): DescribedFile[];
   /** Which of the files are there and have changed since they were noted. */

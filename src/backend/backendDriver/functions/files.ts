@@ -74,6 +74,45 @@ async function describeAll(
   return { data, errorMsgs };
 }
 
+/** The files that lie directly in a folder; no list at all when it cannot be read. */
+async function describeFolder(
+  folder: string,
+  note = (_: DescribedFile) => {},
+): Promise<ServiceResult<DescribedFile[]>> {
+  const errorMsgs: ErrorMsg[] = [];
+  const tell = (error: unknown) =>
+    errorMsgs.push(report(error, { functionName: 'getFilesFromFolder', ...PROPERTIES }));
+  let entries: Dirent[];
+  try {
+    entries = await readdir(folder, { withFileTypes: true });
+  } catch (error) {
+    // A link that leads nowhere has its files on a drive that is away.
+    if (isGone(error) && !(await isTaken(folder))) return { data: [], errorMsgs };
+    tell(asErrorMsg(error, 'readdir', { title: `Не удалось открыть папку ${folder}` }));
+    return { errorMsgs };
+  }
+  const describe = async (entry: Dirent): Promise<DescribedFile | undefined> => {
+    const path = join(folder, entry.name);
+    try {
+      if (entry.isDirectory() || (entry.isSymbolicLink() && (await isDirectory(path)))) return undefined;
+      const info = await getFileInfo(path);
+      return { ...info, signProps: isBinExtension(info.extname) ? await signPropsOf(path) : undefined };
+    } catch (error) {
+      // Nothing is wrong with a file that was deleted since the folder was read, or a link that leads nowhere.
+      if (!(await stat(path).then(() => false, isGone))) tell(error);
+      return undefined;
+    }
+  };
+  const data: DescribedFile[] = [];
+  const finished = entries.filter(({ name }) => !isUnfinished(name));
+  await sideBySide(finished, describe, (file) => {
+    if (!file) return;
+    data.push(file);
+    note(file);
+  });
+  return { data, errorMsgs };
+}
+
 /** Files on disk, which the user has chosen or dropped. */
 export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
   getPropertiesByFilePath: async ({ file }) => ({
@@ -91,39 +130,12 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
     return { result: data ?? { errorMsgs } };
   },
 
-  getFilesFromFolder: async ({ folder, known }) => {
-    const errorMsgs: ErrorMsg[] = [];
-    const tell = (error: unknown) =>
-      errorMsgs.push(report(error, { functionName: 'getFilesFromFolder', ...PROPERTIES }));
-    let entries: Dirent[];
-    try {
-      entries = await readdir(folder, { withFileTypes: true });
-    } catch (error) {
-      // A link that leads nowhere has its files on a drive that is away.
-      if (isGone(error) && !(await isTaken(folder))) return { result: { data: [], errorMsgs } };
-      tell(asErrorMsg(error, 'readdir', { title: `Не удалось открыть папку ${folder}` }));
-      return { result: { errorMsgs } };
-    }
-    const describe = async (entry: Dirent): Promise<DescribedFile | undefined> => {
-      const path = join(folder, entry.name);
-      try {
-        if (entry.isDirectory() || (entry.isSymbolicLink() && (await isDirectory(path)))) return undefined;
-        const info = await getFileInfo(path);
-        return { ...info, signProps: isBinExtension(info.extname) ? await signPropsOf(path) : undefined };
-      } catch (error) {
-        // Nothing is wrong with a file that was deleted since the folder was read, or a link that leads nowhere.
-        if (!(await stat(path).then(() => false, isGone))) tell(error);
-        return undefined;
-      }
-    };
-    const data: DescribedFile[] = [];
-    const finished = entries.filter(({ name }) => !isUnfinished(name));
+  getFilesFromFolder: async (folder) => ({ result: await describeFolder(folder) }),
+
+  getChangedFolder: async ({ folder, known }) => {
     const facts = createHash('sha256');
-    await sideBySide(finished, describe, (file) => {
-      if (!file) return;
-      data.push(file);
-      facts.update(JSON.stringify(file));
-    });
+    const { data, errorMsgs } = await describeFolder(folder, (file) => facts.update(JSON.stringify(file)));
+    if (!data) return { result: { errorMsgs } };
     const mark = facts.digest('base64');
     if (mark === known) return { result: { errorMsgs, mark } };
     unsent = data.length > FILES_IN_ANSWER ? { mark, files: data } : undefined;
