@@ -120,7 +120,7 @@ it('exports with the built-in address book whom an earlier version has left in n
   );
   // Their cards could name certificates without their text, which have left the store since.
   const lost = { type: 'CERTIFICATE', hash: 'ab'.repeat(20) } as const;
-  save({ name: 'С сертификатами', certificates: [lost, certificate] }, 0);
+  save({ name: 'С сертификатами', certificates: [lost, {}, certificate] }, 0);
   const path = join(tmpdir(), 'built-in.vcf');
   await exportContacts({ path, bookId: 0 });
   await vCardToLocalContacts(path, dataBase.createAddressBook('Копия'));

@@ -57,7 +57,7 @@ function phonesOf({ mobileNumber, cityNumber }: LocalContact): string[] {
  * written, and that keeps nobody from exporting his contacts.
  */
 const isAtHand = ({ x509, hash }: PkiItem): boolean =>
-  Boolean(x509) || certStore.find({ type: ['CERTIFICATE'], hash }).length > 0;
+  Boolean(x509 || (hash && certStore.find({ type: ['CERTIFICATE'], hash }).length > 0));
 
 /** Without marker lines and breaks, as it can stand in an address. */
 const certificateText = (item: PkiItem): string =>
