@@ -41,12 +41,14 @@ const missing = new WeakMap<PkiItem, PkiItem>();
 
 /** Of profiles that were taken over from an earlier installation no more is known than which certificates they want. */
 function asMissing(certificate: PkiItem): PkiItem {
+  const { subjectFriendlyName: owner, category } = certificate;
+  const section = category === 'MY' ? 'Личные сертификаты' : 'Других пользователей';
   const known = missing.get(certificate) ?? {
     ...certificate,
-    subjectFriendlyName: certificate.subjectFriendlyName ?? 'Сертификат не установлен',
+    subjectFriendlyName: owner ?? 'Сертификат не установлен',
     status: false,
     isUnproven: true,
-    reason: `Импортируйте его в раздел «${certificate.category === 'MY' ? 'Личные сертификаты' : 'Других пользователей'}»`,
+    reason: `${owner ? 'Сертификата нет в хранилище. ' : ''}Импортируйте его в раздел «${section}»`,
   };
   missing.set(certificate, known);
   return known;
