@@ -9,11 +9,12 @@ import { mergeUnsupportedFieldsFromOldCardToNewCard } from './mergeCards';
 const PHOTO = `data:image/jpeg;base64,${Buffer.alloc(120, 'фото').toString('base64')}`;
 const lines = [
   'UID:urn:uuid:1',
-  'N:Иванов;Иван;;г-н;',
+  'N:Иванов;Иван ;;г-н;',
   'FN:Иван Иванов',
   'TEL;TYPE=HOME:tel:+7-495-1',
   'item1.TEL;TYPE=CELL:+79161234567',
   'item1.X-ABLABEL:Дача',
+  'TEL;TYPE=FAX:+79161234567',
   'EMAIL;TYPE=WORK:ivan@x.ru',
   'ORG:Завод;Цех\\; сборка;',
   'ADR;TYPE=HOME:;;ул. Мира\\, 1;Тверь;;;Россия',
@@ -37,7 +38,7 @@ it('changes in a card what the user has changed, and nothing else', async () => 
   expect(await edited({})).toEqual(was);
   const change = {
     surname: 'Петров',
-    mobileNumber: [{ value: '+79161234567' }, { value: '112' }],
+    mobileNumber: ['+79161234567', '+79161234567', '112'].map((value) => ({ value })),
     address: 'ул. Мира, 2',
     organization: null,
     birthday: new Date(1990, 4, 1),
@@ -47,7 +48,7 @@ it('changes in a card what the user has changed, and nothing else', async () => 
     'ADR;TYPE=HOME:;;ул. Мира\\, 1;Тверь;;;Россия',
     expect.stringContaining('BDAY'),
     'FN:Иван Иванов',
-    'N:Иванов;Иван;;г-н;',
+    'N:Иванов;Иван ;;г-н;',
     'ORG:Завод;Цех\\; сборка;',
     'TEL;TYPE=HOME:tel:+7-495-1',
   ]);

@@ -17,11 +17,15 @@ import { certificateIn } from './readCertificates';
 export function mergeUnsupportedFieldsFromOldCardToNewCard(newCard: VCard, oldCard: VCard): VCard {
   const shown = oldCard.filter((one) => isShown(one, oldCard));
   const isNameKept = propertiesOf(newCard, 'N').some((one) => shown.some((old) => isSame(old, one)));
+  const left = new Set(shown);
   return [
     ...newCard.map((one) => {
       const before = shown.find(({ name }) => name === one.name);
       if (before && (one.name === 'UID' || (one.name === 'FN' && isNameKept))) return before;
-      return shown.find((old) => isSame(old, one)) ?? withHiddenParts(one, before);
+      // A number may stand there twice, for the telephone and for the fax.
+      const kept = [...left].find((old) => isSame(old, one));
+      if (kept) left.delete(kept);
+      return kept ?? withHiddenParts(one, before);
     }),
     ...oldCard.filter((old) => !shown.includes(old) && !isReplaced(old, newCard)),
   ];
@@ -52,7 +56,7 @@ const hasUnitsInName = (old: VCardProperty, one: VCardProperty): boolean =>
 
 function meaningOf(one: VCardProperty): string {
   const parts = SHOWN_PARTS[one.name];
-  if (parts) return parts.map((part) => componentsOf(one)[part] ?? '').join('\n');
+  if (parts) return parts.map((part) => componentsOf(one)[part]?.trim() ?? '').join('\n');
   if (one.name === 'KEY') return certificateIn(one)?.thumbprint ?? one.value;
   const text = textOf(one).trim();
   if (one.name === 'TEL') return phoneNumber(text);
