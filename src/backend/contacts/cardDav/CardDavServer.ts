@@ -34,6 +34,8 @@ export class CardDavServer {
   private readonly fetchAnywhere: typeof fetch;
   /** The first one: the client then tries other ways, and tells of the last. */
   private failure?: Error;
+  /** Counts when there is no other reason: one of the client's ways may lead past the server. */
+  private overload?: Error;
 
   constructor({ serverUrl, username, password }: Access, limits = LIMITS) {
     const typed = serverUrl?.trim() ?? '';
@@ -54,6 +56,7 @@ export class CardDavServer {
     try {
       const response = await this.fetchAnywhere(input, init);
       if (response.status === 401) this.remember(this.refusal(response));
+      if (BUSY.includes(response.status)) this.overload ??= this.refusal(response);
       if (response.status === 207 && isCutOff(await response.clone().text()))
         throw new Error(`${this.home.host} прислал неполный ответ. Повторите позже`);
       return response;
@@ -71,7 +74,7 @@ export class CardDavServer {
       ({ homeUrl = '' } = await createAccount({ account, fetch: this.fetch }));
     } catch (error) {
       const reason = `${this.home.host} не показывает адресных книг (${messageOf(error)})`;
-      throw this.failure ?? new Error(reason, { cause: error });
+      throw this.failure ?? this.overload ?? new Error(reason, { cause: error });
     }
     return this.booksAt(homeUrl, '1');
   }

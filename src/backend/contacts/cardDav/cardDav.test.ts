@@ -300,15 +300,17 @@ it('works with the address book of a colleague that an account names, and with n
 it('takes no other book for one that is busy, nor the page of a firewall for what it has asked for', async () => {
   await server.makeBook('sales', COLLEAGUE);
   const blocked = { PROPFIND: 503, PUT: 200 } as Record<string, number | undefined>;
+  let isDown = true;
   const serverUrl = await serve((request, response) => {
-    const status = request.url!.includes('sales') ? blocked[request.method!] : undefined;
+    const status = isDown ? 503 : request.url!.includes('sales') ? blocked[request.method!] : undefined;
     return status
       ? response.writeHead(status).end('<html>Запрос отклонён</html>')
       : passOn(request, response);
   });
   dataBase.modifyCardDavAccount({ id: account, serverUrl: `${serverUrl}/${COLLEAGUE}/sales/` });
   const saving = () => save({ name: 'Покупатель' });
-  await expect(saving()).rejects.toMatchObject({ text: expect.stringContaining('503') as string });
+  for (isDown of [true, false])
+    await expect(saving()).rejects.toMatchObject({ text: expect.stringContaining('503') as string });
   delete blocked.PROPFIND;
   await expect(saving()).rejects.toMatchObject({ text: expect.stringContaining('не принимает') as string });
   expect(names()).toEqual([]);
