@@ -223,6 +223,20 @@ describe('revocation data', () => {
     }
   });
 
+  it('are asked for anew when the computer has slept meanwhile', async () => {
+    const check = () => checkChainOnline({ certificate: withService });
+    await check();
+    // It has slept for days, and been awake for minutes.
+    const awake = performance.now() + 120_000;
+    const clock = vi.spyOn(performance, 'now').mockReturnValue(awake);
+    await check();
+    expect(asked().filter((url) => url === '/ocsp')).toHaveLength(1);
+    vi.useFakeTimers({ toFake: ['Date'], now: hoursAgo(-60) });
+    await check().finally(() => vi.useRealTimers());
+    clock.mockRestore();
+    expect(asked().filter((url) => url === '/ocsp')).toHaveLength(2);
+  });
+
   it.each(['an older list', 'the list of a stranger'])('are not wiped out by %s', async (what) => {
     const at = `crlDistributionPoints = URI:${address}/replaced.crl`;
     const [revoked, other] = ['/CN=H', '/CN=I'].map((subject) =>

@@ -39,6 +39,8 @@ interface KnownAnswer {
   /** When the service knew what it says. */
   readonly thisUpdate: Date;
   readonly cameAt: number;
+  /** The same by the date: a computer that sleeps stops the other clock. */
+  readonly cameOn: number;
   /** It accuses somebody, or takes that back, of which this file tells all processes. */
   readonly sharedAs?: string;
 }
@@ -162,7 +164,10 @@ export class RevocationData {
   private recentAnswer(url: string, { thumbprint }: CertificateData): OcspAnswer | undefined {
     const known = this.answers.get(ocspMark(url, thumbprint));
     const isRecent =
-      known && known.cameAt >= this.anewSince.clock && performance.now() - known.cameAt < RECENT_MS;
+      known &&
+      known.cameAt >= this.anewSince.clock &&
+      performance.now() - known.cameAt < RECENT_MS &&
+      Math.abs(Date.now() - known.cameOn) < RECENT_MS;
     return isRecent ? known.answer : undefined;
   }
 
@@ -296,7 +301,7 @@ export class RevocationData {
       before: known,
       now: verdict.entry,
     });
-    this.answers.set(mark, { answer, thisUpdate, cameAt: performance.now(), sharedAs });
+    this.answers.set(mark, { answer, thisUpdate, cameAt: performance.now(), cameOn: Date.now(), sharedAs });
   }
 
   private isSuspended(certificate: CertificateData, issuer: CertificateData): boolean {
