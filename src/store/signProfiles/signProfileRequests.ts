@@ -138,7 +138,9 @@ export const readSignProfiles = (): AppThunk<Promise<void>> => async (dispatch) 
   dispatch(signProfilesActions.saveAllProfiles(profiles));
   dispatch(tellFailure('/documents', errorMsgs));
   const sound = Object.keys(profiles).filter((id) => !damaged.includes(id));
-  if (chosen && sound.includes(chosen)) dispatch(signProfilesActions.changeDefaultProfile(chosen));
+  // Earlier versions may have stored it as "2.0".
+  const known = sound.find((id) => Number(id) === Number(chosen));
+  if (known) dispatch(signProfilesActions.changeDefaultProfile(known));
   else await dispatch(chooseDefaultProfile(sound[0] ?? '1'));
 };
 
