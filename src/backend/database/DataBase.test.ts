@@ -33,7 +33,7 @@ describe('a new file', () => {
     expect(one.getTableVersion()).toBe(TABLE_VERSION_CURRENT);
     expect(one.checkFirstStart()).toBe(true);
     const before = state();
-    expect(before.map((rows) => rows.length)).toEqual([expect.any(Number), 1, 1, 1, 3]);
+    expect(before.map((rows) => rows.length)).toEqual([expect.any(Number), 2, 1, 1, 3]);
     expect(state()).toEqual(before);
     one.executeQuery('SELECT * FROM Preview INDEXED BY preview_by_from_desc ORDER BY "from" DESC', true);
   });

@@ -270,6 +270,22 @@ it('accounts of early versions get a list of their special folders, where missin
   });
 });
 
+it('directories are asked for all of their people once more, whom earlier versions may have passed over', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  change(file, `INSERT INTO tblLdapFolders (path, name, parent) VALUES ('dc=ru', 'ru', 'dc=ru')`);
+  const stampAfter = (stamp: string) => {
+    change(file, `UPDATE tblLdapFolders SET lastUpdate = '${stamp}'`);
+    const dataBase = new DataBase({ file });
+    const [folder] = dataBase.rows<{ lastUpdate: string | null }>('SELECT lastUpdate FROM tblLdapFolders');
+    dataBase.close();
+    return folder!.lastUpdate;
+  };
+  expect([stampAfter('20240305100000Z'), stampAfter('20270102090000Z')]).toEqual([
+    '19700101000000.0Z',
+    '20270102090000Z',
+  ]);
+});
+
 it('letters find their files also in a folder that comes from another system', () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
   contents(file);

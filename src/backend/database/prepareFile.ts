@@ -9,6 +9,7 @@ import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
 import { messageOf } from '../failure';
 import { listSpecialFolders } from './accounts/listSpecialFolders';
 import { settlePlaces } from './addressBooks/settlePlaces';
+import { forgetEarlierStamps } from './contacts/ldapFolders';
 import { copiesOf, copyName } from './copies';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
 import {
@@ -72,6 +73,7 @@ function addMissing(store: Store): void {
   giveSyncPeriods(store);
   listSpecialFolders(store);
   settlePlaces(store);
+  forgetEarlierStamps(store);
   create(store, findForeignPaths(store));
   for (const command of JOURNAL_KEYS) store.executeCommand(command);
 }

@@ -122,6 +122,12 @@ it('copies the people of a directory, and later those who have changed', async (
   dataBase.run('DELETE FROM tblLdapUser');
   await again(profile);
   expect(count()).toBe(MANY + 1);
+  // Nor have they stored everybody of others. Who has left the directory stays.
+  dataBase.run(`DELETE FROM tblLdapUser WHERE name = 'Сотрудник 1'`);
+  dataBase.run(`UPDATE tblLdapUser SET dn = 'cn=Бывший' WHERE name = 'Сотрудник 2'`);
+  dataBase.run(`UPDATE tblLdapFolders SET lastUpdate = '19700101000000.0Z' WHERE lastUpdate > ''`);
+  await again(profile);
+  expect(count()).toBe(MANY + 2);
 });
 
 it.each<[string, Partial<LdapProfile>, number]>([
