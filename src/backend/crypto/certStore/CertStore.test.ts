@@ -363,6 +363,23 @@ describe('a certificate file', () => {
     expect(store.find({ category: ['ROOT'] }).map(({ hash }) => hash)).toEqual([thumbprint]);
   });
 
+  it('with a chain and further authorities has all roots trusted where it is imported among authorities', async () => {
+    const pems = [world.issuer, world.root, new TestAuthority({ subject: '/CN=Другой УЦ' }), world.ivan].map(
+      ({ certificateFile }) => readFileSync(certificateFile, 'latin1'),
+    );
+    const importInto = async (section: string, content: string[]) => {
+      const path = aFile('цепочка.pem', content.join(''));
+      await store.importCertificate({ path, store: section, getBestStore: section === 'CaAndRoot' });
+      return contents().sort();
+    };
+    const [authorities, person] = [pems.slice(0, 3), 'AddressBook: Иванов Иван'];
+    const untrusted = ['CA: Выпускающий УЦ', 'CA: Другой УЦ', 'CA: Корневой УЦ'];
+    expect(await importInto('AddressBook', pems)).toEqual([person, ...untrusted]);
+    expect(await importInto('CaAndRoot', pems)).toEqual([person, ...untrusted]);
+    const trusted = ['CA: Выпускающий УЦ', 'ROOT: Другой УЦ', 'ROOT: Корневой УЦ'];
+    expect(await importInto('CaAndRoot', authorities)).toEqual([person, ...trusted]);
+  });
+
   it('gives all that it holds but what is damaged, and tells of that', async () => {
     const [damaged, ivan, anna] = ['rsa', 'ivan', 'anna512'].map((who) =>
       readFileSync(world[who as 'ivan'].certificateFile, 'latin1'),

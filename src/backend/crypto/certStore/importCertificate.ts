@@ -11,6 +11,7 @@ import type {
   ImportedObject,
   PasswordQuestion,
 } from '../../../types/certificates';
+import { isPast } from '../../../shared/isPast';
 import type { StoreCategory } from '../../../types/pkiItem';
 import { failure, messageOf } from '../../failure';
 import { meantCertificate } from '../meantCertificate';
@@ -126,6 +127,7 @@ async function importCertificates(
   const others = await placeAll(
     certStore,
     objects.filter((object) => object !== certificate),
+    store === 'CaAndRoot' && certificates.every(({ isCA }) => isCA),
   );
   return {
     success: true,
@@ -138,16 +140,20 @@ async function importCertificates(
 
 const containerOf = (certificate: pki.Certificate): string => Csp.getContainerNameByCertificate(certificate);
 
-/** Puts what came along where it belongs. A root is not trusted by that: the user has not been asked about it. */
+/**
+ * Puts what came along where it belongs. A root is not trusted by that: the user has not been asked about it. But whoever brings a
+ * chain or several roots into the section of authorities trusts them, as he would one that comes alone.
+ */
 async function placeAll(
   certStore: CertStore,
   objects: readonly (pki.Certificate | pki.CRL)[],
+  areRootsTrusted = false,
 ): Promise<ImportedObject[]> {
   // Looked up once: a file may hold a thousand, and the store reads its folders anew after each that is added.
   const known = new Set(certStore.find({ type: ['CERTIFICATE'] }).map(({ hash }) => hash));
   const placed: ImportedObject[] = [];
   for (const object of objects) {
-    placed.push(place(certStore, object, known));
+    placed.push(place(certStore, object, known, areRootsTrusted));
     // Each waits for the disk, and the window for this process.
     await nextTurn();
   }
@@ -158,14 +164,17 @@ function place(
   certStore: CertStore,
   object: pki.Certificate | pki.CRL,
   known: ReadonlySet<string | undefined>,
+  areRootsTrusted: boolean,
 ): ImportedObject {
   if (object instanceof pki.CRL) {
     certStore.add(object, 'CA');
     return { itemType: 'crl', certificate: object.issuerName };
   }
   const container = containerOf(object);
-  const category = container ? 'MY' : object.isCA ? 'CA' : 'AddressBook';
-  if (container || !known.has(object.thumbprint)) {
+  const isRoot = areRootsTrusted && object.isSelfSigned && !isPast(object.notAfter);
+  const category = container ? 'MY' : isRoot ? 'ROOT' : object.isCA ? 'CA' : 'AddressBook';
+  // One that came along with others earlier is trusted from now on.
+  if (container || isRoot || !known.has(object.thumbprint)) {
     handleCertificateImport(certStore, object, category, container);
   }
   return { itemType: 'cer', certificate: object.subjectName };
