@@ -72,7 +72,8 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
   },
 
   getCerts: async (isUpdateNeeded) => {
-    const opening = { service, operation: 'Загрузка сертификатов' };
+    const title = 'Не удалось загрузить сертификаты';
+    const opening = { title, service, operation: 'Загрузка сертификатов' };
     const { data: listed, errorMsgs } = await resultOf(opening, () => {
       if (isUpdateNeeded) {
         certStore.loadStore();
