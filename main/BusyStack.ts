@@ -42,10 +42,15 @@ export class BusyStack {
     this.lastProgress = Date.now();
   }
 
+  /** Resolves as soon as nothing is under way. */
+  whenEmpty(): Promise<void> {
+    return this.isEmpty ? Promise.resolve() : new Promise((resolve) => this.waiters.push(resolve));
+  }
+
   /** Resolves when the work is done, or when nothing has come of it for so long. */
   async whenEmptyOrStuck(patienceMs: number): Promise<void> {
     this.noteProgress();
-    const empty = new Promise<void>((resolve) => this.waiters.push(resolve));
+    const empty = this.whenEmpty();
     for (let left = patienceMs; !this.isEmpty && left > 0;) {
       await atMostFor(left, empty);
       left = this.lastProgress + patienceMs - Date.now();

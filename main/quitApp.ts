@@ -16,6 +16,7 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
   if (app.isQuitting) return;
   if (!app.isBusy.isEmpty && !forceQuit) {
     sendToPage(app, 'quitQuestion', true);
+    void app.isBusy.whenEmpty().then(() => sendToPage(app, 'workIsOver', true));
     return;
   }
   if (app.hasChanges && !forceQuit && !app.mustEnd) {

@@ -105,6 +105,7 @@ const PAGE_CHANNELS = {
   programEnds: true,
   profilesImported: true,
   quitQuestion: true,
+  workIsOver: true,
   changesQuestion: true,
   showImportDialog: true,
   showUpgrade: true,

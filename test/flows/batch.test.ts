@@ -72,7 +72,10 @@ it('signs a batch, tells of each file and then of all, and asks before it quits 
   });
   expect(messages).toHaveLength(5);
   expect(messages.at(-1)![0]).toBe(CHANNELS[3]);
-  await quits();
+  // The question still stands, and no longer says that something is under way.
+  await page.getByRole('dialog').getByText('Операция завершена. Выйти из приложения?').waitFor();
+  await page.getByRole('button', { name: 'Выйти' }).click();
+  await station.hasEnded();
 });
 
 it('tells whoever waits when the worker is killed in the middle of a batch', async () => {

@@ -11,6 +11,7 @@ const shell: Area = {
   dialogs: [QuitDialog, ClosingQuestions],
   channels: {
     quitQuestion: (isAsked) => userActions.changeShowQuitDialog(isAsked),
+    workIsOver: () => userActions.noteWorkIsOver(),
     changesQuestion: () => quit(),
   },
   pushes: {

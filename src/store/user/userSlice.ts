@@ -109,7 +109,14 @@ export const userSlice = createSlice({
       state: UserState,
       action: PayloadAction<AppEvaluation>,
     ) => void,
-    changeShowQuitDialog: set('showQuitDialog'),
+    changeShowQuitDialog: by((state, isAsked: boolean) => {
+      state.showQuitDialog = isAsked;
+      // The question keeps its words while it fades away.
+      if (isAsked) state.isWorkOver = false;
+    }),
+    noteWorkIsOver: (state) => {
+      if (state.showQuitDialog) state.isWorkOver = true;
+    },
   },
   extraReducers: (builder) =>
     builder

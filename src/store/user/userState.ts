@@ -98,6 +98,8 @@ export interface UserState {
   };
   appEvaluation: AppEvaluation;
   showQuitDialog: boolean;
+  /** Nothing is under way any more since the user was asked whether to quit all the same. */
+  isWorkOver: boolean;
 
   /** Forms that hold something that is not saved, each with the route of its tab. */
   changedForms: Readonly<Record<string, string>>;
@@ -171,5 +173,6 @@ export const initialUserState: UserState = {
   },
   appEvaluation: { rating: null },
   showQuitDialog: false,
+  isWorkOver: false,
   changedForms: {},
 };

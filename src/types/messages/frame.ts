@@ -105,6 +105,8 @@ export interface FrameChannels {
   programEnds: true;
   /** Asks whether to quit although work is under way. */
   quitQuestion: true;
+  /** What the question was about has ended meanwhile. */
+  workIsOver: true;
   /** Quits, unless the user wants to keep what he has changed in some form. */
   changesQuestion: true;
   /** Asks the preloader to show the question about earlier profiles. */
