@@ -61,3 +61,16 @@ it('changes in a card what the user has changed, and nothing else', async () => 
     'TEL:112',
   ]);
 });
+
+it('leaves a corrected number its kind and label, and gives them to no other', async () => {
+  const phones = async (...numbers: string[]) => {
+    const is = await edited({ mobileNumber: numbers.map((value) => ({ value })) });
+    return is.filter((line) => /TEL|ABLABEL/.test(line));
+  };
+  const [cell, fax] = ['item1.TEL;TYPE=CELL:', 'TEL;TYPE=FAX:'];
+  const label = 'item1.X-ABLABEL:Дача';
+  expect(await phones('112', '+79161234567', '+79161234567')).toEqual(
+    ['TEL;TYPE=HOME:112', `${fax}+79161234567`, `${cell}+79161234567`, label].sort(),
+  );
+  expect(await phones('tel:+7-495-1', '+79161234567', '112', '113')).toContain('TEL:112');
+});

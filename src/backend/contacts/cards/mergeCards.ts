@@ -25,7 +25,7 @@ export function mergeUnsupportedFieldsFromOldCardToNewCard(newCard: VCard, oldCa
       // A number may stand there twice, for the telephone and for the fax.
       const kept = [...left].find((old) => isSame(old, one));
       if (kept) left.delete(kept);
-      return kept ?? withHiddenParts(one, before);
+      return kept ?? corrected(one, newCard, shown) ?? withHiddenParts(one, before);
     }),
     ...oldCard.filter((old) => !shown.includes(old) && !isReplaced(old, newCard)),
   ];
@@ -61,6 +61,18 @@ function meaningOf(one: VCardProperty): string {
   const text = textOf(one).trim();
   if (one.name === 'TEL') return phoneNumber(text);
   return one.name === 'ORG' ? JSON.stringify(organizationOf([one])) : text;
+}
+
+/** A number or address that was corrected in its place is still the one at work, and what names it stands beside it. */
+function corrected(one: VCardProperty, newCard: VCard, shown: VCard): VCardProperty | undefined {
+  if (one.name !== 'TEL' && one.name !== 'EMAIL') return undefined;
+  const now = propertiesOf(newCard, one.name);
+  const then = propertiesOf(shown, one.name);
+  const old = now.length === then.length ? then[now.indexOf(one)] : undefined;
+  if (!old || now.some((other) => isSame(old, other))) return undefined;
+  // It may have been an address: "tel:+7-495-123-45-67".
+  const { VALUE: _, ...parameters } = old.parameters;
+  return { ...old, parameters, value: one.value };
 }
 
 /** A changed surname leaves the title before the name, a changed street the country. */
