@@ -49,6 +49,7 @@ export {
   getKeptPopMessages,
   getPopLettersAway,
   getPOP3MessageUIDs,
+  getPopLettersWithoutSource,
   rememberPopUids,
   setPopUid,
   setPopUidAway,

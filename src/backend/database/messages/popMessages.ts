@@ -80,6 +80,14 @@ export const getPOP3MessageUIDs = (store: Store, accountId: number): PopMessage[
     accountId,
   );
 
+/** Those of them that have no source here. */
+export const getPopLettersWithoutSource = (store: Store, accountId: number): PopMessage[] =>
+  store.rows(
+    `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage <> 1
+       AND NOT EXISTS (SELECT 1 FROM Message WHERE previewId = Preview.id) ORDER BY id`,
+    accountId,
+  );
+
 /** Its server lists the letter under another id from now on. */
 export function setPopUid(store: Store, previewId: number, popUID: string): void {
   store.run('UPDATE Preview SET popUID = ? WHERE id = ?', popUID, previewId);

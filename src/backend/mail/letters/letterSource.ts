@@ -47,7 +47,8 @@ async function reloadMessage(previewId: number): Promise<LetterSource | undefine
   }
 }
 
-async function putSource(
+/** Stores what a server has given of a letter whose source the store had lost. */
+export async function putSource(
   previewId: number,
   accountId: number,
   source: LetterSource,

@@ -23,6 +23,7 @@ import { inPieces } from './inPieces';
 import { joinConversations } from './joinConversations';
 import { newsOf, type Arrival } from './newsOf';
 import { passedOn } from './passedOn';
+import { restorePopLetters } from './restorePopLetters';
 import { notStored, type FetchAndSaveResult } from './saveLetters';
 import type { SyncProgress } from './progress';
 import { runWaitingRules } from './runRules';
@@ -173,6 +174,7 @@ export class PopRun {
     );
     await this.removeGone(session, stored);
     await deleteKeptLetters(session, kept, listed);
+    await restorePopLetters(session, account.id, listed);
   }
 
   private readonly isStored = ({ UID }: PopMessage): boolean =>

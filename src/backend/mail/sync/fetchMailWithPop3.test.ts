@@ -4,6 +4,7 @@ import { POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
 import { fillAccountFromProfile } from '../../../shared/mailAccounts';
 import { dataBase } from '../../singletons';
+import { getAttachments } from '../letters/attachments';
 import { deleteMessageFromBasket } from '../letters/deleteMessage';
 import { moveMessagesToAnotherAccount, movingMessagesToFolders } from '../letters/moveMessages';
 import { useMailServer } from '../mailServer.fixture';
@@ -27,9 +28,12 @@ async function aPopAccount(email: string, columns: Readonly<Record<string, numbe
   };
   set(changes);
   dataBase.run(`UPDATE MailAccount SET incomeProtocol = 'pop' WHERE id = ?`, accountId);
-  const deliver = async (subject: string | number, date = new Date()) => {
-    const lines = [`Message-ID: <${subject}@${email}>`, `Date: ${date.toUTCString()}`, `Subject: ${subject}`];
-    const content = Buffer.from(`${lines.join('\r\n')}\r\n\r\nтекст\r\n`);
+  /** Those with an attachment all have one Message-ID, as of some scanners. */
+  const deliver = async (subject: string | number, date = new Date(), attached?: string) => {
+    const name = attached ? 'same' : subject;
+    const lines = [`Message-ID: <${name}@${email}>`, `Date: ${date.toUTCString()}`, `Subject: ${subject}`];
+    if (attached) lines.push(`Content-Disposition: attachment; filename=${attached}.txt`);
+    const content = Buffer.from(`${lines.join('\r\n')}\r\n\r\n${attached ?? 'текст\r\n'}`);
     await session.appendMessageAsync('INBOX', { content }, 0);
   };
   const sync = (fastSync: boolean, fetchLast?: number) =>
@@ -269,6 +273,31 @@ it('holds each letter of a restored mailbox once, although all have new ids', as
   expect(moved).toMatchObject({ suberrors: [{ text: /не найдено на сервере/ }] });
   for (const _ of [1, 2]) expect(await counts(sync(false))).toEqual([0, 0, 0]);
   expect(stored()).toEqual(['1', '2']);
+});
+
+it('gives letters back what earlier versions have stored with others of their Message-ID', async () => {
+  const { sync, deliver, idOf, accountId, inbox } = await aPopAccount('scanner@x');
+  for (const name of ['second', 'first']) await deliver(name, new Date(), name);
+  await sync(true);
+  // The newest comes first.
+  const [first, second] = [idOf('first'), idOf('second')];
+  dataBase.run('UPDATE Preview SET allFlags = 1 WHERE accountId = ?', accountId);
+  dataBase.run('DELETE FROM Attachment WHERE previewId = ?', first);
+  dataBase.run('UPDATE Attachment SET previewId = ? WHERE previewId = ?', first, second);
+  dataBase.run('DELETE FROM Message WHERE previewId = ?', second);
+  dataBase.run('UPDATE Preview SET containAttachments = NULL WHERE id = ?', second);
+  expect(await counts(sync(false))).toEqual([0, 0, 0]);
+  for (const id of [first, second]) {
+    const { subject, ...row } = dataBase.getPreviewById(id)!;
+    expect(row).toMatchObject({ containAttachments: 1, allFlags: 1 });
+    const content = btoa(`${subject}\r\n`);
+    expect(await getAttachments(id)).toMatchObject([{ filename: `${subject}.txt`, content }]);
+  }
+  const messagesToMove = [{ id: second, accountId, folderId: inbox, messageId: null }];
+  const targetFolderId = dataBase.getFolderIdsByType({ Trash: true }, accountId)[0]!;
+  expect(await movingMessagesToFolders({ accountId, messagesToMove, targetFolderId })).toMatchObject({
+    suberrors: [],
+  });
 });
 
 /** What a server has, by its ids: the script of one that lists it. */
