@@ -380,8 +380,14 @@ it('keeps certificates and units in the card of a contact that an earlier versio
   await onPhone('Ольга', `KEY:${host}/olga.cer`);
   await download();
   dataBase.run('UPDATE CardDavContact SET certificates = NULL');
-  await save({ id: stored()[1]!.id, title: 'Инженер' });
+  const { id: olga } = stored()[1]!;
+  // Two processes of such a version could store a card at once.
+  dataBase.run(
+    'INSERT INTO CardDavContact (cdAccountId, url, name) SELECT cdAccountId, url, name FROM CardDavContact',
+  );
+  await save({ id: olga, title: 'Инженер' });
   await download();
+  expect(names()).toEqual(['Анна', 'Ольга']);
   expect(hashes()[1]).toEqual([first!.thumbprint]);
 });
 

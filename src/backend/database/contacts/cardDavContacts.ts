@@ -6,7 +6,7 @@ import { storedJson } from '../../../shared/storedJson';
 import type { CardDavContact, ContactValue, LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { Row } from '../schema';
-import { insertRow, updateRow } from '../statements';
+import { hasRow, insertRow, updateRow } from '../statements';
 import type { Store } from '../Store';
 
 type StoredCard = Omit<Row<'CardDavContact'>, 'etag'> & { readonly eTag: string | null };
@@ -116,6 +116,8 @@ export function getCardDavContact(
   return { ...card, eTag, isUnfinished: isMarked || isOlder === 1 };
 }
 
+const REPEATED = `FROM CardDavContact WHERE cdAccountId = ? AND url <> '' GROUP BY url HAVING count(*) > 1`;
+
 /**
  * Earlier versions have stored addresses as each server spells them, often without its name. Known by another address, a contact
  * would be taken for a new one, and lose what only this computer knows of him. They have kept no certificates, either: their cards
@@ -142,6 +144,13 @@ export function takeOverCardDavContacts(
     .filter(({ now, url }) => now !== url)
     .map((values) => ({ text, values }));
   if (commands.length > 0) store.run(commands);
+  // Two processes could store one card at once. Only the first row would hear of changes.
+  if (hasRow(store, `SELECT 1 ${REPEATED} LIMIT 1`, accountId))
+    store.run(
+      `DELETE FROM CardDavContact WHERE cdAccountId = @accountId AND url <> ''
+         AND id NOT IN (SELECT min(id) FROM CardDavContact WHERE cdAccountId = @accountId GROUP BY url)`,
+      { accountId },
+    );
   store.run(
     `UPDATE CardDavContact SET certificates = '[]', etag = ${MARKED}
      WHERE cdAccountId = ? AND url <> '' AND certificates IS NULL`,
