@@ -5,14 +5,15 @@ import { readBer } from '../asn1/ber';
 import { derOid } from '../asn1/der';
 import { parsePkcs8 } from '../keys/privateKey';
 import {
+  AUTHORITY,
   openssl,
   PERSON,
   serveWorld,
   STAMP_SERVICE,
   testFile,
   testWorld,
+  TestAuthority,
   type Holder,
-  type TestAuthority,
 } from '../test/openssl';
 import { requestTimeStamp } from '../trust/timeStamp';
 import { parseCertificate } from '../x509/certificate';
@@ -152,6 +153,24 @@ describe('CAdES', () => {
       expect(asked).toBe(1);
     },
   );
+
+  it('says who is silent where nobody else tells about an authority', async () => {
+    const ocspService = { url: await serveBytes(() => undefined), timeoutMs: 200 };
+    const extensions = [...AUTHORITY, `crlDistributionPoints = URI:${ocspService.url}`];
+    const middle = new TestAuthority({ subject: '/CN=Филиал', extensions }, world.issuer);
+    const answering = await serveWorld({ ...world, issuer: middle, ocspResponder: middle });
+    const service = `authorityInfoAccess = OCSP;URI:${answering.ocspUrl}`;
+    const person = identity(middle.issue({ subject: '/CN=Пётр', extensions: [...PERSON, service] }));
+    const intermediates = [...order.intermediates, parseCertificate(middle.certificate)];
+    const revocationLists = order.revocationLists!.slice(1);
+    const signing = signWithStamps(
+      { ...person, content: contract },
+      { ...order, intermediates, revocationLists, ocspService, level: 'XLT1' },
+    );
+    const message = expect.stringMatching('отозван ли сертификат «Филиал»: .+ не ответил за') as string;
+    await expect(signing).rejects.toMatchObject({ failure: 'silence', message });
+    await answering.close();
+  });
 
   it('makes no signature that is never valid: by the clock of the stamp service its certificate is not in force', async () => {
     const tomorrow = new Date(Date.now() + 86_400_000);

@@ -300,19 +300,20 @@ async function findProof(
   };
   const known = findIn(revocationLists);
   if (known) return known;
-  const askService = () =>
-    ask().catch((error: unknown) => {
-      if (error === revoked) throw error;
-    });
+  let silence: HttpError | undefined;
+  const note = (error: unknown): undefined => {
+    if (error === revoked) throw error;
+    if (isSilence(error)) silence = error;
+  };
   const fetchFrom = async (url: string): Promise<Found | undefined> => {
     const list = await sender(order)({ url, maxBytes: MAX_LIST_BYTES })
       .then((answer) => parseRevocationList(toDer(answer)))
-      .catch(() => undefined);
+      .catch(note);
     return findIn(list ? [list] : []);
   };
   const { ocspUrls, crlUrls } = certificate;
   const places = [
-    ...(ocspUrls.length > 0 ? [{ urls: ocspUrls, ask: askService }] : []),
+    ...(ocspUrls.length > 0 ? [{ urls: ocspUrls, ask: () => ask().catch(note) }] : []),
     { urls: [], ask: () => findIn(recentLists) },
     ...crlUrls.map((url) => ({ urls: [url], ask: () => fetchFrom(url) })),
   ];
@@ -322,5 +323,7 @@ async function findProof(
     const found = await place.ask();
     if (found) return found;
   }
-  throw new Error(`Неизвестно, отозван ли сертификат ${name}`);
+  const nobodyTells = `Неизвестно, отозван ли сертификат ${name}`;
+  // The next files of a run need not find that out again.
+  throw silence ? new HttpError('silence', `${nobodyTells}: ${silence.message}`) : new Error(nobodyTells);
 }
