@@ -1,3 +1,5 @@
+import { renameSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startMailTown } from './mailTown';
@@ -119,4 +121,26 @@ it('shows of letters that were found which have been deleted', async () => {
   await row(2).click();
   await press('Удалить');
   await row(2).getByRole('img', { name: 'В корзине' }).waitFor();
+});
+
+it('leaves letters ticked that their server does not move', async () => {
+  await find('');
+  for (const number of [4, 5])
+    await town.put(OLGA, Buffer.from(`From: anna@office\r\nSubject: Letter ${number}\r\n\r\nText`));
+  await press('Получить письма');
+  await folder('Входящие', '2/2 писем').click();
+  for (const number of [4, 5]) await row(number).getByRole('checkbox').click();
+  const archive = join(town.dovecot.folder, 'mail', OLGA, '.Archive');
+  renameSync(archive, `${archive}d`);
+  const move = async () => {
+    await press('В папку');
+    await page.getByRole('dialog').getByRole('button', { name: 'Архив' }).click();
+    await press('Переместить');
+  };
+  await move();
+  await page.getByText('Не удалось переместить сообщение').waitFor();
+  renameSync(`${archive}d`, archive);
+  const before = (await onServer('Archive')).length;
+  await move();
+  await soonOnServer('Archive').toHaveLength(before + 2);
 });

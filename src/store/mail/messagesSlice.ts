@@ -273,6 +273,14 @@ export const messagesSlice = createSlice({
           [...toLetters(rows), ...knownRows(state)],
         ),
     ),
+    /** Rows that were ticked before their letters left the list, and come back. */
+    tickAgain: by((state: State, rows: readonly MailMessage[]) =>
+      choose(
+        state,
+        [...new Set([...before(state).checkedMessagesIds, ...rows.map(({ id }) => id)])],
+        [...rows, ...knownRows(state)],
+      ),
+    ),
     /** Chosen rows that stand for another letter now, or have gone. The selected letter stays as long as it `isShown`. */
     renewChosen: by(
       (

@@ -84,7 +84,7 @@ it('gives up where a server refuses everything, and tells the reason once', asyn
   expect(sent).toEqual([200, 200, 200]);
   const { messages, user } = store.getState();
   expect(Object.values(user.errors).flat()).toEqual([expect.objectContaining(failure)]);
-  expect(messages.checkedMessagesIds).toHaveLength(400);
+  expect(messages.checkedMessagesIds, 'nobody has to choose again what has stayed').toHaveLength(800);
   expect(messages).toMatchObject({ removalsUnderWay: 0, longAction: undefined, needToRefreshFolders: true });
 });
 

@@ -13,6 +13,7 @@ import { applySyncChanges, renewOpened } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry } from '../messagesState';
 import { inPortions, portionsOf } from './inPortions';
+import { keepTicks } from './keepTicks';
 
 export interface FolderTarget {
   readonly targetAccountId: number;
@@ -40,8 +41,12 @@ export const refsOf = (letters: readonly MailMessage[]): MessageRef[] =>
 const byAccount = (letters: readonly MailMessage[]) =>
   [...groupByKey(letters, ({ profileId }) => profileId)].sort(([one], [other]) => one - other);
 
-const hasTakenAway = (result: MailOperationResult | undefined): boolean =>
-  result?.profileChanges?.folderChanges.some(({ removed }) => removed.length > 0) ?? false;
+const removedOf = (results: Answer['results']): ReadonlySet<number | string> =>
+  new Set(
+    results.flatMap(
+      (result) => result?.profileChanges?.folderChanges.flatMap(({ removed }) => removed) ?? [],
+    ),
+  );
 
 interface TakingAway {
   readonly route: string;
@@ -55,7 +60,7 @@ interface TakingAway {
 
 /**
  * Takes letters out of the lists and has them moved or deleted; then all is shown as the store has it. So letters that could
- * not be moved come back, and the reason is told.
+ * not be moved come back with their ticks, and the reason is told.
  */
 const takeAway =
   ({ portions, targetOf, work, ...about }: TakingAway): AppThunk<Promise<boolean>> =>
@@ -67,8 +72,12 @@ const takeAway =
           letters,
           target: targetOf?.(accountId),
         }));
-        for (const { letters, target } of accounts)
-          dispatch(messagesActions.beginRemoval({ letters, targetFolderId: target?.targetFolderId }));
+        const tickReturned = dispatch(
+          keepTicks(() => {
+            for (const { letters, target } of accounts)
+              dispatch(messagesActions.beginRemoval({ letters, targetFolderId: target?.targetFolderId }));
+          }),
+        );
         try {
           const answers = await Promise.all(
             accounts.map(({ accountId, letters }) =>
@@ -89,7 +98,9 @@ const takeAway =
             ...results.flatMap((result) => result?.suberrors ?? []),
           ];
           const hasFailed = failures.length > 0 || results.some((result) => !result?.status);
-          return { failures, isHopeless: hasFailed && !results.some(hasTakenAway) };
+          const removed = removedOf(results);
+          if (hasFailed) tickReturned(portion.filter(({ id }) => !removed.has(id)));
+          return { failures, isHopeless: hasFailed && removed.size === 0 };
         } finally {
           for (const _ of accounts) dispatch(messagesActions.endRemoval());
           dispatch(messagesActions.setNeedToRefreshFolders(true));
