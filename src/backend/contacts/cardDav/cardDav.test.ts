@@ -154,6 +154,17 @@ it('stores a new contact once, though the answer of the server was lost, and kee
   await phone.replace({ ...changed!, vCard: changed!.vCard.replace(/TEL:\+7 \(495.*\r\n/, '') });
   await download();
   expect(stored()[0]).not.toHaveProperty('extension');
+
+  // A download may be quicker than the answer.
+  vi.spyOn(CardDavBook.prototype, 'findNew').mockImplementationOnce(async () => {
+    await download();
+    return undefined;
+  });
+  await contactFunctions.saveCardDavContact({
+    contact: { ...contact, UID: 'form-2', name: 'Яна' },
+    ...order,
+  });
+  expect(stored()[1]).toMatchObject({ name: 'Яна', cityNumber, extension, mobileNumber: [] });
 });
 
 it('lets nobody overwrite or delete what was changed elsewhere meanwhile', async () => {

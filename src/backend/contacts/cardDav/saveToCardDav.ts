@@ -31,9 +31,9 @@ export async function saveNewContactToCardDav(
   const book = await openAccount(account);
   const card = await (isOwnId ? createOwn(book, person) : create(book, cardOf(person)));
   const info = LdapContactToAddCardDavContactInfo({ ...card, cdAccountId: account.id }, person);
-  const id = dataBase.saveCardDavContacInfo(info);
-  // A download at the same moment may have stored it already.
-  return id || dataBase.getCardDavMarks(account.id).find(({ url }) => url === card.url)!.id;
+  // A download at the same moment may have stored it already, without what no card tells.
+  const known = dataBase.getCardDavMarks(account.id).find(({ url }) => url === card.url);
+  return known ? dataBase.updateCardDavContacInfo(known.id, info) : dataBase.saveCardDavContacInfo(info);
 }
 
 async function createOwn(book: CardDavBook, person: LocalContact): Promise<ServerCard> {
