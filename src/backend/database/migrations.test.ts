@@ -257,6 +257,13 @@ it('lists show each letter once that two processes of earlier programs have thre
   dataBase.close();
 });
 
+it('no letter has a signer whom earlier programs have noted for another one with its Message-ID', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  change(file, `UPDATE Preview SET isSigned = 1, signerCert = '{"hash":"a"}', messageId = max(id, 15)`);
+  const signers = () => contents(file).rows.Preview!.map(({ signerCert }) => signerCert);
+  expect(signers()).toEqual([null, null, '{"hash":"a"}']);
+});
+
 it('accounts of early versions get a list of their special folders, where missing ones can be set up', () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
   change(file, "INSERT INTO Folder (name, accountId, flags) VALUES ('&BB4-', 3, 32)");

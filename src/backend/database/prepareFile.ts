@@ -163,6 +163,12 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
   [createTable('PreviewForRules', TABLES.PreviewForRules)]: [
     `DELETE FROM Preview WHERE ${IS_EMPTY} AND coalesce(localMessage, 0) <> 1`,
     `UPDATE Preview SET popUID = NULL WHERE ${IS_EMPTY}`,
+    // They noted the signer of a letter with all those of its Message-ID, which a forger chooses: lists told that his is valid. Whoever
+    // opens one has it checked.
+    `UPDATE Preview SET signerCert = NULL
+     WHERE id IN (SELECT id FROM Preview INDEXED BY preview_by_account_and_date WHERE isSigned = 1)
+       AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_messageid
+         WHERE other.messageId = Preview.messageId AND other.folderId = Preview.folderId AND other.id <> Preview.id)`,
     // They also lost the folders of letters that only they had, and went on showing these among the saved ones.
     `UPDATE Preview SET folderId = 0
      WHERE localMessage = 1 AND accountId IN (SELECT id FROM MailAccount) AND ${IS_WITHOUT_FOLDER}`,
