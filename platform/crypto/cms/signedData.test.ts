@@ -22,7 +22,7 @@ const identity = (holder: Holder) => ({
 });
 
 const issue = (key: TestKey) => world.issuer.issue({ subject: `/CN=${key}`, key });
-const [old, ec] = [issue('zode2001'), issue('ec')];
+const [old, ec, ecBrainpool] = [issue('zode2001'), issue('ec'), issue('ecBrainpool')];
 const zode = [world.ivan, world.anna512];
 
 const checkAll = (signedData: SignedData, file?: string): SignerCheck[] =>
@@ -42,7 +42,7 @@ describe('signed data', () => {
     ['attached in PEM', ['-nodetach', '-outform', 'PEM'], zode],
     ['detached', [], zode],
     ['with a signing-certificate attribute', ['-cades', '-nodetach'], zode],
-    ['without attributes', ['-noattr', '-nodetach'], zode],
+    ['without attributes', ['-noattr', '-nodetach'], [...zode, ec, ecBrainpool]],
     ['with a key identifier in place of the name', ['-keyid'], zode],
     ['with keys of 2001, RSA and EC', [], [old, world.rsa, ec]],
     ['with RSA-PSS', ['-keyopt', 'rsa_padding_mode:pss', '-keyopt', 'rsa_pss_saltlen:32'], [world.rsa]],

@@ -2,6 +2,7 @@ import { hashNameByOid, type HashName } from '../algorithms/hash';
 import { Tag, childrenOf, oidOf, readBer, readWhole, octetsOf, type BerValue } from '../asn1/ber';
 import { derOf } from '../asn1/der';
 import { equalBytes } from '../bytes';
+import { NodeKeyOid } from '../keys/nodeKeys';
 import { createVerifier, verifyDigestWith, type SignatureAlgorithm } from '../keys/publicKey';
 import { signatureScheme } from '../keys/signatureScheme';
 import type { CertificateData } from '../x509/certificate';
@@ -56,13 +57,20 @@ export function verifySigner({ signedData, signer, certificate, ...given }: Veri
     if (signedData.contentType !== DATA) return broken('attributesWrong');
     if (!content) return { state: 'noContent' };
     let small: Uint8Array | undefined;
-    const digest = digestContent(
-      content,
-      hash,
-      (piece, at) => (small = at === 0 ? piece.slice() : undefined),
-    );
+    const { publicKey } = certificate;
+    // On some curves only the data can be checked, not their digest.
+    const needsData =
+      scheme.kind === 'ecdsa' && publicKey.algorithm === NodeKeyOid.ec && content.kind !== 'digest';
+    const verifier = needsData ? createVerifier(publicKey, signingAlgorithm(signer)) : undefined;
+    const digest = digestContent(content, hash, (piece, at) => {
+      small = at === 0 ? piece.slice() : undefined;
+      verifier?.update(piece);
+    });
     if (small && isAttributeSet(small)) return broken('attributesWrong');
-    return isMadeWithKeyOf(signer, certificate, digest) ? { state: 'valid' } : broken('signatureWrong');
+    const isMade =
+      isMadeWithKeyOf(signer, certificate, digest) ||
+      (verifier !== undefined && succeeds(() => verifier.verify(signer.signature)));
+    return isMade ? { state: 'valid' } : broken('signatureWrong');
   }
 
   const type = onlyValue(signer, AttributeOid.contentType);

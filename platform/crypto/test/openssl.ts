@@ -88,6 +88,7 @@ const KEYS = {
   zode2001: ['-algorithm', 'gost2001', '-pkeyopt', 'paramset:A'],
   rsa: ['-algorithm', 'RSA', '-pkeyopt', 'rsa_keygen_bits:2048'],
   ec: ['-algorithm', 'EC', '-pkeyopt', 'ec_paramgen_curve:P-256'],
+  ecBrainpool: ['-algorithm', 'EC', '-pkeyopt', 'ec_paramgen_curve:brainpoolP384r1'],
   ed25519: ['-algorithm', 'ED25519'],
 } as const;
 
