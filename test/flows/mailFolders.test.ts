@@ -144,3 +144,26 @@ it('leaves letters ticked that their server does not move', async () => {
   await move();
   await soonOnServer('Archive').toHaveLength(before + 2);
 });
+
+it('goes on with an open letter that another program moves', async () => {
+  const letter =
+    'From: anna@office\r\nSubject: Moved\r\nMessage-ID: <moved@office>\r\nDate: Fri, 1 Jan 2027 10:00:00 +0300';
+  await town.put(OLGA, Buffer.from(`${letter}\r\n\r\nText`));
+  await press('Получить письма');
+  await page.getByRole('row', { name: 'Moved' }).dblclick();
+  const tab = page.getByRole('tab', { name: 'Moved' });
+  await tab.waitFor();
+  const [arrived] = (await onServer('INBOX')).slice(-1);
+  const inTrash = (await onServer('Trash')).length;
+  await town.mailbox(OLGA).moveManyAsync('INBOX', [arrived!.uid], 'Archive');
+  await page.getByRole('tab', { name: 'Почта' }).click();
+  await press('Получить письма');
+  await page.getByRole('row', { name: 'Moved' }).waitFor({ state: 'detached' });
+  await tab.click();
+  await expect
+    .poll(async () => {
+      if (await tab.isVisible()) await press('Удалить');
+      return onServer('Trash');
+    })
+    .toHaveLength(inTrash + 1);
+});

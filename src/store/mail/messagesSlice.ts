@@ -326,6 +326,22 @@ export const messagesSlice = createSlice({
         state.messagesToView = { ...state.messagesToView, [key]: toLetters(preview) };
       },
     ),
+    /** An opened letter that the store has as another one now. */
+    replaceOpened: by(
+      (state: State, { id, letter }: { readonly id: number; readonly letter: MailMessage }) => {
+        const { messagesToView, movedLetters, selectedMessageId } = before(state);
+        const isOpened = (key: string) => (movedLetters[key] ?? Number(key)) === id;
+        const tabs = Object.keys(messagesToView).filter(isOpened);
+        state.movedLetters = { ...movedLetters, ...Object.fromEntries(tabs.map((key) => [key, letter.id])) };
+        state.messagesToView = Object.fromEntries(
+          Object.entries(messagesToView).map(([key, letters]) => [
+            key,
+            letters.map((one) => (one.id === id ? letter : one)),
+          ]),
+        );
+        if (selectedMessageId === id) state.selectedMessageId = letter.id;
+      },
+    ),
     saveMailAttachFiles: by(
       (state: State, { id, files }: { readonly id: number; readonly files: readonly ListedAttachment[] }) => {
         state.attachFiles = { ...state.attachFiles, [id]: files };
@@ -353,6 +369,8 @@ export const messagesSlice = createSlice({
         if (route === 'viewMessage') {
           const { [index]: _, ...others } = state.messagesToView;
           state.messagesToView = others;
+          const { [index]: _moved, ...moved } = state.movedLetters;
+          state.movedLetters = moved;
         }
       }),
 });

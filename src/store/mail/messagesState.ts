@@ -113,6 +113,8 @@ export interface MessagesState {
 
   /** Opened letters: 0 in the panel beside the list, or the key of their tab. More than one is a conversation. */
   messagesToView: Readonly<Record<string, readonly MailMessage[]>>;
+  /** Of opened letters that were moved by another program: what they are now, by the key of their tab. */
+  movedLetters: Readonly<Record<string, number>>;
   /** By the letter's id. */
   attachFiles: Readonly<Record<number, readonly ListedAttachment[]>>;
 
@@ -163,6 +165,7 @@ export const initialMessagesState = (): MessagesState => ({
   showDeletionConsentDialog: false,
   manualSyncInProgress: false,
   messagesToView: {},
+  movedLetters: {},
   attachFiles: {},
   messageDrafts: {},
   attachedFiles: {},

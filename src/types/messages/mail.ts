@@ -90,6 +90,15 @@ export interface MailListFunctions {
     readonly accountId: number;
   }): ServiceResult<StoredPreview | undefined>;
 
+  /** Of letters that have gone, those that came again from another folder of their account: another program has moved them. */
+  findMovedLetters(
+    letters: readonly {
+      readonly previewId: number;
+      readonly messageId: string;
+      readonly accountId: number;
+    }[],
+  ): { readonly previewId: number; readonly preview: StoredPreview }[];
+
   getAllMailFolders(accountId: number): ListedFolder[];
   /** Whether the account has letters that are kept on this device alone. */
   containsArchivedMessages(accountId: number): boolean;

@@ -142,6 +142,12 @@ export const mailListFunctions: WorkerHandlers<MailListFunctions> = {
       () => dataBase.getPreviewById(previewId, place),
     ),
   }),
+  findMovedLetters: (letters) => ({
+    result: letters.flatMap(({ previewId, ...letter }) => {
+      const preview = dataBase.getMovedLetter({ id: previewId, ...letter });
+      return preview ? { previewId, preview } : [];
+    }),
+  }),
 
   getAllMailFolders: async (accountId) => ({ result: await dataBase.getAllMailFoldersQuery(accountId) }),
   containsArchivedMessages: (accountId) => ({ result: dataBase.containsArchivedMessages(accountId) }),

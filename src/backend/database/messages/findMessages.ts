@@ -208,6 +208,25 @@ export function getPreviewById(
   return row && asStored(store, row);
 }
 
+/**
+ * What a letter is now that has gone from its folder and came again from another one. Nothing when there are several: senders
+ * choose Message-IDs. The copy of a letter that somebody has sent to himself is not meant.
+ */
+export function getMovedLetter(
+  store: Store,
+  letter: { readonly id: number; readonly messageId: string; readonly accountId: number },
+): StoredPreview | undefined {
+  if (findById(store, letter.id)) return undefined;
+  const [found, ...others] = store.rows<PreviewRow>(
+    `SELECT letter.* FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
+     WHERE letter.messageId = nullif(@messageId, '') AND letter.accountId = @accountId AND letter.id > @id
+       AND coalesce(folder.flags, 0) & @written = 0
+     LIMIT 2`,
+    { ...letter, written: FolderFlag.FolderFlagSentMail | FolderFlag.FolderFlagDrafts },
+  );
+  return found && others.length === 0 ? asStored(store, found) : undefined;
+}
+
 export function getMessagePreviewMoveInfoById(store: Store, previewId: number): MoveInfo | undefined {
   const letter = findById(store, previewId);
   return letter && { id: letter.id, localMessage: letter.localMessage };

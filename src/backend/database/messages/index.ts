@@ -16,6 +16,7 @@ export {
   getMessagePreviewInfoById,
   getMessagePreviewMoveInfoById,
   getMessagesInfo,
+  getMovedLetter,
   getPopUidById,
   getPreviewById,
   getPreviewFlags,

@@ -20,8 +20,9 @@ export function MessageViewScreen() {
   const key = useTabKey();
   const route = useTabRoute();
   const letters = useAppSelector(({ messages }) => messages.messagesToView[key]);
+  const openedId = useAppSelector(({ messages }) => messages.movedLetters[key] ?? Number(key));
   const showsDetails = useAppSelector(({ user }) => user.signDetailsRoute === route);
-  const opened = letters?.find(({ id }) => String(id) === key) ?? letters?.at(-1);
+  const opened = letters?.find(({ id }) => id === openedId) ?? letters?.at(-1);
   if (!letters || !opened) return null;
   return (
     <SideBySide>

@@ -6,6 +6,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { mailAccountsActions, selectAccount } from '../accounts/mailAccountsSlice';
+import { followMoved } from '../letters/followMoved';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { tellNewLetters } from './tellNewLetters';
@@ -93,6 +94,7 @@ const takeResults =
     dispatch(applySyncChanges(results));
     // The next change of the folder asks again.
     dispatch(renewOpened(changesLater(changesOf(results)))).catch(console.error);
+    dispatch(followMoved(changesOf(results))).catch(console.error);
     // Of an account that cannot be reached there may be news all the same: a draft that waits here for its server.
     const reached = changesOf(results.filter(({ status }) => status)).filter(
       ({ accountId, connErrorsCount }) =>

@@ -69,6 +69,11 @@ export const replaceShown =
 /** The newest of the letters that were last marked as read beside the list. */
 let lastRead = 0;
 
+/** The same letter has another id from now on, which does not count as read anew. */
+export function renameRead(id: number, idNow: number): void {
+  if (lastRead === id) lastRead = idNow;
+}
+
 /**
  * What is `shown` beside the list counts as read up to the opened letter, once: marked as unread, it stays so while other tabs are
  * shown.
