@@ -174,7 +174,10 @@ export class PopRun {
     );
     await this.removeGone(session, stored);
     await deleteKeptLetters(session, kept, listed);
-    await restorePopLetters(session, account.id, listed);
+    await restorePopLetters(session, account.id, listed).catch((error: unknown) => {
+      this.hasUnstored = true;
+      throw error;
+    });
   }
 
   private readonly isStored = ({ UID }: PopMessage): boolean =>
