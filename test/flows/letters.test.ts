@@ -468,4 +468,18 @@ it('puts links and pictures into a text', async () => {
     /^<p>Смотрите <a href="http:\/\/b\.ru" target="_self">сайт<\/a><a href="http:\/\/c\.ru" target="_self"><img src="cid:[\w-]+" alt="Image" style="[^"]*height: 40px;[^"]*"><\/a><\/p>$/,
   );
   expect((await written('links'))?.text).toBe('Смотрите сайт <http://b.ru>');
+
+  await open('write', 'mail-link', '<p><a href="mailto:anna@office.ru?subject=A">Анна</a></p>');
+  for (const [label, value] of [
+    ['Текст ссылки', 'Анна Белова'],
+    ['Адрес ссылки', 'anna.belova@office.ru'],
+  ] as const) {
+    await text().getByText('Анна').click();
+    await page.getByRole('button', { name: 'Вставить ссылку' }).click();
+    await page.getByRole('textbox', { name: label }).fill(value);
+    await insert.click();
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+    const href = value.includes('@') ? `mailto:${value}` : 'mailto:anna@office.ru?subject=A';
+    await text().locator(`a[href="${href}"]`, { hasText: 'Анна Белова' }).waitFor();
+  }
 });

@@ -3,10 +3,10 @@ import { type Editor, getMarkRange } from '@tiptap/core';
 import { useEditorState } from '@tiptap/react';
 import { Link, Unlink } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
-import { isUrlValid } from '../../shared/addresses';
 import { AppIconButton } from '../common/AppIconButton';
 import { DialogFrame } from '../common/DialogFrame';
 import { InputField } from '../common/InputField';
+import { hrefOf } from './hrefOf';
 
 /** The whole link at the cursor, otherwise what is selected. */
 function placeOf({ state }: Editor) {
@@ -19,13 +19,11 @@ function placeOf({ state }: Editor) {
   return { from, to, text: doc.textBetween(from, to, ' '), address: String(mark?.attrs.href ?? '') };
 }
 
-function setLink(editor: Editor, address: string, entered: string): void {
+function setLink(editor: Editor, href: string, address: string, entered: string): void {
   const { from, to, text: before } = placeOf(editor);
   const isPicture = from < to && !before;
   const text = entered || (isPicture ? before : address);
   const end = text === before ? to : from + text.length;
-  // Without a scheme it would lead into the letter itself.
-  const href = /^\w+:\/\//.test(address) ? address : `http://${address}`;
   editor
     .chain()
     .focus()
@@ -58,12 +56,13 @@ export function InsertLinkDialog({ editor }: { readonly editor: Editor }) {
     // The dialog may stand in a form of its own opener.
     event.stopPropagation();
     const entered = address.trim();
-    if (!entered || !isUrlValid(entered)) {
+    const href = hrefOf(entered, placeOf(editor).address);
+    if (!href) {
       const fault = entered ? 'Некорректный формат ссылки' : 'Введите ссылку';
       setFields((fields) => ({ ...fields, error: fault }));
       return;
     }
-    setLink(editor, entered, text);
+    setLink(editor, href, entered, text);
     close();
   }
 
