@@ -2,7 +2,7 @@ import Button from '@mui/material/Button';
 import { styled } from '@mui/material/styles';
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { asKeptNow, asKnownNow } from '../../store/certificates/asKnownNow';
+import { asKeptNow, asKnownNow, isNotInStore } from '../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateFacts } from './CertificateFacts';
@@ -31,7 +31,9 @@ interface ContactCertificateCardProps {
 /** One certificate of a contact, whose details unfold. */
 export function ContactCertificateCard({ certificate, fullRoute, onRemove }: ContactCertificateCardProps) {
   const [isOpen, setIsOpen] = useState(false);
-  const chain = useCertificateChain(certificate, fullRoute);
+  // The card says so itself.
+  const isMissing = useAppSelector((state) => isNotInStore(state, certificate));
+  const chain = useCertificateChain(isMissing ? undefined : certificate, fullRoute);
   const { status, reason, isUnproven } = useAppSelector((state) =>
     chain?.[0] ? asKnownNow(state, chain[0]) : asKeptNow(state, certificate),
   );

@@ -73,7 +73,7 @@ it('calls a certificate unchecked, not invalid, when nobody can tell whether it 
 it('marks the revoked certificate of a contact as such, also when nobody could check it as it was put on his card', async () => {
   const marks: string[] = [];
   for (const now of [{ isUnproven: true }, { isUnproven: undefined }]) {
-    const kept = { ...root, hash: 'kept', status: false, isUnproven: !now.isUnproven };
+    const kept = { ...root, hash: 'kept', x509: 'MII', status: false, isUnproven: !now.isUnproven };
     ask.mockResolvedValue({ data: [{ ...kept, reason, ...now }] });
     const { container } = render(
       inWindow(<ContactCertificateCard certificate={kept} fullRoute="/contacts" />),

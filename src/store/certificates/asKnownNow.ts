@@ -3,6 +3,7 @@ import { isPast } from '../../shared/isPast';
 import { longDate } from '../../shared/dates';
 import type { PkiItem } from '../../types/pkiItem';
 import type { RootState } from '../state';
+import { initialCertificatesState } from './certificatesState';
 
 /** When a contact or profile was saved with the certificate, nobody may have been able to tell what it is worth. */
 const KNOWN = { isUnproven: false };
@@ -68,11 +69,14 @@ export const asKnownNow = ({ certificate }: Pick<RootState, 'certificate'>, chos
   );
 
 /**
- * The same for what a contact or profile keeps. Earlier versions have kept certificates there without their text: of one that has
- * left the store since nothing is left to work with.
+ * Earlier versions have kept certificates in contacts and profiles without their text. Of one that is not in the store there is nothing
+ * to work with; before the store has been read, nobody can tell.
  */
-export function asKeptNow(state: Pick<RootState, 'certificate'>, kept: PkiItem): PkiItem {
-  const { userCertsList } = state.certificate;
-  const isGone = !kept.x509 && userCertsList.length > 0 && !findCertificate(userCertsList, kept);
-  return isGone ? asMissing(kept) : asKnownNow(state, kept);
-}
+export const isNotInStore = ({ certificate }: Pick<RootState, 'certificate'>, kept: PkiItem): boolean =>
+  !kept.x509 &&
+  certificate.userCertsList !== initialCertificatesState.userCertsList &&
+  !findCertificate(certificate.userCertsList, kept);
+
+/** The same for what a contact or profile keeps. */
+export const asKeptNow = (state: Pick<RootState, 'certificate'>, kept: PkiItem): PkiItem =>
+  isNotInStore(state, kept) ? asMissing(kept) : asKnownNow(state, kept);

@@ -153,15 +153,16 @@ it('says of a kept certificate that no store holds what the last check has found
   });
 });
 
-it('says of a certificate that was kept without its text when it has left the store since', () => {
+it('says of a certificate that was kept without its text when the store does not hold it', () => {
   const kept = aCertificate('kept', { status: true, subjectFriendlyName: 'Анна' });
   const now = (certificate = kept) => asKeptNow(store.getState(), certificate);
   const listed = (...certificates: PkiItem[]) =>
     void store.dispatch(certificatesActions.saveUserCerts(certificates));
-  listed();
   expect(now()).toBe(kept);
-  listed(aCertificate('other'));
-  expect(now()).toMatchObject({ status: false, subjectFriendlyName: 'Анна' });
+  for (const others of [[], [aCertificate('other')]]) {
+    listed(...others);
+    expect(now()).toMatchObject({ status: false, subjectFriendlyName: 'Анна' });
+  }
   expect(now()).toBe(now());
   const whole = { ...kept, x509: 'MII' };
   expect(now(whole)).toBe(whole);

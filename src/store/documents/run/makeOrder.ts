@@ -1,6 +1,6 @@
 import { addCertificates } from '../../../shared/certificateLists';
 import { objectIsEmpty } from '../../../shared/objects';
-import { asKnownNow } from '../../certificates/asKnownNow';
+import { asKnownNow, isNotInStore } from '../../certificates/asKnownNow';
 import { selectIsForEncryption } from '../../certificates/lists';
 import { DATA_PATHS } from '../../dataPaths';
 import type { RootState } from '../../state';
@@ -13,7 +13,9 @@ export function makeOrder(state: RootState, key: string): RunOrder {
   const { documents } = state;
   const route = signRoute(key);
   const settings = documents.processProps[route] ?? {};
-  const { signCertificate, encryptCertificates = [], contacts = [] } = settings;
+  const { encryptCertificates = [], contacts = [] } = settings;
+  // A profile without a certificate holds an empty record.
+  const signer = objectIsEmpty(settings.signCertificate) ? undefined : settings.signCertificate;
   const people = contacts.map((contact) => {
     const found = selectRecipient(state, contact);
     return { person: found ?? contact, certificates: found ? selectCertificatesOf(state, found) : [] };
@@ -26,12 +28,8 @@ export function makeOrder(state: RootState, key: string): RunOrder {
     key,
     files: documents.uploadedForProcessFiles[route] ?? [],
     operations: documents.processOperations[route] ?? {},
-    settings: {
-      ...settings,
-      // A profile without a certificate holds an empty record.
-      signCertificate:
-        signCertificate && !objectIsEmpty(signCertificate) ? asKnownNow(state, signCertificate) : undefined,
-    },
+    settings: { ...settings, signCertificate: signer && asKnownNow(state, signer) },
+    isSignerMissing: signer && isNotInStore(state, signer),
     recipients: recipients.map((certificate) => ({
       ...asKnownNow(state, certificate),
       ...(!selectIsForEncryption(state, certificate) && { isNotForEncryption: true }),

@@ -16,6 +16,8 @@ export interface RunOrder {
   readonly operations: ProcessOperations;
   /** As the user has chosen them: another tab may begin with them. */
   readonly settings: ProcessSettings;
+  /** The store does not hold the certificate to sign with. */
+  readonly isSignerMissing?: boolean;
   /** The certificates of all for whom is encrypted, chosen contacts included. */
   readonly recipients?: readonly PkiItem[];
   /** Names of chosen contacts for whom nothing can be encrypted. */

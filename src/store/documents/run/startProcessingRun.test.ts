@@ -342,6 +342,7 @@ it('begins with what the tab shows when it has been waited for, and names what h
     { id: '/a', path: '/a', name: 'a', size: 3, mtime: '2027-01-01T10:00:00.000Z' },
     { id: '/b', path: '/b', name: 'b', size: 3, mtime: '2027-01-01T10:00:00.000Z' },
   ];
+  store.dispatch(certificatesActions.saveUserCerts([anna, boris]));
   store.dispatch(documentsActions.deleteAllUploadedFiles(route));
   store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data: files }));
   store.dispatch(documentsActions.changeProcessSettings({ index: route, pathToSaveFile: '/slow' }));

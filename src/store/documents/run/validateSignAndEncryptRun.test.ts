@@ -45,6 +45,8 @@ it.each<[string, RunOrder, Partial<RunPlace>, RegExp | undefined]>([
   ['a typed folder without its place', signed({ pathToSaveFile: 'Готово' }), {}, /полный путь/],
   ['a typed folder', signed({ pathToSaveFile: 'D:\\Готово' }), {}, undefined],
   ['no signer', signed({ signCertificate: undefined }), {}, /сертификат подписи/],
+  ['a missing signer', anOrder({ sign: true }, {}, { isSignerMissing: true }), {}, /нет в хранилище/],
+  ['one that has nothing to do', anOrder({ encrypt: true }, {}, { isSignerMissing: true }), {}, undefined],
   ['a plain signature with any key', signed({ signCertificate: RSA }), {}, undefined],
   [
     'the same and half a proxy that it does not use',

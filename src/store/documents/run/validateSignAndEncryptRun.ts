@@ -80,7 +80,14 @@ function ofSignature(order: RunOrder, place: RunPlace): readonly Check[] {
   const hasStamp = isPlain
     ? settingsCMS?.timestampOnData || settingsCMS?.timestampOnSign
     : ['CAdES-T', 'CAdES-XLT1', 'CAdES-A'].includes(signatureStandard);
-  return [[!signCertificate, NO_SIGNER], ...(hasStamp ? ofStampedSignature(order, place) : [])];
+  return [
+    [!signCertificate, NO_SIGNER],
+    [
+      order.isSignerMissing,
+      'Сертификата подписи нет в хранилище. Импортируйте его в раздел «Личные сертификаты»',
+    ],
+    ...(hasStamp ? ofStampedSignature(order, place) : []),
+  ];
 }
 
 function ofEncryption({ recipients = [], unreachable = [] }: RunOrder): readonly Check[] {
