@@ -63,6 +63,15 @@ test('messages are as long as they have to be', async () => {
   expect(back).toEqual([110_000_002, 'x😀']);
 });
 
+test('a page loaded anew in the middle of a long message hears the next ones', async () => {
+  const { shellWindow, page } = await desk.open('');
+  // What is left of it.
+  await page.evaluate(`__shellEar.piece('ние"}'); try { __shellEar.message('text') } catch {}`);
+  shellWindow.send('text', 'следующее');
+  await page.waitForFunction(() => window.heard.length === 1);
+  expect(await page.evaluate(() => window.heard)).toEqual(['следующее']);
+});
+
 test('a page loaded anew hears what was sent meanwhile, also when it listens late', async () => {
   const { shellWindow, page } = await desk.open('<script src="late.js"></script>');
   const script = `window.late = new Promise((resolve) => window.link.listen('reply::late', resolve));`;

@@ -151,7 +151,7 @@ it('answers each call once in the form of its function, whether it goes well or 
     [['getFolderStatus', document], { result: true }],
     [['getFolderStatus', missing], { result: false }],
     [['getMailAttachmentsCount'], { result: 0 }],
-    [['getMailAttachmentsList'], { result: [] }],
+    [['getMailAttachmentsList', {}], { result: { data: [], mark: expect.any(String) } }],
     [['checkAttachmentFileAvailability', missing], { result: false }],
     [['findMissingAttachments', [{ path: missing, previewId: 1, wanted: missing }]], { result: [missing] }],
     [

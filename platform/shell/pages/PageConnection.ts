@@ -9,8 +9,8 @@ const EAR = '__shellEar';
 const LIGHT = { name: 'prefers-color-scheme', value: 'light' };
 const NO_NAVIGATION = { reason: '', at: 0 };
 const QUESTION_FOLLOWS_WITHIN_MS = 500;
-/** In letters. The browser ends at once when a command is longer than 100 MB. */
-const LONGEST_PIECE = 8 << 20;
+/** In letters. The browser ends at once when a command is longer than 100 MB, and takes longer for one of megabytes than for its pieces. */
+const LONGEST_PIECE = 1 << 18;
 
 const toText = (bytes: Uint8Array): string =>
   Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64');

@@ -14,12 +14,16 @@ import { openSignTab, openVerifyTab } from './openTabs';
 
 const ROUTE = '/documents';
 
+/** Stands for the attachments as they are listed: tens of thousands come again only when something has changed. */
+let listedMark: string | undefined;
+
 /** Reads anew which files have come with letters. After a failure the list stays as it was. */
 export const reloadAttachedDocuments = (): AppThunk<Promise<void>> => async (dispatch) => {
   dispatch(documentsActions.setDocumentsLoading(true));
   try {
-    const attachments = await invokeBackend('getMailAttachmentsList');
-    const files = attachments.map((file) => ({
+    const { data, mark } = await invokeBackend('getMailAttachmentsList', { known: listedMark });
+    if (!data) return;
+    const files = data.map((file) => ({
       ...file,
       // When a letter has gone, the file of another one may get the path: neither ticks nor verdicts go over to it.
       id: `${file.previewId}/${file.id}`,
@@ -28,6 +32,7 @@ export const reloadAttachedDocuments = (): AppThunk<Promise<void>> => async (dis
       Subject: file.sourceMessageInfo.subject ?? '',
     }));
     dispatch(documentsActions.saveAttachedDocuments(files));
+    listedMark = mark;
   } catch (error) {
     dispatch(tellFailure(ROUTE, error));
   } finally {

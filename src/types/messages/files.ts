@@ -112,7 +112,11 @@ export interface ChangedFilesQuestion {
 /** Attachments of stored letters, for the documents archive. */
 export interface AttachmentWorkerFunctions {
   getMailAttachmentsCount(): number;
-  getMailAttachmentsList(): MailAttachmentEntry[];
+  /** No list when it is still the one that `known` stands for. */
+  getMailAttachmentsList(question: { readonly known?: string }): {
+    readonly data?: MailAttachmentEntry[];
+    readonly mark?: string;
+  };
   /** Writes attachments, or an archive of them, under free names; gives the paths. Megabytes would hold the main process up. */
   writeAttachments(order: AttachmentsOrder): string[];
   /** Whether the file of an attachment is there. */

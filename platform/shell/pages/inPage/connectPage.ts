@@ -56,8 +56,10 @@ export function connectPage(
     ear: {
       piece: (text) => void pieces.push(text),
       message(name, packed) {
-        const whole: unknown = pieces.length > 0 ? JSON.parse(pieces.join('')) : packed;
+        const text = pieces.join('');
+        // A page that was loaded anew in between has only the end of it: that must not stand before the next message.
         pieces = [];
+        const whole: unknown = text ? JSON.parse(text) : packed;
         const data = parts.unpackBytes(whole, fromText);
         const all = listeners.get(name);
         if (all?.size) for (const listener of [...all]) listener(data);

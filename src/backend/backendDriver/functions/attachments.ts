@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { SECTION } from '../../../constants/sections';
 import type { AttachmentQuestion, AttachmentWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { isFileExists } from '../../files';
@@ -34,15 +35,17 @@ export const attachmentFunctions: WorkerHandlers<AttachmentWorkerFunctions> = {
     return { result: data, errorMsgs };
   },
 
-  getMailAttachmentsList: async () => {
+  getMailAttachmentsList: async ({ known }) => {
     const about = {
       title: 'Не удалось получить список вложений',
       functionName: 'getMailAttachmentsList',
       service: SECTION.mail,
       operation: 'Список вложений',
     };
-    const { data = [], errorMsgs } = await resultOf(about, () => dataBase.getMailAttachmentsList());
-    return { result: data, errorMsgs };
+    const { data, errorMsgs } = await resultOf(about, () => dataBase.getMailAttachmentsList());
+    if (!data) return { result: {}, errorMsgs };
+    const mark = createHash('sha256').update(JSON.stringify(data)).digest('base64');
+    return { result: mark === known ? { mark } : { data, mark } };
   },
 
   writeAttachments: async (order) => {
