@@ -153,8 +153,10 @@ it('a table gets the columns that it lacks, whatever version its file names', ()
     'local_contacts.photo',
   ]);
   change(file, `UPDATE local_contacts SET organization = 'ООО «Ромашка»;Продажи;Опт'`);
+  change(file, `INSERT INTO local_contacts (organization) VALUES ('Завод;')`);
   expect(contents(file).rows.local_contacts).toMatchObject([
     { organization: 'ООО «Ромашка»', organizationUnit: 'Продажи / Опт', photo: null },
+    { organization: 'Завод' },
   ]);
   const db = new Sqlite(file);
   const insert = `INSERT INTO CardDavContact (url, certificates, isInTheBasket) VALUES ('a', '[]', 0)`;

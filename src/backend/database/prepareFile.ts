@@ -138,11 +138,11 @@ const BEGINNINGS: { readonly [T in TableName]?: readonly string[] } = {
   ],
 };
 
-/** Until then contacts from cards had "ООО «Ромашка»;Отдел продаж" for their organisation. */
+/** Until then contacts from cards had "ООО «Ромашка»;Отдел продаж" for their organisation, and "ООО «Ромашка»;" without a unit. */
 const divideOrganizations = (table: string): string =>
   `UPDATE ${table} SET organization = substr(organization, 1, instr(organization, ';') - 1),
      organizationUnit = replace(trim(substr(organization, instr(organization, ';')), ';'), ';', ' / ')
-   WHERE organization LIKE '%;_%' AND organization NOT LIKE '%; %' AND coalesce(organizationUnit, '') = ''`;
+   WHERE organization LIKE '%;%' AND organization NOT LIKE '%; %' AND coalesce(organizationUnit, '') = ''`;
 
 const addColumn = (table: string, column: string, declaration: string): string =>
   `ALTER TABLE ${quoted(table)} ADD COLUMN ${quoted(column)} ${declaration}`;
