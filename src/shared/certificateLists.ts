@@ -33,6 +33,7 @@ export function certificateFinder(list: readonly PkiItem[]): (certificate: PkiIt
   };
 }
 
+/** Earlier versions have kept some without their text: whoever is added with it takes the place of such a one. */
 export function addCertificates(
   chosen: readonly PkiItem[],
   added: readonly PkiItem[] | null | undefined,
@@ -42,7 +43,12 @@ export function addCertificates(
     const hash = hashOf(certificate);
     return hash === undefined || (!known.has(hash) && known.add(hash));
   });
-  return others.length > 0 ? [...chosen, ...others] : chosen;
+  const whole = (added ?? []).filter(({ x509 }) => x509);
+  const isCompleted = (one: PkiItem): boolean => !one.x509 && findCertificate(whole, one) !== undefined;
+  const before = chosen.some(isCompleted)
+    ? chosen.map((one) => (isCompleted(one) ? findCertificate(whole, one)! : one))
+    : chosen;
+  return others.length > 0 ? [...before, ...others] : before;
 }
 
 export const withoutCertificates = (

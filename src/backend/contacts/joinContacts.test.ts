@@ -62,6 +62,12 @@ it.each<[string, LocalContact, LocalContact, LocalContact]>([
     { cityNumber: '8 (495) 1000001', extension: '2', mobileNumber: [] },
   ],
   [
+    'the text of a certificate',
+    { certificates: [{ hash: 'a' }] },
+    { certificates: [{ hash: 'a', x509: 'MII' }] },
+    { certificates: [{ hash: 'a', x509: 'MII' }] },
+  ],
+  [
     'a whole address',
     {},
     { city: 'Тверь', address: 'ул. Мира' },

@@ -1,5 +1,6 @@
 import { EMPTY_PHONE } from '../../constants/addressBooks';
 import { getAddress } from '../../shared/addresses';
+import { addCertificates } from '../../shared/certificateLists';
 import { foldText } from '../../shared/foldText';
 import { longDate } from '../../shared/dates';
 import { birthdayOf } from '../../shared/birthday';
@@ -47,7 +48,7 @@ export function joinContacts(kept: LocalContact, other: LocalContact): LocalCont
     ...(isWithin(kept, other, PLACE) && partsOf(other, PLACE)),
     ...joinJobs(kept, other),
     emailArr: joinLists(kept.emailArr, other.emailArr, valueOf),
-    certificates: joinLists(kept.certificates, other.certificates, ({ hash, x509 }) => hash ?? x509),
+    certificates: addCertificates(kept.certificates ?? [], other.certificates),
   };
   return { ...joined, note: joinNotes(kept.note, other.note, unsaidIn(joined, other)) };
 }

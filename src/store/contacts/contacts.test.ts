@@ -344,3 +344,13 @@ it('keeps the text of certificates that leave the store on cards of earlier vers
   const contact = selectContact(store.getState(), '2.local');
   expect(contact).toMatchObject({ name: 'Борис', certificates: [{ ...kept, x509: 'MII' }, other] });
 });
+
+it('takes a certificate out of its file for one that an earlier version has named alone', async () => {
+  const [named, other] = [{ hash: 'a' }, { hash: 'b' }];
+  const whole = { ...named, x509: 'MII' };
+  save(local, { id: 2, name: 'Борис', certificates: [named, other] });
+  store.dispatch(editContact('2.local'));
+  store.dispatch(contactsActions.addContactCertificate({ index: '2.local', certificate: whole }));
+  await store.dispatch(saveEditedContact('/editContact/:2.local', { whole: {}, changes: {} }));
+  expect(selectContact(store.getState(), '2.local')?.certificates).toEqual([whole, other]);
+});

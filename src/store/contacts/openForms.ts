@@ -1,10 +1,20 @@
-import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
+import { addCertificates, findCertificate, withoutCertificates } from '../../shared/certificateLists';
 import { isAlike } from '../../shared/isAlike';
 import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 import type { AppThunk } from '../state';
 import { selectContact } from './contactLists';
 import { contactsActions } from './contactsSlice';
+
+/** What a tab has added; the text counts, too, of one that an earlier version has put on the card without it. */
+export const addedCertificates = (
+  begun: readonly PkiItem[],
+  chosen: readonly PkiItem[],
+): readonly PkiItem[] =>
+  withoutCertificates(
+    chosen,
+    begun.filter((one) => one.x509 || !findCertificate(chosen, one)?.x509),
+  );
 
 /** What a tab has added and taken away, done to the certificates that the contact has by now. */
 export function changedCertificates(
@@ -13,7 +23,7 @@ export function changedCertificates(
   chosen: readonly PkiItem[],
 ): readonly PkiItem[] {
   const removed = withoutCertificates(begun, chosen);
-  return addCertificates(withoutCertificates(now, removed), withoutCertificates(chosen, begun));
+  return addCertificates(withoutCertificates(now, removed), addedCertificates(begun, chosen));
 }
 
 /** Lists hold no photos, and a form is no other one because its contact went to the basket. */

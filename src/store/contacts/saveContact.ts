@@ -14,7 +14,7 @@ import { changeContactsBasketState } from './changeContacts';
 import { CONTACTS_ROUTE, presentGroup, selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { reloadCardDavContacts, toEntry } from './loadContacts';
-import { changedCertificates } from './openForms';
+import { addedCertificates, changedCertificates } from './openForms';
 
 /** With its own text: a contact keeps its certificates after they have left the store. */
 const withText = async (certificate: PkiItem): Promise<PkiItem> => {
@@ -87,7 +87,7 @@ export const saveEditedContact =
       const now = selectContact(getState(), String(known))?.certificates ?? [];
       // Others may have renewed one of them: the record names none that this form has not touched.
       const areChanged =
-        withoutCertificates(begun, certificates).length + withoutCertificates(certificates, begun).length > 0;
+        withoutCertificates(begun, certificates).length + addedCertificates(begun, certificates).length > 0;
       const chosen = areChanged && { certificates: changedCertificates(now, begun, certificates) };
       const record = { ...changes, ...chosen, UID, id: known };
       return isInAccount
