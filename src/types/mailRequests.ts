@@ -87,6 +87,8 @@ export interface SendMessageParams {
   /** Whoever of `Bcc` gets an encrypted copy of his own: an envelope names everybody who can open it. */
   readonly hiddenRecipients?: readonly HiddenRecipient[];
   readonly isDraft: boolean;
+  /** Of a draft: the stored letters that it quotes. They stand in its text only when it goes out. */
+  readonly quotedIds?: readonly number[];
   /** Of a draft: the letter goes out next. It is stored here at once, and nobody waits for a server. */
   readonly isBeingSent?: boolean;
 }

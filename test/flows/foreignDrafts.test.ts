@@ -106,3 +106,40 @@ it('sends a letter once more under a Message-ID of its own, which servers would 
   );
   expect(new Set(ids).size).toBe(3);
 });
+
+it('quotes in a draft of another computer what it answers there', async () => {
+  const letter =
+    'From: boris@office.ru\r\nSubject: Meeting\r\nMessage-ID: <meeting@office.ru>\r\n\r\nOn Friday?';
+  await town.put(ANNA, Buffer.from(letter));
+  await page.getByRole('button', { name: 'Получить письма' }).click();
+  await page.getByRole('button', { name: /^Входящие/ }).click();
+  await page.getByRole('row', { name: 'Meeting' }).dblclick();
+  const button = (on: Page, name: string) =>
+    on.getByRole('button', { name, exact: true }).filter({ visible: true });
+  await button(page, 'Ответить').click();
+  await page.getByRole('textbox', { name: 'Текст письма' }).pressSequentially('Yes');
+  await button(page, 'Отменить').last().click();
+  const drafts = async () => {
+    await town.mailbox(ANNA).folderStatusAsync('Drafts');
+    return town.mailbox(ANNA).fetchMessagesByUIDAsync('Drafts', 1, 999);
+  };
+  await expect.poll(drafts).toHaveLength(1);
+
+  const other = new Workstation();
+  try {
+    await town.addAccount(await other.start(), ANNA, 'Анна Белова');
+    const there = await other.restart();
+    await there.getByRole('button', { name: /^Черновики/ }).click();
+    await there.getByRole('row', { name: 'Re: Meeting' }).dblclick();
+    await there.getByRole('textbox', { name: 'Текст письма' }).getByText('Yes').waitFor();
+    await there.frameLocator('iframe[title="Исходное письмо"]').getByText('On Friday?').waitFor();
+    const before = town.smtp.letters.length;
+    await button(there, 'Отправить').click();
+    await there.getByRole('tab', { name: 'Черновик' }).waitFor({ state: 'detached' });
+    const { text, headers } = await simpleParser(Buffer.from(town.smtp.letters[before]!.source));
+    expect(text).toMatch(/Yes[^]*On Friday/);
+    expect(headers.has('x-quoted-messages')).toBe(false);
+  } finally {
+    await other.end();
+  }
+});

@@ -154,6 +154,8 @@ export interface SendingFunctions {
    */
   finishSending(message: MailMessage): boolean;
   saveMessageDraft(params: SendMessageParams): ServiceResult<MessageSaveResult>;
+  /** The stored letters that a draft of another computer quotes; 0 stands for each that is not here. */
+  findQuotedLetters(draftId: number): number[];
   /** What is being written survives the program's sudden end; no server hears of it. */
   noteUnfinishedLetter(note: UnfinishedNote): void;
   forgetUnfinishedLetter(key: string): void;

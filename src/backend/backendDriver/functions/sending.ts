@@ -7,6 +7,7 @@ import { buildAndSaveMessage } from '../../mail/sending/buildAndSaveMessage';
 import { buildAndSendMessage } from '../../mail/sending/buildAndSendMessage';
 import { copiesStored, finishSending } from '../../mail/sending/keepCopy';
 import { keptLater } from '../../mail/sending/keepLater';
+import { findQuotedLetters } from '../../mail/sending/quotedLetters';
 import { tellCutOff, tellUnsent } from '../../mail/sending/tellCutOff';
 import { report, reportAll } from '../../report';
 import { atMostFor } from '../../sideBySide';
@@ -135,6 +136,7 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
       return { result: { data: { status: false, suberrors: [record] }, errorMsgs: [record] } };
     }
   },
+  findQuotedLetters: async (draftId) => ({ result: await findQuotedLetters(draftId) }),
   noteUnfinishedLetter: (note) => ({ result: dataBase.noteUnfinishedLetter(note) }),
 
   forgetUnfinishedLetter: (key) => ({ result: dataBase.forgetUnfinishedLetter(key) }),

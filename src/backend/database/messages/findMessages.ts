@@ -127,6 +127,20 @@ export const getSentDrafts = (store: Store, accountId: number): number[] =>
     )
     .map(({ id }) => id);
 
+/** Letters with a Message-ID that are no drafts, those of the account first, each with what it says. */
+export const getLettersNamed = (
+  store: Store,
+  messageId: string,
+  accountId: number,
+): { readonly id: number; readonly writing: string }[] =>
+  store.rows(
+    `SELECT letter.id, what_is_written(letter."from", subject, plainText) AS writing
+     FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
+     WHERE letter.messageId = nullif(@messageId, '') AND coalesce(folder.flags, 0) & @drafts = 0
+     ORDER BY letter.accountId = @accountId DESC, letter.id`,
+    { messageId, accountId, drafts: FolderFlag.FolderFlagDrafts },
+  );
+
 export const getUid = (
   store: Store,
   messageId: string,

@@ -15,6 +15,7 @@ export {
   getMessageIsLocal,
   getMessagePreviewInfoById,
   getMessagePreviewMoveInfoById,
+  getLettersNamed,
   getMessagesInfo,
   getMovedLetter,
   getPopUidById,

@@ -16,6 +16,7 @@ import { buildMessage, filledIn, messageIdOf } from './buildMessage';
 import { changesOf } from './changesOf';
 import { noteFiling } from './keepCopy';
 import { notOnServer, putOnServer } from './putOnServer';
+import { quotedHeader } from './quotedLetters';
 import { removeDrafts, removeDraftsHere, removeDraftsThere } from './removeDrafts';
 import { storeLetter } from './storeLetter';
 
@@ -80,8 +81,9 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
   );
   const { header } = buildedMessage;
   const { previewId, suberrors } = await inTempSubfolder(async (folder) => {
-    const withBcc = { ...buildedMessage, header: { ...header, bcc: filledIn(message.Bcc) } };
-    const source = await composeMessage(withBcc, folder);
+    const extraHeaders = { ...header.extraHeaders, ...quotedHeader(params.quotedIds) };
+    const asDraft = { ...buildedMessage, header: { ...header, extraHeaders, bcc: filledIn(message.Bcc) } };
+    const source = await composeMessage(asDraft, folder);
     // A draft is neither signed nor encrypted: that happens when the letter is sent.
     const unprotected = { ...params, sign: false, encrypted: false };
     const letter = {

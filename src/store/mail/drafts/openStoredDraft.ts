@@ -85,7 +85,9 @@ const loadDraft =
     // A row that has come from the server since may hold another text, and one that has gone out holds what it quotes, too.
     // Letters from servers were checked when they came.
     const isOwn = isTextSeen && isDraft && Boolean(row.signingTime) && !row.verifyTime;
-    const quote = await quoteAgain(quotedIds);
+    const quote = await quoteAgain(
+      quotedIds ?? (isDraft ? await invokeBackend('findQuotedLetters', id) : []),
+    );
     const habits = habitsOf(selectAccount(getState(), letter.profileId));
     // One that has gone out signed may have been put back to be sent once more.
     const asBefore = { ...(letter.isSigned && { sign: true }), ...protectionOf([letter]) };

@@ -123,6 +123,7 @@ const keep =
       sign: false,
       encrypted: encrypt,
       isDraft: true,
+      quotedIds: now.draft.quotedIds,
       isBeingSent,
     });
     if (!data?.status) throw errorMsgs;
