@@ -7,6 +7,7 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   statSync,
   symlinkSync,
   utimesSync,
@@ -401,7 +402,7 @@ it('archives a document with its signature where it is readable already, or else
   const settings = { processOperations: SIGN_AND_ENCRYPT, signParams: DETACHED };
   await run(paths, { ...settings, selectedPath: aFolder('готово') });
   expect(readdirSync(at('общая'))).toEqual(['a.txt', 'archived.zip']);
-  expect(readdirSync(at('личная'))).toEqual(['archived.zip', 'b.txt']);
+  expect(readdirSync(at('личная')), 'as its encrypted one is numbered').toEqual(['archived(1).zip', 'b.txt']);
 
   // Nobody can write into this folder of the system, as on a read-only drive.
   const onDrive = `/proc/self/fd/${openSync(paths[0]!, 'r')}`;
@@ -493,6 +494,14 @@ it('numbers archives of one name in the order of their files', async () => {
     numbers.map((number) => [`archived${number}.zip`, `archived${number}.zip.enc`]),
   );
   expect((await takeApart(at('archived(2).zip.enc'))).map((path) => basename(path))).toContain('2');
+
+  rmSync(at('archived(1).zip'));
+  rmSync(at('archived(3).zip.enc'));
+  const later = await run(paths.slice(0, 1), { processOperations: SIGN_AND_ENCRYPT, signParams: DETACHED });
+  expect(names(later.files[0]!.data)).toEqual(
+    expect.arrayContaining(['archived(5).zip', 'archived(5).zip.enc']),
+  );
+  expect(existsSync(at('archived(3).zip.enc'))).toBe(false);
 });
 
 it('lists a signed document although its stamp failed, and goes on with it', async () => {

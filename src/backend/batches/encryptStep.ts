@@ -2,7 +2,7 @@ import { basename, dirname, join } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { encryptFile } from '../crypto/encryptFile';
-import { createUnderFreeName, discard, getFileInfo, giveUnsignedName, isPassing, unfinished } from '../files';
+import { discard, getFileInfo, giveName, giveUnsignedName, isPassing, unfinished } from '../files';
 import { reporting } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
@@ -49,9 +49,14 @@ interface Source {
   /** When it has not got its name yet. */
   readonly name?: string;
   readonly turn?: () => Promise<void>;
+  readonly give?: typeof giveUnsignedName;
 }
 
-function encrypt(batch: Batch, { request }: Job, { path, name, turn }: Source): Promise<ResultFileInfo[]> {
+function encrypt(
+  batch: Batch,
+  { request }: Job,
+  { path, name, turn, give }: Source,
+): Promise<ResultFileInfo[]> {
   const { filePath, encryptParams } = request;
   const title = `Не удалось зашифровать файл ${filePath}`;
   return reporting(stepOf('Шифрование', title), async () => {
@@ -64,6 +69,7 @@ function encrypt(batch: Batch, { request }: Job, { path, name, turn }: Source): 
       signOperation: batch.sign,
       name,
       turn,
+      give,
     }).catch((error: ErrorMsg) => {
       // What was made on the way lies where the user has never been.
       throw { ...error, title };
@@ -85,12 +91,23 @@ async function encryptPair(
 ): Promise<{ encrypted: ResultFileInfo[]; archive?: ResultFileInfo[] }> {
   const task = stepOf('Архивирование', 'Не удалось выполнить архивирование');
   const part = await reporting(task, () => archivePair(batch, job, files));
+  const readableOf = (path: string): string => join(dirname(part), basename(path, '.enc'));
+  /** Both get the same number. */
+  const give = async (file: string, free: string): Promise<void> => {
+    await giveUnsignedName(part, readableOf(free));
+    try {
+      await giveUnsignedName(file, free);
+    } catch (cause) {
+      await giveName(readableOf(free), part);
+      throw cause;
+    }
+  };
   try {
-    const encrypted = await encrypt(batch, job, { path: part, name: ARCHIVE, turn: job.turn });
-    if (batch.isDeleting) return { encrypted };
-    const name = () =>
-      createUnderFreeName(join(dirname(part), ARCHIVE), (free) => giveUnsignedName(part, free));
-    return { encrypted, archive: [await reporting(task, async () => getFileInfo(await name()))] };
+    const source = { path: part, name: ARCHIVE, turn: job.turn };
+    if (batch.isDeleting) return { encrypted: await encrypt(batch, job, source) };
+    const encrypted = await encrypt(batch, job, { ...source, give });
+    const readable = readableOf(encrypted[0]!.path);
+    return { encrypted, archive: [await reporting(task, () => getFileInfo(readable))] };
   } finally {
     await discard(part);
   }

@@ -3,10 +3,11 @@ import { DataFormat, EncryptAlg, pki } from '../../../platform/crypto';
 import type { EncryptParams, ResultFileInfo, StepResult } from '../../types/processing';
 import { asErrorMsg } from '../failure';
 import {
-  fillUnsignedFile,
+  fillNewFile,
   flushNames,
   flushToDisk,
   getFileInfo,
+  giveUnsignedName,
   hasSignatureBeside,
   replaceUnchanged,
 } from '../files';
@@ -27,6 +28,8 @@ export interface EncryptOrder {
   readonly name?: string;
   /** The result gets its name when this has resolved. */
   readonly turn?: () => Promise<void>;
+  /** Gives the complete result its name; a taken one is refused with EEXIST. */
+  readonly give?: typeof giveUnsignedName;
 }
 
 const ALGORITHMS: Readonly<Record<string, EncryptAlg>> = {
@@ -56,7 +59,9 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
     // for others alone could not open it any more.
     const isReplaced = deleteSourceFiles && resolve(target) === resolve(filePath);
     if (isReplaced) await replaceUnchanged(await getFileInfo(filePath), write);
-    const output = isReplaced ? target : await fillUnsignedFile(target, write);
+    const output = isReplaced
+      ? target
+      : await fillNewFile(target, write, undefined, order.give ?? giveUnsignedName);
 
     const isDeleted = deleteSourceFiles && !isReplaced;
     if (isDeleted) {
