@@ -92,22 +92,26 @@ const PIECE = new RegExp(String.raw`(?:${QUOTED}|[^",;<>\n])*<([^<>]*)>|(?:${QUO
 const bare = (address: string): string => address.replace(/^mailto:/i, '').replace(/(?<!\.)\.+$/, '');
 
 /**
- * The addresses in a text that was typed or pasted: '"Белова, Анна" <anna@office.ru>; boris@office.ru' holds two. Names go;
- * what is no address stays as it is, so that it can be put right.
+ * Whom a text names that was typed or pasted: '"Белова, Анна" <anna@office.ru>; boris@office.ru' holds two. What is no address
+ * stays as it is, so that it can be put right.
  */
-export function addressesIn(text: string): string[] {
+export function recipientsIn(text: string): { readonly entry: string; readonly email: string }[] {
   const pieces = Array.from(text.matchAll(PIECE), ([piece, bracketed]) => ({
     isNamed: bracketed !== undefined,
-    text: (bracketed ?? piece).trim(),
-  })).filter((piece) => piece.text);
-  return pieces.flatMap((piece, place) => {
-    if (piece.isNamed) return piece.text;
-    const words = piece.text.split(/\s+/).filter((word) => word.includes('@'));
-    if (words.length > 0) return words.map(bare);
+    entry: piece.trim(),
+    email: (bracketed ?? piece).trim(),
+  })).filter(({ email }) => email);
+  return pieces.flatMap(({ isNamed, entry, email }, place) => {
+    const words = email.split(/[\s,;]+/).filter((word) => word.includes('@'));
+    // Some cards have several addresses in the place of one.
+    if (isNamed && words.length < 2) return { entry, email };
+    if (words.length > 0) return words.map(bare).map((word) => ({ entry: word, email: word }));
     // The first half of a name that holds a comma and no quotes.
-    return pieces[place + 1]?.isNamed ? [] : piece.text;
+    return pieces[place + 1]?.isNamed ? [] : { entry, email };
   });
 }
+
+export const addressesIn = (text: string): string[] => recipientsIn(text).map(({ email }) => email);
 
 /** A recipient as letters name him. Nothing in a name can pass for a further address. */
 export function personWithAddress(name: string, address: string): string {

@@ -28,6 +28,7 @@ beforeAll(async () => {
     ['FN:Иван Петрович Иванов', 'N:Иванов;Иван;Петрович;;', 'EMAIL:petrovich@b.ru'],
     ['FN:Иван Сергеевич Иванов', 'N:Иванов;Иван;Сергеевич;;', 'EMAIL:sergeevich@b.ru'],
     ['FN:Смирнова Ольга Павловна', 'EMAIL:olga@b.ru'],
+    ['FN:Яков Седов', 'N:Седов;Яков;;;', 'EMAIL:eva@b.ru'],
   ].map((lines) => ['BEGIN:VCARD', 'VERSION:4.0', ...lines, 'END:VCARD', ''].join('\r\n'));
   const path = join(station.home, 'Люди.vcf');
   writeFileSync(path, cards.join(''));
@@ -86,6 +87,16 @@ it('tells people of one name apart', async () => {
   await page.getByRole('option', { name: /Иван Петрович Иванов/ }).click();
   await page.keyboard.type('sergeevich@b.ru;eva@b.ru;');
   await expect.poll(chips).toEqual(['Иван Петрович Иванов', 'Иван Сергеевич Иванов', 'Ева Белова']);
+});
+
+it('tells people apart who share an address', async () => {
+  await page.keyboard.type('Седов Яков');
+  await page.getByRole('option', { name: /Яков Седов/ }).waitFor();
+  await page.keyboard.press('Enter');
+  await expect.poll(chips).toEqual(['Яков Седов']);
+  await field().getByLabel('Удалить из списка').click();
+  await page.keyboard.type('eva@b.ru;');
+  await expect.poll(chips).toEqual(['Ева Белова']);
 });
 
 it('takes a typed name for a person only when it leaves no other', async () => {

@@ -4,15 +4,19 @@ import ListItemText from '@mui/material/ListItemText';
 import type { SxProps, Theme } from '@mui/material/styles';
 import { BookUser, Mail } from 'lucide-react';
 import { useState } from 'react';
-import { getEmail, personIn } from '../../shared/addresses';
+import { getEmail, personIn, personWithAddress } from '../../shared/addresses';
 import { foldText } from '../../shared/foldText';
 import type { ContactEntry } from '../../store/contacts/contactsState';
-import { selectContactsByAddress, selectSearchedText, wholeNameOf } from '../../store/mail/drafts/recipients';
+import {
+  selectEverybodyByAddress,
+  selectSearchedTexts,
+  wholeNameOf,
+} from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
+import { ListAvatar } from '../common/ListAvatar';
 import { isBackFromPanel } from '../common/isBackFromPanel';
 import { whenReleased } from '../common/whenReleased';
 import { WhenNear } from '../common/WhenNear';
-import { PersonAvatar } from '../mail/list/PersonAvatar';
 import { GroupRecipientChip, RecipientChip } from './RecipientChip';
 
 interface Suggestion {
@@ -25,6 +29,10 @@ const MOST_PEOPLE = 4;
 const ALL: Suggestion = { kind: 'all', name: 'Показать все контакты', email: '' };
 
 const nameOnCard = (contact: ContactEntry): string => wholeNameOf(contact) || contact.fullName;
+
+/** Its name tells who is meant of several with the same address. */
+const entryOf = ({ kind, name, email }: Suggestion): string =>
+  kind === 'person' ? personWithAddress(name, email) : email;
 
 /** So many people are drawn at once, at the end of the field, where it is typed. */
 const FEW = 100;
@@ -84,8 +92,8 @@ export function AddressField({
   change,
   showAll,
 }: AddressFieldProps) {
-  const contacts = useAppSelector(selectContactsByAddress);
-  const searchedText = useAppSelector(selectSearchedText);
+  const everybody = useAppSelector(selectEverybodyByAddress);
+  const searchedTexts = useAppSelector(selectSearchedTexts);
   const [text, setText] = useState('');
   const [isOpen, setIsOpen] = useState(false);
   const [isInUse, setIsInUse] = useState(false);
@@ -115,12 +123,14 @@ export function AddressField({
     for (const { name, email } of people) {
       if (found.length === most) break;
       // Whoever was written to by his address alone has his name on his card.
-      const card = name === email ? contacts.get(email.toLowerCase()) : undefined;
+      const [card] = name === email ? (everybody.get(email.toLowerCase()) ?? []) : [];
       offer('person', card ? nameOnCard(card) : name, email);
     }
-    for (const [email, contact] of contacts) {
+    for (const [email, holders] of everybody) {
       if (found.length === most) break;
-      offer('person', nameOnCard(contact), email, searchedText(email));
+      const texts = searchedTexts(email);
+      // Of several who share it, whoever is looked for.
+      holders.forEach((contact, place) => offer('person', nameOnCard(contact), email, texts[place]));
     }
     return [...found, ALL];
   }
@@ -128,7 +138,7 @@ export function AddressField({
   /** A name alone reaches nobody: whoever ends it means the only person it leaves in the list. */
   function meantBy(typed: string): string {
     const [person, other] = isOpen && !typed.includes('@') ? suggestions() : [];
-    return person?.kind === 'person' && other === ALL ? person.email : typed;
+    return person?.kind === 'person' && other === ALL ? entryOf(person) : typed;
   }
 
   return (
@@ -167,7 +177,7 @@ export function AddressField({
         else if (typeof option === 'object' && option.kind === 'all') {
           setText('');
           showAll();
-        } else if (option) add(typeof option === 'string' ? meantBy(option) : option.email);
+        } else if (option) add(typeof option === 'string' ? meantBy(option) : entryOf(option));
         else if (next.length === 0) setText('');
       }}
       onFocus={() => setIsInUse(true)}
@@ -186,7 +196,7 @@ export function AddressField({
         const { kind, name, email } = option as Suggestion;
         return (
           <li key={key} {...props} data-kind={kind}>
-            {kind === 'person' && <PersonAvatar name={name} email={email} />}
+            {kind === 'person' && <ListAvatar contact={{ name, email }} />}
             {kind === 'self' && <Mail {...ICON} />}
             {kind === 'all' && <BookUser {...ICON} />}
             <ListItemText

@@ -2,7 +2,8 @@ import { useMemo, useState } from 'react';
 import { selectRecipientCandidates } from '../../store/contacts/contactLists';
 import type { ContactEntry } from '../../store/contacts/contactsState';
 import { contactsInTree } from '../../store/contacts/treeRows';
-import { emailsOf } from '../../store/mail/drafts/recipients';
+import { personWithAddress } from '../../shared/addresses';
+import { emailsOf, wholeNameOf } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
 import { DialogButtonRow } from '../common/DialogButtonRow';
 import { PanelBody } from '../common/layout';
@@ -20,7 +21,8 @@ interface ChooseRecipientsPanelProps {
   readonly accept?: () => void;
   /** Their addresses. */
   readonly chosen: readonly string[];
-  readonly add: (emails: readonly string[]) => void;
+  /** As letters name them: several people can have the same address. */
+  readonly add: (entries: readonly string[]) => void;
   readonly remove: (emails: readonly string[]) => void;
 }
 
@@ -48,8 +50,12 @@ export function ChooseRecipientsPanel({
   const areAllTicked = found.length > 0 && found.every(isTicked);
 
   // Thousands at once: each for itself would change the whole list anew.
-  const change = (contacts: readonly ContactEntry[], isWanted: boolean): void =>
-    (isWanted ? add : remove)(contacts.filter((contact) => isTicked(contact) !== isWanted).flatMap(emailsOf));
+  const change = (contacts: readonly ContactEntry[], isWanted: boolean): void => {
+    const changed = contacts.filter((contact) => isTicked(contact) !== isWanted);
+    if (isWanted)
+      add(changed.flatMap((one) => emailsOf(one).map((email) => personWithAddress(wholeNameOf(one), email))));
+    else remove(changed.flatMap(emailsOf));
+  };
   return (
     <TopBarDrawer isOpen={isOpen} close={close} title="Добавить получателей" width={600}>
       {/* The list scrolls by itself: it draws the people in view alone, of many thousands. */}

@@ -3,9 +3,9 @@ import InputBase from '@mui/material/InputBase';
 import { Users, X } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { isRecipient, personIn } from '../../shared/addresses';
-import { selectChipName, selectContactsByAddress } from '../../store/mail/drafts/recipients';
+import { selectChipName, selectPersonOf } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
-import { PersonAvatar } from '../mail/list/PersonAvatar';
+import { ListAvatar } from '../common/ListAvatar';
 import { AddressPopover } from '../mail/reading/AddressPopover';
 
 const REMOVE = <X size={16} aria-label="Удалить из списка" />;
@@ -19,7 +19,7 @@ interface RecipientChipProps {
 /** The pointer over it tells who it is; a click lets the address be put right. One that cannot be is red. */
 export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipProps) {
   const { email, ...written } = personIn(entry);
-  const known = useAppSelector((state) => selectContactsByAddress(state).get(email.toLowerCase()));
+  const known = useAppSelector((state) => selectPersonOf(state, entry));
   const [isShown, setIsShown] = useState(false);
   const [isEdited, setIsEdited] = useState(false);
   const knownName = useAppSelector((state) => known && selectChipName(state, known));
@@ -43,7 +43,7 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
         data-tip=""
         variant="outlined"
         color={isRecipient(entry) ? 'default' : 'error'}
-        avatar={<PersonAvatar name={name} email={email} size={24} />}
+        avatar={<ListAvatar contact={known ?? { name, email }} size={24} />}
         label={knownName || written.shown}
         deleteIcon={REMOVE}
         onDelete={remove}

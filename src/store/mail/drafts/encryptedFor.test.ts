@@ -137,6 +137,18 @@ it.each(Object.entries(cases))('encrypts for %s', async (_, { own, shared = [], 
   expect(await find()).toEqual([expected]);
 });
 
+it('encrypts of people who share an address for whom the letter names, with all that he has in several books', async () => {
+  const { know, find } = aLetter('"Борис Белов" <boris@b.ru>');
+  const colleague = { id: '3', name: 'Глеб', surname: 'Жуков', email: 'boris@b.ru' };
+  know(
+    AddressBookType.local,
+    { ...colleague, certificates: [aCertificate('valid Gleb', 'boris@b.ru', 'Жуков Глеб')] },
+    { ...boris, certificates: [aCertificate('valid old', 'boris@b.ru')] },
+    { ...boris, id: '4', certificates: [aCertificate('valid new', 'boris@b.ru')] },
+  );
+  expect(await find()).toEqual([{ found: ['valid old', 'valid new'] }]);
+});
+
 it('asks a directory, and takes its newest entry for an address', async () => {
   const { know, find } = aLetter();
   const entry = { email: 'boris@b.ru', name: 'Белов Борис' };

@@ -1,3 +1,4 @@
+import { AddressBookType } from '../../../constants/addressBooks';
 import { getEmail, withLatinDomain } from '../../../shared/addresses';
 import { certificateEmails } from '../../../shared/certificateEmails';
 import { foldText } from '../../../shared/foldText';
@@ -10,7 +11,7 @@ import type { ContactEntry } from '../../contacts/contactsState';
 import { loadDirectoryDetails } from '../../contacts/loadContacts';
 import type { AppThunk, RootState } from '../../state';
 import { selectAccount } from '../accounts/mailAccountsSlice';
-import { certificateOfAccount, recipientsOf, selectEverybodyByAddress } from './recipients';
+import { certificateOfAccount, recipientsOf, selectPeopleOf, wholeNameOf } from './recipients';
 
 /** With what a letter is encrypted for one of its recipients; without certificates it must not go out. */
 export interface EncryptedFor {
@@ -50,6 +51,13 @@ function isOwner(
     ? words.every((word) => owner.includes(word))
     : words.length === 1 && words.join() === wordsOf(subjectFriendlyName).join();
 }
+
+/** Two address books of the user may have somebody, one of them with his new certificate. */
+const isSamePerson = (one: ContactEntry, other: ContactEntry): boolean =>
+  one === other ||
+  (one.type === AddressBookType.local &&
+    other.type === AddressBookType.local &&
+    wholeNameOf(one) === wholeNameOf(other));
 
 /** Whoever has the key of a revoked certificate is not known, and that of an expired one may be gone. */
 const canCount = ({ certificate, answer }: Omit<Held, 'contact'>): boolean =>
@@ -118,11 +126,16 @@ function choose(
     certificateEmails(certificate).length === 0 &&
     isOwner(certificate, contact) &&
     isOwner(certificate, people[0]);
-  for (const isMeant of [namesAddress, namesOwner]) {
-    const first = able.find((one) => isSound(one) && isMeant(one));
-    if (!first) continue;
-    const ofCard = able.filter((one) => one.contact === first.contact && isSound(one) && isMeant(one));
-    return { recipient, certificates: ofCard.map(({ certificate }) => certificate) };
+  const sound = able.filter(isSound);
+  const first =
+    // Others may share the address.
+    sound.find((one) => namesAddress(one) && isOwner(one.certificate, people[0])) ??
+    sound.find(namesOwner) ??
+    sound.find(namesAddress);
+  if (first) {
+    const isMeant = namesAddress(first) ? namesAddress : namesOwner;
+    const ofPerson = sound.filter((one) => isSamePerson(one.contact, first.contact) && isMeant(one));
+    return { recipient, certificates: ofPerson.map(({ certificate }) => certificate) };
   }
   if (own.length > 0) return { recipient, certificates: own };
   const doubted = able.find((one) => namesAddress(one) || namesOwner(one)) ?? able.find(isSound) ?? able[0];
@@ -137,10 +150,7 @@ const MOST_READINGS = 3;
 const readPeople =
   (recipients: readonly string[]): AppThunk<Promise<readonly (readonly ContactEntry[])[]>> =>
   async (dispatch, getState) => {
-    const find = () => {
-      const everybody = selectEverybodyByAddress(getState());
-      return recipients.map((entry) => everybody.get(getEmail(entry).toLowerCase()) ?? []);
-    };
+    const find = () => recipients.map((entry) => selectPeopleOf(getState(), entry));
     for (let reading = 0; reading < MOST_READINGS; reading += 1) {
       const unread = find().flatMap((people) => people.filter(({ certificates }) => !certificates));
       if (unread.length === 0) break;

@@ -1,6 +1,6 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { AddressBookType } from '../../../constants/addressBooks';
-import { addressesIn, personWithAddress } from '../../../shared/addresses';
+import { getEmail, personIn, personWithAddress, recipientsIn } from '../../../shared/addresses';
 import { foldText } from '../../../shared/foldText';
 import type { LocalContact } from '../../../types/contacts';
 import type { MailAccountRecord } from '../../../types/mailAccount';
@@ -53,13 +53,6 @@ export const selectEverybodyByAddress = createSelector(
   },
 );
 
-/** Of several with the same address the first counts. */
-export const selectContactsByAddress = createSelector(
-  [selectEverybodyByAddress],
-  (found): ReadonlyMap<string, ContactEntry> =>
-    new Map([...found].map(([email, [contact]]) => [email, contact!])),
-);
-
 /** As letters name a person: "Анна Белова". */
 export const nameOf = ({ name, middleName, surname }: LocalContact): string =>
   [name, surname || middleName].filter(Boolean).join(' ');
@@ -68,28 +61,58 @@ export const nameOf = ({ name, middleName, surname }: LocalContact): string =>
 export const wholeNameOf = ({ name, middleName, surname }: LocalContact): string =>
   [name, middleName, surname].filter(Boolean).join(' ');
 
+const NOBODY: readonly ContactEntry[] = [];
+
+const keyOf = (entry: string): string => foldText(`${personIn(entry).name} ${getEmail(entry)}`);
+
+/** People of one firm may share a mailbox: the user's own cards that do, by how letters name them. */
+const selectNamedPeople = createSelector([selectEverybodyByAddress], (everybody) => {
+  const named = new Map<string, ContactEntry>();
+  for (const [email, people] of everybody)
+    for (const contact of people.length > 1 ? people : NOBODY)
+      for (const name of contact.type === AddressBookType.local
+        ? [nameOf(contact), wholeNameOf(contact)]
+        : []) {
+        const key = keyOf(personWithAddress(name, email));
+        if (!named.has(key)) named.set(key, contact);
+      }
+  return named;
+});
+
+/** Everybody with the address of an entry in a letter, first whom it names. */
+export function selectPeopleOf(state: RootState, entry: string): readonly ContactEntry[] {
+  const people = selectEverybodyByAddress(state).get(getEmail(entry).toLowerCase()) ?? NOBODY;
+  const named = people.length > 1 && selectNamedPeople(state).get(keyOf(entry));
+  return named && named !== people[0] ? [named, ...people.filter((one) => one !== named)] : people;
+}
+
+/** Whom an entry in a letter means. */
+export const selectPersonOf = (state: RootState, entry: string): ContactEntry | undefined =>
+  selectPeopleOf(state, entry)[0];
+
 /**
- * What a search looks into for the person of an address: surname first or last, either way somebody is found. Folded anew with each key,
- * the names of a whole company would hold up typing.
+ * What a search looks into for each person of an address: surname first or last, either way somebody is found. Folded anew with each
+ * key, the names of a whole company would hold up typing.
  */
-export const selectSearchedText = createSelector([selectContactsByAddress], (people) => {
-  const folded = new Map<string, string>();
-  return (email: string): string => {
+export const selectSearchedTexts = createSelector([selectEverybodyByAddress], (everybody) => {
+  const folded = new Map<string, readonly string[]>();
+  return (email: string): readonly string[] => {
     const known = folded.get(email);
-    if (known !== undefined) return known;
-    const contact = people.get(email);
-    const names = contact ? [wholeNameOf(contact), nameOf(contact), contact.fullName] : [];
-    const text = foldText([...names, email].join(' '));
-    folded.set(email, text);
-    return text;
+    if (known) return known;
+    const texts = (everybody.get(email) ?? NOBODY).map((contact) =>
+      foldText([wholeNameOf(contact), nameOf(contact), contact.fullName, email].join(' ')),
+    );
+    folded.set(email, texts);
+    return texts;
   };
 });
 
 /** Names that more than one person has. */
-const selectSharedNames = createSelector([selectContactsByAddress], (people): ReadonlySet<string> => {
+const selectSharedNames = createSelector([selectEverybodyByAddress], (everybody): ReadonlySet<string> => {
   const known = new Set<string>();
   const shared = new Set<string>();
-  for (const contact of new Set(people.values())) {
+  // Several address books can have the same person.
+  for (const contact of new Set(Array.from(everybody.values(), ([first]) => first!))) {
     const name = nameOf(contact);
     (known.has(name) ? shared : known).add(name);
   }
@@ -105,12 +128,11 @@ export function readRecipients(
   state: RootState,
   text: string | readonly string[],
 ): readonly Required<NamedAddress>[] {
-  const known = selectContactsByAddress(state);
   return [text]
     .flat()
-    .flatMap(addressesIn)
-    .map((email) => {
-      const contact = known.get(email.toLowerCase());
+    .flatMap(recipientsIn)
+    .map(({ entry, email }) => {
+      const contact = selectPersonOf(state, entry);
       return { name: contact ? nameOf(contact) : '', email };
     });
 }
