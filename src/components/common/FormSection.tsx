@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { ChevronDown, ChevronUp } from 'lucide-react';
-import { type ReactNode, useId, useState } from 'react';
+import { type ReactNode, useId, useRef, useState } from 'react';
 import { AppIconButton } from './AppIconButton';
 import { InfoHint } from './InfoHint';
 
@@ -35,12 +35,19 @@ export function FormSection({ title, hint, summary, children }: FormSectionProps
   const [isOpen, setIsOpen] = useState(!summary);
   const isFolded = Boolean(summary) && !isOpen;
   const canFold = Boolean(summary) && isOpen;
+  const section = useRef<HTMLElement>(null);
+  const open = (): void => {
+    setIsOpen(true);
+    // It may have opened below the edge of the window.
+    requestAnimationFrame(() => section.current?.scrollIntoView({ block: 'nearest', behavior: 'smooth' }));
+  };
   // With the mouse the whole section opens and its name closes it; the button is for everybody.
   return (
     <Section
+      ref={section}
       aria-labelledby={id}
       className={isFolded ? 'folded' : undefined}
-      onClick={isFolded ? () => setIsOpen(true) : undefined}
+      onClick={isFolded ? open : undefined}
     >
       <h2 className={canFold ? 'closing' : undefined} onClick={canFold ? () => setIsOpen(false) : undefined}>
         <span id={id}>{title}</span>
@@ -54,7 +61,7 @@ export function FormSection({ title, hint, summary, children }: FormSectionProps
               title={isOpen ? 'Свернуть' : 'Развернуть'}
               name={`${title}: ${isOpen ? 'свернуть' : 'развернуть'}`}
               icon={isOpen ? <ChevronUp size={18} /> : <ChevronDown size={18} />}
-              clickAction={() => setIsOpen(!isOpen)}
+              clickAction={() => (isOpen ? setIsOpen(false) : open())}
             />
           </span>
         )}

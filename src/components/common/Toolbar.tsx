@@ -71,6 +71,8 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
   }, [names, hasMenu]);
 
   const hidden = actions.slice(fit.count);
+  // An empty list has no use for a menu in which nothing can be chosen.
+  const isMenuShown = hasMenu || hidden.some(({ disabled }) => !disabled || ticks?.of !== 0);
   return (
     <Bar ref={oneStop} role="toolbar" aria-label="Действия">
       {/* Without a box, too, the buttons stand above the texts. */}
@@ -79,7 +81,7 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
         {actions.map((action, index) => (
           <ToolbarButton key={action.text} {...action} className={index < fit.count ? undefined : 'hidden'} />
         ))}
-        {(hasMenu || hidden.length > 0) && (
+        {isMenuShown && (
           <div className="more" style={{ left: fit.end + 4 }}>
             <MoreActionsMenu list={[...hidden, ...more]} />
           </div>

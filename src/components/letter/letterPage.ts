@@ -49,7 +49,7 @@ function ownFonts(): string {
   const rules = [...document.styleSheets].flatMap((sheet) =>
     [...sheet.cssRules].filter((rule) => rule instanceof CSSFontFaceRule).map((rule) => ({ sheet, rule })),
   );
-  return rules
+  const fonts = rules
     .map(({ sheet, rule }) =>
       rule.cssText.replace(
         /url\("?([^")]+)"?\)/g,
@@ -57,6 +57,8 @@ function ownFonts(): string {
       ),
     )
     .join('\n');
+  // Letters call it by the name that people know.
+  return fonts + fonts.replaceAll('"Inter Variable"', 'Inter');
 }
 
 /**

@@ -44,14 +44,15 @@ const SECTIONS: BookSections<Name> = {
     {
       name: 'filterMode',
       label: 'Фильтр поиска',
-      width: 200,
+      kind: 'radio',
+      width: 640,
       choices: { default: 'По умолчанию', other: 'Другая' },
     },
     {
       name: 'searchFilter',
       label: 'Условие фильтра',
       placeholder: LDAP_DEFAULT_FILTER,
-      width: 400,
+      width: 640,
       isShown: ({ filterMode }) => filterMode === 'other',
       errorOf: required('Введите фильтр', 255),
     },

@@ -4,11 +4,13 @@ import { useState } from 'react';
 import { isAlike } from '../../../shared/isAlike';
 import { ChoiceField } from '../../common/ChoiceField';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { FieldFrame } from '../../common/FieldFrame';
 import { FieldRow } from '../../common/FieldRow';
 import { FormPage } from '../../common/FormPage';
 import { FormSection } from '../../common/FormSection';
 import { InputField } from '../../common/InputField';
 import { PasswordField } from '../../common/PasswordField';
+import { RadioLines } from '../../common/RadioLines';
 import { TickLine } from '../../common/TickLine';
 import { useSavedForm } from '../../common/useSavedForm';
 import { useCloseTab } from '../../shell/useCloseTab';
@@ -27,8 +29,8 @@ export type BookValues<Name extends string> = Readonly<Record<Name, string>>;
 export interface BookField<Name extends string> {
   readonly name: Name;
   readonly label: string;
-  /** A text when left out. */
-  readonly kind?: 'password' | 'tick';
+  /** A text when left out, or a list to choose from. */
+  readonly kind?: 'password' | 'tick' | 'radio';
   /** Of these one is chosen. */
   readonly choices?: Readonly<Record<string, string>>;
   readonly placeholder?: string;
@@ -104,6 +106,12 @@ export function RemoteBookForm<Name extends string>({
       return <TickLine key={name} label={label} checked={value === '1'} onChange={tick} />;
     }
     const place = { flex: `${width} 1 ${width}px`, minWidth: 0 };
+    if (choices && kind === 'radio')
+      return (
+        <FieldFrame key={name} {...{ label, width }}>
+          <RadioLines {...{ label, value, choices, onChange }} />
+        </FieldFrame>
+      );
     if (choices)
       return (
         // As high as a field with room for its error.

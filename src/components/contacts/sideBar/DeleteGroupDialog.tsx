@@ -19,7 +19,7 @@ export function DeleteGroupDialog({ group, close }: DeleteGroupDialogProps) {
       closeDialog={close}
       title="Удаление группы"
       messages={[
-        `Вы уверены, что хотите удалить группу  ${shown?.name} ?`,
+        `Вы уверены, что хотите удалить группу  ${shown?.name}\u00A0?`,
         'Вместе с группой будут удалены все её подгруппы и контакты.',
       ]}
       successText="Удалить"

@@ -99,7 +99,7 @@ export function MoveToFolderPanel({
                         Boolean(folder.local) && (
                           <>
                             <HardDrive size={16} aria-hidden />
-                            Только на этом устройстве
+                            Только локально
                           </>
                         )
                       }
