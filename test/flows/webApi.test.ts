@@ -255,6 +255,7 @@ it('takes certificates in, hands some over, makes a request and tells about the 
   await asksForAccess();
   await press('Сохранить');
   await heading(`Импорт сертификата - ${platform.url}`);
+  await page.getByRole('img', { name: 'Действителен', exact: true }).waitFor();
   await press('Выполнить');
   expect(await platform.answerTo('in')).toEqual({ id: 'in', status: 'Completed' });
 

@@ -18,6 +18,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import { CERTIFICATE_COLUMNS } from '../certificates/certificateColumns';
 import { nameOfStore } from '../../shared/nameOfStore';
 import { CertificateDetailsView } from '../certificateViews/CertificateDetailsView';
+import { useCertificateChain } from '../certificateViews/useCertificateChain';
 import type { MenuAction } from '../common/ActionMenu';
 import { AppIconButton } from '../common/AppIconButton';
 import { DetailsPanel } from '../common/DetailsPanel';
@@ -121,6 +122,16 @@ function CertificateList({ certificates, actionsFor, accept, isRefused, note }: 
   );
 }
 
+interface SentCertificateProps extends Pick<CertificateListProps, 'accept' | 'isRefused' | 'note'> {
+  readonly certificate: PkiItem;
+}
+
+/** The one certificate that a service has sent: nobody has checked it before. */
+function SentCertificate({ certificate, ...props }: SentCertificateProps) {
+  const chain = useCertificateChain(certificate, useTabRoute());
+  return <CertificateList certificates={[chain?.[0] ?? certificate]} {...props} />;
+}
+
 /** A service sends a certificate: the user lets it in or not. */
 export function ApiCertificateImportScreen() {
   const dispatch = useAppDispatch();
@@ -136,8 +147,8 @@ export function ApiCertificateImportScreen() {
     ? `Веб-сервис просит поместить сертификат в хранилище "${store}", а он не принадлежит удостоверяющему центру`
     : `Сертификат будет помещён в хранилище "${store}"`;
   return (
-    <CertificateList
-      certificates={[cert]}
+    <SentCertificate
+      certificate={cert}
       isRefused={isRefused}
       note={storeName && note}
       accept={() => void dispatch(acceptImport(command))}
@@ -175,5 +186,5 @@ export function ApiCertificateExportScreen() {
 export function ApiCertificateInfoScreen() {
   const key = useTabKey();
   const command = useAppSelector((state) => selectCommand(state, 'showCertificate', key));
-  return command && <CertificateList certificates={[command.question.cert]} />;
+  return command && <SentCertificate certificate={command.question.cert} />;
 }

@@ -70,13 +70,17 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
           ) : (
             <>
               <FormSection title="Статус соединения">
-                <ConnectionSecurityStatus certificate={draft.certificate} />
+                <div style={{ padding: '6px 0' }}>
+                  <ConnectionSecurityStatus certificate={draft.certificate} />
+                </div>
               </FormSection>
               <FormSection title="Сертификат ресурса">
-                <ResourceCertificateCard
-                  service={draft}
-                  onOpen={(issuer) => dispatch(openCertificateInfo(route, issuer))}
-                />
+                <div style={{ padding: '6px 0' }}>
+                  <ResourceCertificateCard
+                    service={draft}
+                    onOpen={(issuer) => dispatch(openCertificateInfo(route, issuer))}
+                  />
+                </div>
               </FormSection>
             </>
           )}

@@ -27,6 +27,7 @@ import { LocalApiApprovalDialog } from './LocalApiApprovalDialog';
 
 vi.mock('../../store/requests/requestMain', () => ({ requestMain: vi.fn() }));
 vi.mock('../../store/requests/invokeBackend', () => ({
+  invokeBackend: () => Promise.resolve({}),
   replyToBackendListener: (callId: string, params: unknown) => answers.push([callId, params]),
 }));
 
