@@ -30,6 +30,8 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     borderBottom: `1px solid ${look.line.soft}`,
     color: palette.text.secondary,
     '& > div': { position: 'relative', display: 'flex', alignItems: 'center', minWidth: 0 },
+    // Between its box and the first heading there is no room for the number of ticks.
+    '& > .tick > output': { display: 'none' },
     '& .title': {
       paddingRight: 16,
       fontWeight: 500,
