@@ -6,7 +6,9 @@ export function webAddress(text: string, base?: URL): URL {
   try {
     url = new URL(text.trim(), base);
   } catch {
-    throw new HttpError('address', 'Неверный адрес службы');
+    const hasBeginning = base !== undefined || /^\s*https?:/i.test(text);
+    const advice = hasBeginning ? '' : ': он должен начинаться с http:// или https://';
+    throw new HttpError('address', `Неверный адрес службы${advice}`);
   }
   if (url.protocol !== 'http:' && url.protocol !== 'https:') {
     throw new HttpError('address', `Адрес должен начинаться с http или https, а не с ${url.protocol}`);

@@ -101,7 +101,7 @@ it('says all that keeps a profile from being saved, and saves nothing then', asy
   draw();
   type('Название профиля', ' ');
   press('Сохранить');
-  expect(alerts()).toEqual(['Введите название профиля']);
+  expect(alerts()).toEqual(['Введите название профиля', 'Выберите хотя бы одну операцию']);
   // The form takes the next press once it has done with this one.
   await act(() => Promise.resolve());
   type('Название профиля', 'Договоры');

@@ -1,5 +1,7 @@
+import FormHelperText from '@mui/material/FormHelperText';
 import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
 import { useAppDispatch } from '../../../store/state';
+import { FieldError } from '../../common/FieldError';
 import { FormSection } from '../../common/FormSection';
 import { TickLine } from '../../common/TickLine';
 import { useProfileDraft } from './useProfileDraft';
@@ -27,6 +29,11 @@ export function ProfileOperationsEditor({ errors }: { readonly errors: boolean }
           />
         ))}
       </div>
+      {errors && (
+        <FormHelperText error role="alert">
+          <FieldError text="Выберите хотя бы одну операцию" />
+        </FormHelperText>
+      )}
     </FormSection>
   );
 }
