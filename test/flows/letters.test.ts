@@ -108,6 +108,11 @@ it.each([
   ['nothing that a style sheet hides', '<style>p > b { display: none }</style><p>да<b>нет</b></p>', 'да'],
   ['white letters on a dark ground', '<table bgcolor="#123"><td style="color:#fff">да</td></table>', 'да'],
   [
+    'a white table on a dark ground, in which no colour is named',
+    '<font color="#ffffff"><table bgcolor="white"><td>да</td></table></font>',
+    'да',
+  ],
+  [
     'letters whose ground was in a sheet',
     '<style>p{background:#123}</style><p style="color:#fff">да</p>',
     'да',

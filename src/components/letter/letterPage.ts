@@ -1,5 +1,6 @@
 import { theme } from '../theme/theme';
 import { HELD_BACK } from './cleanLetter';
+import { markLightTables, ON_LIGHT_GROUND } from './markLightTables';
 
 /** What the frame of a letter may load: pictures that came with the letter, and the program's font. */
 const POLICY = [
@@ -24,6 +25,7 @@ const OWN_STYLES = `
     color: ${palette.text.primary}; overflow-wrap: break-word;
     scrollbar-width: thin; scrollbar-color: ${look.line.field} transparent }
   body { margin: 0 }
+  :where(.${ON_LIGHT_GROUND}) { color: ${palette.text.primary} }
   @media screen {
     /* Longer lines are hard to follow. Tables and pictures that need more room take it. */
     body { max-width: ${look.size.letterLine}px }
@@ -103,6 +105,7 @@ export function dressLetter(letter: HTMLElement, fonts = ''): HTMLElement {
   // Marked as important they would come before all sheets.
   for (const part of [letter, letter.querySelector('body')])
     for (const name of OF_WINDOW) part?.style.removeProperty(name);
+  markLightTables(letter);
   partLongLines(letter.querySelector('body')!);
   const styles = letter.ownerDocument.createElement('style');
   styles.textContent = fonts + OWN_STYLES;
