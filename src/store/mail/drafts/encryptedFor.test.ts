@@ -149,6 +149,16 @@ it('encrypts of people who share an address for whom the letter names, with all 
   expect(await find()).toEqual([{ found: ['valid old', 'valid new'] }]);
 });
 
+it('encrypts for no certificate that an earlier version has named alone and the store does not hold', async () => {
+  const { store, know, find } = aLetter();
+  const named = aCertificate('valid', 'boris@b.ru');
+  know(AddressBookType.local, { ...boris, certificates: [named] });
+  store.dispatch(certificatesActions.saveUserCerts([]));
+  expect(await find()).toEqual([{ found: [], fault: 'Сертификата нет в хранилище' }]);
+  store.dispatch(certificatesActions.saveUserCerts([named]));
+  expect(await find()).toMatchObject([{ found: ['valid'] }]);
+});
+
 it('asks a directory, and takes its newest entry for an address', async () => {
   const { know, find } = aLetter();
   const entry = { email: 'boris@b.ru', name: 'Белов Борис' };

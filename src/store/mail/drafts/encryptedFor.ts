@@ -5,6 +5,7 @@ import { foldText } from '../../../shared/foldText';
 import { isPast } from '../../../shared/isPast';
 import { withFullStop } from '../../../shared/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
+import { isNotInStore } from '../../certificates/asKnownNow';
 import { type Answer, checkNow } from '../../certificates/checkCertificates';
 import { hasPresentKey, selectSigners } from '../../certificates/lists';
 import type { ContactEntry } from '../../contacts/contactsState';
@@ -28,6 +29,8 @@ interface Held {
   readonly contact: ContactEntry;
   readonly certificate: PkiItem;
   readonly answer?: Answer;
+  /** Only its name stands on the card, and the store does not hold it. */
+  readonly isMissing?: boolean;
 }
 
 const comparable = (email: string): string => withLatinDomain(email.trim()).toLowerCase();
@@ -60,8 +63,8 @@ const isSamePerson = (one: ContactEntry, other: ContactEntry): boolean =>
     wholeNameOf(one) === wholeNameOf(other));
 
 /** Whoever has the key of a revoked certificate is not known, and that of an expired one may be gone. */
-const canCount = ({ certificate, answer }: Omit<Held, 'contact'>): boolean =>
-  canBeOpened(answer) && !(certificate.notAfter && isPast(certificate.notAfter));
+const canCount = ({ certificate, answer, isMissing }: Omit<Held, 'contact'>): boolean =>
+  !isMissing && canBeOpened(answer) && !(certificate.notAfter && isPast(certificate.notAfter));
 
 /** Nothing is encrypted for any other certificate, whoever asks for it. */
 const canBeOpened = (answer: Answer | undefined): boolean =>
@@ -78,8 +81,10 @@ function doubtOf(email: string, { certificate, answer }: Held): string {
     .join(' ');
 }
 
-const faultOf = ({ answer }: Held): string | undefined =>
-  answer?.isNotForEncryption ? 'Сертификат предназначен только для подписи' : answer?.reason;
+function faultOf({ answer, isMissing }: Held): string | undefined {
+  if (isMissing) return 'Сертификата нет в хранилище';
+  return answer?.isNotForEncryption ? 'Сертификат предназначен только для подписи' : answer?.reason;
+}
 
 interface OwnCertificates {
   /** Of the account with the address: its key lies here, also when the certificate has expired. */
@@ -169,7 +174,11 @@ export const findEncryptedFor =
     const people = await dispatch(readPeople(recipients));
     const held = people.map((some) =>
       some.flatMap((contact) =>
-        (contact.certificates ?? []).filter(hasPresentKey).map((certificate) => ({ contact, certificate })),
+        (contact.certificates ?? []).filter(hasPresentKey).map((certificate) => ({
+          contact,
+          certificate,
+          isMissing: isNotInStore(getState(), certificate),
+        })),
       ),
     );
     const own = recipients.map((recipient) => ownCertificates(getState(), getEmail(recipient)));
