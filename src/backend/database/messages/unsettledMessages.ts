@@ -73,7 +73,10 @@ export interface UnsettledMessage extends ReadMessage, Pick<PreviewRow, 'message
 /** Read by CROSS JOIN, the few marks first: the database cannot know how few there are. */
 const UNSETTLED = `SELECT letter.id, letter.folderId, letter.UID, letter.messageId, letter.localMessage, mark.movingTo`;
 
-/** The letters of an account whose last action was cut off, or is still under way. */
+/**
+ * The letters of an account whose last action was cut off, or is still under way. Nothing else finds out what has come of a letter
+ * that was on its way here from a POP3 account.
+ */
 export const getUnsettledMessages = (store: Store, accountId: number): UnsettledMessage[] =>
   store.rows(
     `${UNSETTLED} FROM UnsettledPreview AS mark CROSS JOIN Preview AS letter ON letter.id = mark.previewId
@@ -81,6 +84,9 @@ export const getUnsettledMessages = (store: Store, accountId: number): Unsettled
      UNION ${UNSETTLED} FROM Preview AS letter INDEXED BY preview_by_date_if_local
          LEFT JOIN UnsettledPreview AS mark ON mark.previewId = letter.id
        WHERE letter.localMessage = 1 AND letter.accountId = @accountId AND letter.UID <> 0
+     UNION ${UNSETTLED} FROM UnsettledPreview AS mark CROSS JOIN Preview AS letter ON letter.id = mark.previewId
+         JOIN Folder AS target ON target.id = mark.movingTo JOIN MailAccount AS source ON source.id = letter.accountId
+       WHERE target.accountId = @accountId AND source.incomeProtocol = 'pop'
      ORDER BY letter.id`,
     { accountId },
   );

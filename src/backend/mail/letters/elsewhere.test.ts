@@ -6,8 +6,10 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { dataBase } from '../../singletons';
-import { refuse } from '../interceptions.fixture';
+import { cutAt, refuse } from '../interceptions.fixture';
 import { receive, useMailServer, whereIs, type StoredAccount } from '../mailServer.fixture';
+import { settleAccount } from '../server/onLetter';
+import { withSessions } from '../server/ServerSessions';
 import { deleteMessageFromBasket } from './deleteMessage';
 import { appendMessagesToServer, removeMessagesFromServer } from './deviceOrServer';
 import { moveMessagesToAnotherAccount, movingMessagesToFolders } from './moveMessages';
@@ -172,7 +174,8 @@ describe.each([
   it('deletes letters of a POP3 account on its server when they leave the inbox', async () => {
     const anna = await anAccount('pop@x');
     const boris = await anAccount('imap@x');
-    const ids = [await receive(anna), await receive(anna), await receive(anna), await receive(anna)];
+    const ids: number[] = [];
+    for (let count = 0; count < 5; count++) ids.push(await receive(anna));
     const listed = async () => {
       const session = new POPSession(server.dovecot.server('pop@x', 'pop3'));
       await session.connect();
@@ -191,7 +194,7 @@ describe.each([
     ids.forEach((id, index) =>
       dataBase.run('UPDATE Preview SET popUID = ?, UID = 0 WHERE id = ?', uids[index], id),
     );
-    const [moved, gone, deleted, other] = ids as [number, number, number, number];
+    const [moved, gone, deleted, other, cutOff] = ids as [number, number, number, number, number];
     await anna.session.deleteMessageAsync('INBOX', 2);
     const refs = (...some: number[]) =>
       some.map((id) => ({ id, accountId: anna.accountId, folderId: anna.folders.INBOX, messageId: null }));
@@ -209,8 +212,14 @@ describe.each([
     await deleteMessageFromBasket({ ...request, messagesToRemove: refs(moved, deleted) });
     expect(await listed()).toEqual(uids.slice(3));
     expect(await moveTo(anna, boris, other)).toMatchObject([{ status: true, suberrors: [] }]);
-    expect(await listed()).toEqual([]);
+    expect(await listed()).toEqual(uids.slice(4));
     expect(await whereIs(other, boris)).toEqual(onServer('Archive, as stored'));
+    cutAt(0, true);
+    expect(await moveTo(anna, boris, cutOff)).toMatchObject([{ status: false }]);
+    vi.restoreAllMocks();
+    // The next synchronisation of the other account finds its copy there.
+    await withSessions((sessions) => settleAccount(sessions, boris.accountId));
+    expect(await whereIs(cutOff, boris)).toEqual(onServer('Archive, as stored'));
     // Back, and with nothing appended there.
     await moveTo(boris, anna, other);
     expect(await whereIs(other, boris)).toEqual(HERE);
