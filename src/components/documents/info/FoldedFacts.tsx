@@ -6,8 +6,9 @@ import { CutText } from '../../common/CutText';
 const Section = styled('section')(({ theme: { look, palette, typography } }) => ({
   borderTop: `1px solid ${look.line.soft}`,
   '&:last-of-type': { borderBottom: `1px solid ${look.line.soft}` },
-  '& h3': { margin: 0 },
-  '& h3 > button': {
+  // What unfolds has headings and pictures of its own.
+  '& > h3': { margin: 0 },
+  '& > h3 > button': {
     ...typography.body2,
     display: 'flex',
     alignItems: 'center',
@@ -20,10 +21,10 @@ const Section = styled('section')(({ theme: { look, palette, typography } }) => 
     textAlign: 'left',
     cursor: 'pointer',
   },
-  '& .label': { width: 180, flexShrink: 0, color: palette.text.secondary },
-  '& .summary': { flex: 1 },
-  '& svg': { flexShrink: 0, margin: '0 12px 0 8px', color: look.icon.quiet },
-  '& [aria-expanded=true] svg': { transform: 'rotate(180deg)' },
+  '& > h3 .label': { width: 180, flexShrink: 0, color: palette.text.secondary },
+  '& > h3 .summary': { flex: 1 },
+  '& > h3 svg': { flexShrink: 0, margin: '0 12px 0 8px', color: look.icon.quiet },
+  '& > h3 > [aria-expanded=true] svg': { transform: 'rotate(180deg)' },
   '& > .facts': { padding: '4px 0 20px' },
   '& > .facts > section': { marginTop: 16 },
 }));

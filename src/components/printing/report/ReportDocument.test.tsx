@@ -46,7 +46,7 @@ it('tells the newest signature first, and why a document is not validly signed',
       reason: 'Документ изменён после подписания',
       signingTime: new Date(2026, 4, 2, 9),
     }),
-    aSigner({ certs: [], timestamps: [{ ...stamp, ...revoked } as never] }),
+    aSigner({ certs: [], timestamps: [{ ...stamp, ...revoked, Type: 8 } as never] }),
   ];
   const lines = await linesOf({
     selectedFile: { name: 'а.pdf.sig', extname: '.SIG', size: 1536, signProps },
@@ -81,6 +81,7 @@ it('tells the newest signature first, and why a document is not validly signed',
   ]);
   expect(lines).toContain('Время подписи нет данных');
   const unproven = lines.indexOf('времени недействителен.');
+  expect(lines[unproven - 1]).toMatch(/^Архивный штамп времени 1 мая/);
   expect(lines[unproven + 1]).toBe('Сертификат службы отозван');
 });
 

@@ -4,6 +4,7 @@ import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { stampVerdict } from '../../../shared/stampVerdict';
 import { isSignatureWrong, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { SignerProps, TSPProps } from '../../../types/signatures';
+import { timestampKindName } from '../../documents/info/timestampKindName';
 import {
   BAD,
   GOOD,
@@ -15,9 +16,6 @@ import {
   timeOf,
   verdict,
 } from './reportLines';
-
-/** What a time stamp covers, as its type says it. */
-const OF_SIGNATURE = 2;
 
 interface SignerReportBlockProps {
   readonly signer: SignerProps;
@@ -70,7 +68,7 @@ function TimeStamp({ stamp }: { readonly stamp: TSPProps }) {
   const { isValid, isUnproven, reason } = stampVerdict(stamp);
   return (
     <>
-      <Line label={`Штамп времени на ${Type === OF_SIGNATURE ? 'подпись' : 'данные'} `}>
+      <Line label={`${timestampKindName(Type) ?? 'Штамп времени на данные'} `}>
         {timeOf(Time)}
         {TsaName && `, получено из Службы штампов времени ${quoted(TsaName)}`}. Штамп времени
         <Text style={{ color: isValid ? GOOD : BAD }}>
