@@ -38,8 +38,10 @@ export interface StampOrder {
   readonly intermediates: readonly CertificateData[];
   readonly roots: readonly CertificateData[];
   readonly revocationLists?: readonly RevocationListData[];
-  /** What the certificates' addresses have given just before: they are not asked for it again. */
-  readonly recentLists?: readonly RevocationListData[];
+  /** What an address has given just before, for a check or another file: it is not asked for that again. */
+  readonly recentList?: (url: string) => RevocationListData | undefined;
+  /** For services that were silent with another signature; as long as for all others when not given. */
+  readonly patienceMs?: number;
   /** Ends the wait for the services. */
   readonly signal?: AbortSignal;
 }
@@ -59,13 +61,16 @@ const silences = new WeakMap<StampOrder, Map<string, HttpError>>();
 const latest = new Map<string, { readonly error: HttpError; readonly at: number }>();
 const SILENCE_MS = 5 * 60_000;
 
-const wasJustSilent = (way: string): boolean =>
-  performance.now() - (latest.get(way)?.at ?? -Infinity) < SILENCE_MS;
+const wasJustSilent = (way: string, forMs = SILENCE_MS): boolean =>
+  performance.now() - (latest.get(way)?.at ?? -Infinity) < forMs;
 
-/** For what a signature can do without: nobody is asked who was silent with another one. */
-function withoutSilent(order: StampOrder): StampOrder {
-  const hasty = { ...order };
-  const silent = [...latest].filter(([way]) => wasJustSilent(way));
+/**
+ * For what a signature can do without, but misses in years to come: who was silent with another one is asked once a minute whether he is
+ * back, and gets little time.
+ */
+function inHaste(order: StampOrder): StampOrder {
+  const hasty = { ...order, patienceMs: 3000 };
+  const silent = [...latest].filter(([way]) => wasJustSilent(way, 60_000));
   silences.set(hasty, new Map(silent.map(([way, { error }]) => [way, error])));
   return hasty;
 }
@@ -74,18 +79,23 @@ function withoutSilent(order: StampOrder): StampOrder {
 function sender(order: StampOrder): SendRequest {
   const silent = silences.get(order) ?? new Map<string, HttpError>();
   silences.set(order, silent);
-  const { signal, roots } = order;
+  const { signal, roots, patienceMs } = order;
   return async (request) => {
     const way = wayTo(request);
     const silence = silent.get(way);
     if (silence) throw silence;
-    return sendRequest({ ...request, signal, trustedRoots: inPem(roots) }).catch((error: unknown) => {
+    const timeoutMs = (latest.has(way) && patienceMs) || request.timeoutMs;
+    try {
+      const answer = await sendRequest({ ...request, timeoutMs, signal, trustedRoots: inPem(roots) });
+      latest.delete(way);
+      return answer;
+    } catch (error) {
       if (isSilence(error)) {
         silent.set(way, error);
         latest.set(way, { error, at: performance.now() });
       }
       throw error;
-    });
+    }
   };
 }
 
@@ -174,7 +184,7 @@ async function gatherEvidence(
 
   const helpers = found.flatMap(({ responder }) => responder ?? []);
   const more: Proof[] = [];
-  const hasty = withoutSilent(order);
+  const hasty = inHaste(order);
   for (const token of stampsOf(signer, 'signature').map(parseTimeStampToken)) {
     const service = findSignerCertificate(token.signedData, token.signedData.signers[0]!);
     if (!service) continue;
@@ -256,7 +266,7 @@ async function findProof(
   order: StampOrder,
   isSigner: boolean,
 ): Promise<Found> {
-  const { revocationLists = [], recentLists = [] } = order;
+  const { revocationLists = [], recentList } = order;
   const name = `«${certificate.subjectFriendlyName}»`;
   const revoked = new Error(`Сертификат ${name} отозван`);
   const now = new Date();
@@ -314,7 +324,7 @@ async function findProof(
   const { ocspUrls, crlUrls } = certificate;
   const places = [
     ...(ocspUrls.length > 0 ? [{ urls: ocspUrls, ask: () => ask().catch(note) }] : []),
-    { urls: [], ask: () => findIn(recentLists) },
+    { urls: [], ask: () => findIn(crlUrls.flatMap((url) => recentList?.(url) ?? [])) },
     ...crlUrls.map((url) => ({ urls: [url], ask: () => fetchFrom(url) })),
   ];
   const patience = ({ urls }: { readonly urls: readonly string[] }): number =>

@@ -215,8 +215,8 @@ it('evidence is found for that certificate of an authority which holds, of sever
   lists.set('/list0', list);
   expect((await signer.checkTrust()).chain.state).toBe('valid');
   lists.clear();
-  // The check has fetched the list just before.
-  await signAndLoad(params, 'checked', false, person);
+  // The check has fetched all lists just before, also that of the stamp service.
+  const { signer: checked } = await signAndLoad(params, 'checked', false, person);
   await service.close();
   const values = signer.certificateValues;
   const enclosed = [...Array(values.length).keys()].map((i) => values.items(i).data.thumbprint);
@@ -226,6 +226,10 @@ it('evidence is found for that certificate of an authority which holds, of sever
   add('ROOT', root.certificate);
   add('ROOT', silent.certificate);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * 365 * 86_400_000 });
-  const { chain, provenTime } = await signer.checkTrust().finally(() => vi.useRealTimers());
-  expect([chain.state, provenTime]).toEqual(['valid', expect.any(Date)]);
+  const found = await Promise.all([signer, checked].map((one) => one.checkTrust())).finally(() =>
+    vi.useRealTimers(),
+  );
+  expect(found.map(({ chain, provenTime }) => [chain.state, provenTime])).toEqual(
+    Array(2).fill(['valid', expect.any(Date)]),
+  );
 });

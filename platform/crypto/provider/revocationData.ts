@@ -1,6 +1,5 @@
-import { createHash } from 'node:crypto';
 import { lookup } from 'node:dns';
-import { existsSync, rmSync, statSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import type { LookupFunction } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -16,12 +15,11 @@ import { toDer } from '../x509/pem';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
 import { makePrivateFolder, replaceFile } from './files';
 import { log } from './log';
+import { fileNameOf, isRecent, RECENT_MS, type ListFolder } from './recentLists';
 import { WatchedFolder } from './watchedFolder';
 
 /** Nothing is asked for twice within this time: a list that has run out is not fetched again and again. */
 const PAUSE_MS = 60_000;
-/** Authorities revoke at any time: what they have said is asked for anew after this, though it may hold for weeks. */
-const RECENT_MS = 60 * 60_000;
 /** For how long a silent service is left alone. */
 const SILENCE_MS = 5 * 60_000;
 /** A check waits no longer for one address. What arrives later serves the next check: see `isAwaited`. */
@@ -173,18 +171,11 @@ export class RevocationData {
 
   private recentList(url: string): RevocationListData | undefined {
     const list = this.folder.entries().get(fileNameOf(url));
-    return list && this.isRecent(fileNameOf(url)) ? list : undefined;
+    return list && isRecent(this.listFolder, url) ? list : undefined;
   }
 
-  /** The lists that have come lately: nothing newer is to be had. */
-  get recentLists(): RevocationListData[] {
-    return [...this.folder.entries()].flatMap(([name, list]) => (this.isRecent(name) ? list : []));
-  }
-
-  private isRecent(name: string): boolean {
-    const file = statSync(join(this.folder.path, name), { throwIfNoEntry: false });
-    if (!file || file.mtimeMs < this.anewSince.date) return false;
-    return Math.abs(Date.now() - file.mtimeMs) < RECENT_MS;
+  get listFolder(): ListFolder {
+    return { path: this.folder.path, anewSince: this.anewSince.date };
   }
 
   /** Asks the certificate's OCSP services, then for its lists, until one of them tells; false when nothing came. */
@@ -403,8 +394,6 @@ const isOlder = (thisUpdate: Date, known?: Date): boolean =>
 
 /** A service is asked about each certificate by itself. */
 const ocspMark = (url: string, thumbprint: string): string => `${url} ${thumbprint}`;
-
-const fileNameOf = (mark: string): string => `${createHash('sha256').update(mark).digest('hex')}.crl`;
 
 /** As soon as one of them is true; false when none is, or none by the end of the time. */
 const isAnyTrue = (answers: readonly Promise<boolean>[], waitMs?: number): Promise<boolean> =>

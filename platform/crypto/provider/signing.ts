@@ -2,14 +2,13 @@ import type { Content } from '../cms/content';
 import type { SignedData } from '../cms/signedData';
 import type { SignMessage, StampOrderMessage } from '../threads/threadFunctions';
 import type { CertificateData } from '../x509/certificate';
-import { sameName } from '../x509/names';
 import { checkChain } from './chainCheck';
 import { provider } from './provider';
 
 /** What the caller decides about stamps; the provider adds the certificates and lists. */
 export type StampWishes = Omit<
   StampOrderMessage,
-  'intermediates' | 'roots' | 'revocationLists' | 'recentLists'
+  'intermediates' | 'roots' | 'revocationLists' | 'listFolder'
 >;
 
 export interface SigningOrder {
@@ -36,16 +35,10 @@ export function prepareSigning({ certificate, stamps, ...order }: SigningOrder):
   const { stores, revocationData } = provider();
   const roots = stores.certificates('ROOT');
   const intermediates = [...stores.certificates('CA'), ...roots];
-  const issuers = checkChain({ certificate })
-    .links.slice(1)
-    .map((link) => link.certificate);
   // Whoever receives the file has the root already, or has no reason to trust the one in the file.
-  const chain = issuers.filter((issuer) => !issuer.isSelfSigned);
-  // What a check has just fetched need not be fetched again for each of many files.
-  const recentLists = () =>
-    revocationData.recentLists.filter((list) =>
-      issuers.some(({ subject }) => sameName(subject, list.issuer)),
-    );
+  const chain = checkChain({ certificate })
+    .links.map((link) => link.certificate)
+    .filter((link) => link !== certificate && !link.isSelfSigned);
   const ders = (list: readonly { readonly der: Uint8Array }[]) => list.map(({ der }) => der);
   return {
     ...order,
@@ -56,7 +49,7 @@ export function prepareSigning({ certificate, stamps, ...order }: SigningOrder):
       roots: ders(roots),
       intermediates: ders(intermediates),
       revocationLists: ders(stores.revocationLists()),
-      recentLists: ders(recentLists()),
+      listFolder: revocationData.listFolder,
     },
     pkcs8: openKeyOf(certificate),
   };

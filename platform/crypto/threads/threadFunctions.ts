@@ -17,6 +17,7 @@ import { readSignedData, writeContent, writeSignedData, type SignedData } from '
 import { readSignerInfo } from '../cms/signerInfo';
 import { verifySigner, type SignerCheck } from '../cms/verifySigner';
 import { parsePkcs8 } from '../keys/privateKey';
+import { readRecentList, type ListFolder } from '../provider/recentLists';
 import { sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
 import { requestOcsp } from '../trust/ocsp';
 import type { TimeStampRefusal } from '../trust/timeStamp';
@@ -26,12 +27,12 @@ import { parseRevocationList } from '../x509/revocationList';
 /** What a signature with stamps needs besides: certificates and lists as DER, since messages carry plain records. */
 export interface StampOrderMessage extends Omit<
   StampOrder,
-  'signal' | 'intermediates' | 'roots' | 'revocationLists' | 'recentLists'
+  'signal' | 'intermediates' | 'roots' | 'revocationLists' | 'recentList'
 > {
   readonly intermediates: readonly Uint8Array[];
   readonly roots: readonly Uint8Array[];
   readonly revocationLists: readonly Uint8Array[];
-  readonly recentLists: readonly Uint8Array[];
+  readonly listFolder: ListFolder;
 }
 
 export interface SignMessage {
@@ -101,7 +102,7 @@ export const threadFunctions = {
         intermediates: certificates(stamps.intermediates),
         roots: certificates(stamps.roots),
         revocationLists: stamps.revocationLists.map(parseRevocationList),
-        recentLists: stamps.recentLists.map(parseRevocationList),
+        recentList: (url) => readRecentList(stamps.listFolder, url),
       });
     } finally {
       pkcs8.fill(0);
