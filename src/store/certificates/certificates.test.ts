@@ -3,6 +3,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { asKeptNow, asKnownNow } from './asKnownNow';
 import { certificatesActions, certificatesSlice } from './certificatesSlice';
+import { whyNotToSign } from './checkCertificates';
 import { removeContainer } from './keyContainers';
 import { removeChosenCertificates } from './removeChosenCertificates';
 import { userActions } from '../user/userSlice';
@@ -153,7 +154,7 @@ it('says of a kept certificate that no store holds what the last check has found
   });
 });
 
-it('says of a certificate that was kept without its text when the store does not hold it', () => {
+it('says of a certificate that was kept without its text when the store does not hold it', async () => {
   const kept = aCertificate('kept', { status: true, subjectFriendlyName: 'Анна' });
   const now = (certificate = kept) => asKeptNow(store.getState(), certificate);
   const listed = (...certificates: PkiItem[]) =>
@@ -162,6 +163,7 @@ it('says of a certificate that was kept without its text when the store does not
   for (const others of [[], [aCertificate('other')]]) {
     listed(...others);
     expect(now()).toMatchObject({ status: false, subjectFriendlyName: 'Анна' });
+    expect(await store.dispatch(whyNotToSign(kept))).toContain('нет в хранилище');
   }
   expect(now()).toBe(now());
   const whole = { ...kept, x509: 'MII' };

@@ -4,6 +4,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import { Gathering } from '../Gathering';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
+import { asKeptNow, isNotInStore } from './asKnownNow';
 import { type CheckedStatus, certificatesActions } from './certificatesSlice';
 
 /** Few enough to leave the worker free for others. */
@@ -62,8 +63,12 @@ export const maySignNow =
 /** Why nobody would accept a signature with the certificate at this moment; nothing when it may be used. */
 export const whyNotToSign =
   (certificate: PkiItem): AppThunk<Promise<string | undefined>> =>
-  async (dispatch) =>
-    (await dispatch(maySignNow(certificate))) ? undefined : ((await ask(certificate, true))?.reason ?? '');
+  async (dispatch, getState) => {
+    if (isNotInStore(getState(), certificate)) return asKeptNow(getState(), certificate).reason;
+    return (await dispatch(maySignNow(certificate)))
+      ? undefined
+      : ((await ask(certificate, true))?.reason ?? '');
+  };
 
 /** What is to be said of certificates at this moment; nothing of those whose check has failed. */
 export const checkNow =
