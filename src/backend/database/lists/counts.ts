@@ -1,4 +1,4 @@
-import { MessageFlag } from '../../../constants/mailFlags';
+import { FolderFlag, MessageFlag } from '../../../constants/mailFlags';
 import type { MailCounts } from '../../../types/mailResults';
 import type { Store } from '../Store';
 import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, ONCE, SAVED, WITH_SAVED } from './allMail';
@@ -95,16 +95,24 @@ export const getReportsCount = (store: Store, accountId: number): number =>
 export const getReportsUnread = (store: Store, accountId: number): number =>
   count(store, `${REPORTS} AND ${UNREAD}`, { accountId });
 
-/** Those of one account's folders, and of the lists that no folder stands behind. */
+/** Those of one account's folders, and of the lists that no folder stands behind. The trash holds reports in any case. */
 export function getMailCounts(store: Store, accountId: number, hideReports: boolean): MailCounts {
-  const folders = store.rows<{ id: number }>('SELECT id FROM Folder WHERE accountId = ?', accountId);
+  const folders = store.rows<{ id: number; isTrash: number }>(
+    `SELECT id, coalesce(flags, 0) & ${FolderFlag.FolderFlagTrash} AS isTrash FROM Folder WHERE accountId = ?`,
+    accountId,
+  );
   const countsOf = (place: CountedLetters) => ({
-    total: countLetters(store, { ...place, hideReports }),
-    unread: countLetters(store, { ...place, hideReports, isUnread: true }),
+    total: countLetters(store, place),
+    unread: countLetters(store, { ...place, isUnread: true }),
   });
   return {
-    folders: Object.fromEntries(folders.map(({ id }) => [id, countsOf({ accountId, folderId: id })])),
-    allMail: countsOf({}),
+    folders: Object.fromEntries(
+      folders.map(({ id: folderId, isTrash }) => [
+        folderId,
+        countsOf({ accountId, folderId, hideReports: hideReports && !isTrash }),
+      ]),
+    ),
+    allMail: countsOf({ hideReports }),
     saved: { total: getLocalMessagesCount(store), unread: 0 },
     reports: { total: getReportsCount(store, accountId), unread: getReportsUnread(store, accountId) },
   };

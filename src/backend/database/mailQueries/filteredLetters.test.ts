@@ -104,6 +104,7 @@ it('finds the unread letters that a list has counted, and no others', async () =
   await store.save({ accountId: other.accountId, folderId: other.folders.INBOX });
   await store.save({ isReport: 1 });
   await store.save({ folderId: folders.Trash });
+  await store.save({ folderId: folders.Trash, isReport: 1 });
   const filter = { ...EMPTY_FILTER, readStatus: '=' };
   expect(await find({ filter, among: FolderSubtype.allMail, hideReports: true })).toEqual([1, 2]);
   expect(await find({ filter, among: FolderSubtype.reports })).toEqual([3]);
@@ -113,7 +114,7 @@ it('finds the unread letters that a list has counted, and no others', async () =
   expect(dataBase.getMailCounts(accountId, true)).toMatchObject({
     allMail: { unread: 2 },
     reports: { unread: 1 },
-    folders: { [folders.INBOX]: { total: 1, unread: 1 }, [folders.Trash]: { total: 1 } },
+    folders: { [folders.INBOX]: { total: 1, unread: 1 }, [folders.Trash]: { total: 2 } },
   });
 });
 

@@ -2,7 +2,7 @@ import { BrushCleaning, HardDrive, Inbox, MailCheck, SquarePen } from 'lucide-re
 import { useState } from 'react';
 import { FolderSubtype } from '../../../constants/mailFlags';
 import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
-import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
+import { selectAreReportsApart, selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
 import { openNewLetter } from '../../../store/mail/drafts/openNewLetter';
 import { emptyFolder } from '../../../store/mail/letters/changeLetterPlace';
 import { messagesActions } from '../../../store/mail/messagesSlice';
@@ -69,6 +69,9 @@ export function MailFoldersDrawer() {
   const groups = groupFoldersForDisplay(account && folders);
   const own = [...new Set(Object.values(groups).flat() as MailFolderEntry[])];
   const hasSaved = Boolean(virtual[localMail]?.messageCount);
+  const areReportsApart = useAppSelector(selectAreReportsApart);
+  // Whoever has not asked for their list has it while there are any.
+  const hasReports = Boolean(account?.mailAccountCommonParams?.hideReports || virtual[reports]?.messageCount);
 
   return (
     <>
@@ -119,7 +122,7 @@ export function MailFoldersDrawer() {
           />
         );
       })}
-      {account?.mailAccountCommonParams?.hideReports && (
+      {areReportsApart && hasReports && (
         <Entry
           title="Уведомления"
           icon={<MailCheck />}

@@ -80,3 +80,9 @@ export const selectAccount = ({ mailAccounts }: AccountsPart, id: number): MailA
 /** The account of the mail screen. */
 export const selectChosenAccount = (state: AccountsPart): MailAccountRecord | undefined =>
   selectAccount(state, state.mailAccounts.choosedMailAccountId);
+
+/** Reports belong to no conversation: beside these they stand in a list of their own as well. */
+export function selectAreReportsApart(state: AccountsPart): boolean {
+  const { hideReports, lettersGrouping } = selectChosenAccount(state)?.mailAccountCommonParams ?? {};
+  return Boolean(hideReports || lettersGrouping);
+}

@@ -4,7 +4,7 @@ import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
-import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
+import { selectAccount, selectAreReportsApart } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry } from '../messagesState';
 
@@ -25,7 +25,7 @@ export const refreshMailCounters = (): AppThunk<Promise<void>> => async (dispatc
   for (;;) {
     const { messages, mailAccounts } = getState();
     const accountId = mailAccounts.choosedMailAccountId;
-    const hideReports = Boolean(selectChosenAccount(getState())?.mailAccountCommonParams?.hideReports);
+    const hideReports = selectAreReportsApart(getState());
     const counts = await invokeBackend('getMailCounts', { accountId, hideReports });
     const now = getState();
     const isOutdated =

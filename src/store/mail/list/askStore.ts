@@ -13,6 +13,8 @@ import { type ListQuestion, showsThreads } from './listQuestion';
 const placeOf = ({ list, accountId }: ListQuestion) =>
   list.startsWith('folder.') ? { accountId, folderId: Number(list.slice('folder.'.length)) } : {};
 
+const leavesReportsOut = ({ hideReports, isTrash }: ListQuestion): boolean => hideReports && !isTrash;
+
 type Rows = Promise<readonly (StoredPreview | ThreadPreview)[]>;
 
 /** The rows from one place to another, both included; fewer at the end of the list. */
@@ -40,7 +42,7 @@ function ask(
     Pick<FilteredPreviewRequest, 'startIndex' | 'stopIndex'> &
     Pick<PreviewPageRequest, 'offset' | 'count'>,
 ): Rows {
-  const { list, accountId, hideReports, order, search } = question;
+  const { list, accountId, order, search } = question;
   if (search) return invokeBackend('getFilteredPreview', { ...search, ...page, ...order });
   const isGrouped = showsThreads(question);
   if (list === SAVED) return invokeBackend(isGrouped ? 'getLocalThreads' : 'getLocalMessages', page);
@@ -48,19 +50,19 @@ function ask(
   const request = { ...page, ...placeOf(question), ...order };
   return isGrouped
     ? invokeBackend('getThreads', request)
-    : invokeBackend('getMessages', { ...request, hideReports });
+    : invokeBackend('getMessages', { ...request, hideReports: leavesReportsOut(question) });
 }
 
 /** How many rows there are. */
 export async function askCount(question: ListQuestion): Promise<number> {
-  const { list, accountId, hideReports, search } = question;
+  const { list, accountId, search } = question;
   if (search) return invokeBackend('getFilteredPreviewCount', search);
   const isGrouped = showsThreads(question);
   const counts = await (() => {
     if (list === SAVED) return invokeBackend(isGrouped ? 'getLocalThreadsCount' : 'getLocalMessagesCount');
     if (list === REPORTS) return invokeBackend('getReportsCount', { params: { accountId } });
     const name = isGrouped ? 'getThreadsCount' : 'getMessagesCount';
-    return invokeBackend(name, { ...placeOf(question), hideReports });
+    return invokeBackend(name, { ...placeOf(question), hideReports: leavesReportsOut(question) });
   })();
   return counts.total;
 }

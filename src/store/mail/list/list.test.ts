@@ -6,6 +6,7 @@ import { type AppStore, createAppStore } from '../../createAppStore';
 import { newestVersion } from '../../requests/drafts';
 import { userActions } from '../../user/userSlice';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
+import { refreshMailCounters } from '../folders/refreshFolders';
 import { verifyOrDecryptMessage } from '../letters/verifyOrDecryptMessage';
 import { selectTargets } from '../letters/chosenLetters';
 import { messagesActions, messagesSlice } from '../messagesSlice';
@@ -128,6 +129,22 @@ it('searches for names in the address books too, and hides reports in a folder a
     const request = { choosedMailAccountId: 1, filter, contacts, hideReports, startIndex: 0 };
     expect(ask).toHaveBeenLastCalledWith('getFilteredPreview', expect.objectContaining({ contacts }));
     expect(ask.mock.lastCall![1]).toMatchObject(request);
+  }
+});
+
+it('counts only what a list of conversations shows, where reports have no place', async () => {
+  const none = { total: 0, unread: 0 };
+  for (const [habits, hideReports] of [
+    [{ lettersGrouping: true }, true],
+    [{}, false],
+  ] as const) {
+    choose(habits);
+    ask.mockResolvedValueOnce({ folders: {}, allMail: none, saved: none, reports: none });
+    await store.dispatch(refreshMailCounters());
+    expect(ask).toHaveBeenCalledWith('getMailCounts', { accountId: 1, hideReports });
+    store.dispatch(messagesActions.saveFilterParams({ readStatus: '=', folder: 3 }));
+    await look(0, 9);
+    expect(ask.mock.lastCall![1]).toMatchObject({ hideReports });
   }
 });
 

@@ -7,7 +7,7 @@ import { selectKeptContacts } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
 import type { RootState } from '../../state';
 import type { SortParams } from '../../user/userState';
-import { selectChosenAccount } from '../accounts/mailAccountsSlice';
+import { selectAreReportsApart, selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { type ListKey, MAIL_ROUTE, REPORTS, SAVED } from '../messagesState';
 
 export const BY_DATE: SortParams = { sortBy: 'dateDataKey', sortDirection: 'DESC' };
@@ -22,14 +22,16 @@ export interface ListQuestion {
   /** The account groups its letters: `showsThreads` says where that holds. */
   readonly isGrouped: boolean;
   readonly hideReports: boolean;
+  /** Holds whatever was deleted, reports as well, each letter for itself. */
+  readonly isTrash: boolean;
   readonly order: Required<Pick<PreviewPageRequest, 'orderField' | 'orderAscending'>>;
   /** What the filter asks for, in the list of what it has found. */
   readonly search?: Omit<FilteredPreviewRequest, 'startIndex' | 'stopIndex'>;
 }
 
 /** A row stands for a conversation. Where reports are left out, and among what was found, each letter has a row of its own. */
-export const showsThreads = ({ list, isGrouped, hideReports, search }: ListQuestion): boolean =>
-  isGrouped && !search && list !== REPORTS && (list === SAVED || !hideReports);
+export const showsThreads = ({ list, isGrouped, hideReports, isTrash, search }: ListQuestion): boolean =>
+  isGrouped && !isTrash && !search && list !== REPORTS && (list === SAVED || !hideReports);
 
 /** The people whose names are looked for: all contacts would be too much to send with each page of the list. */
 const peopleFor = ({ From, To, containWords }: MailFilter, contacts: readonly ContactEntry[]) => {
@@ -53,12 +55,17 @@ const whenSearched =
   (state: RootState, list: ListKey): T | undefined =>
     list === 'filtered' ? select(state) : undefined;
 
-/** Of letters that the user has written the recipients are named: a folder of sent letters, or of drafts. */
-export const selectShowsRecipients = ({ messages }: RootState, list: ListKey): boolean => {
-  // Letters that were found in all folders may have come from anybody.
+/** What kind of folder a list is about; nothing for letters from several. */
+const kindOf = ({ messages }: RootState, list: ListKey) => {
   const id = list === 'filtered' ? messages.filter.folder : Number(/^folder\.(\d+)$/.exec(list)?.[1] ?? 0);
-  const flags = id ? getFolderById(messages.folders, id)?.parsedFlags : undefined;
-  return Boolean(flags?.SentMail || flags?.Drafts);
+  return id ? getFolderById(messages.folders, id)?.parsedFlags : undefined;
+};
+
+/** Of letters that the user has written the recipients are named: a folder of sent letters, or of drafts. */
+export const selectShowsRecipients = (state: RootState, list: ListKey): boolean => {
+  // Letters that were found in all folders may have come from anybody.
+  const kind = kindOf(state, list);
+  return Boolean(kind?.SentMail || kind?.Drafts);
 };
 
 /** The same object as long as the same answer is to be expected. */
@@ -76,6 +83,8 @@ export const selectListQuestion = createSelector(
         !selectedFolderId && selectedFolderSubtype === FolderSubtype.allMail,
     ),
     whenSearched(selectKeptContacts),
+    selectAreReportsApart,
+    (state: RootState, list: ListKey) => Boolean(kindOf(state, list)?.Trash),
   ],
   (
     list,
@@ -87,13 +96,15 @@ export const selectListQuestion = createSelector(
     among,
     isAllMail,
     contacts,
+    areReportsApart,
+    isTrash,
   ): ListQuestion => {
-    const hideReports = Boolean(habits?.hideReports);
     return {
       list,
       accountId,
       isGrouped: Boolean(habits?.lettersGrouping),
-      hideReports,
+      hideReports: Boolean(habits?.hideReports),
+      isTrash,
       order: {
         orderField: showsRecipients && sortBy === 'contactNameDataKey' ? 'recipientDataKey' : sortBy,
         orderAscending: sortDirection,
@@ -107,7 +118,7 @@ export const selectListQuestion = createSelector(
         // What stands in that list is found from there, whosever it is.
         isAllMail,
         // A search through all folders finds reports, too.
-        hideReports: hideReports && (filter.folder !== 0 || among === FolderSubtype.allMail),
+        hideReports: areReportsApart && !isTrash && (filter.folder !== 0 || among === FolderSubtype.allMail),
       },
     };
   },
