@@ -24,7 +24,7 @@ export function ContactDetails({ contact, back, children }: ContactDetailsProps)
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const [isOnCertificates, setIsOnCertificates] = useState(false);
-  const { id, fullName, middleName, surname, photo, certificates, isInTheBasket } = contact;
+  const { id, fullName, middleName, surname, photo, certificates, isInTheBasket, modifyTimeStamp } = contact;
   const name = contact.name || (surname || middleName ? '' : fullName);
   const hasCertificates = !isInTheBasket && Boolean(certificates?.length);
   const row = useId();
@@ -36,7 +36,7 @@ export function ContactDetails({ contact, back, children }: ContactDetailsProps)
     if (isRead) return;
     void dispatch(loadDirectoryDetails([id]));
     void dispatch(loadContactPhoto(id));
-  }, [dispatch, id, isRead]);
+  }, [dispatch, id, isRead, modifyTimeStamp]);
 
   return (
     <>

@@ -29,6 +29,24 @@ it('shows all that can be read of somebody of whose certificates a directory als
   expect(shown()).toMatchObject({ emailArr, certificates: [{ hash: 'a' }] });
 });
 
+it('takes no certificates that somebody had before the directory gave him new ones', async () => {
+  const store = createAppStore([contactsSlice]);
+  const save = (modifyTimeStamp: string) => {
+    const contacts = [1, 2].map((id) => toEntry(AddressBookType.LDAP, { id, name: 'Анна' }));
+    const [changed, other] = contacts;
+    const listed = [{ ...changed!, modifyTimeStamp }, other!];
+    store.dispatch(contactsActions.saveContacts({ type: AddressBookType.LDAP, contacts: listed }));
+    return contacts.map(({ id }) => id);
+  };
+  const ids = save('20260101000000Z');
+  convert.mockResolvedValue({ data: [{ hash: 'old' }], errorMsgs: [] });
+  const reading = store.dispatch(loadDirectoryDetails(ids));
+  save('20270101000000Z');
+  await reading;
+  const certificates = ids.map((id) => selectContact(store.getState(), id)?.certificates);
+  expect(certificates).toEqual([undefined, [{ hash: 'old' }]]);
+});
+
 it('tells of all recipients of a letter at once: each change copies everybody, and lists are made anew', async () => {
   const store = createAppStore([contactsSlice]);
   const people = [1, 2, 3].map((id) => toEntry(AddressBookType.LDAP, { id, name: 'Анна' }));

@@ -19,7 +19,7 @@ import {
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppDispatch, AppThunk } from '../state';
 import { telling } from '../user/telling';
-import { CONTACTS_ROUTE } from './contactLists';
+import { CONTACTS_ROUTE, selectContact } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import type { ContactEntry } from './contactsState';
 import { renewForms } from './openForms';
@@ -115,8 +115,9 @@ const certificatesOf = (row: number): ReturnType<typeof loadLdapContactCertifica
 /** Lists of a directory hold no certificates: they are read when somebody is looked at, or written to. */
 export const loadDirectoryDetails =
   (ids: readonly string[]): AppThunk<Promise<void>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     const found: Record<string, Partial<ContactEntry>> = {};
+    const changedAt = (id: string) => selectContact(getState(), id)?.modifyTimeStamp;
     const load = (id: string) =>
       telling(CONTACTS_ROUTE, async () => {
         const row = contactRowId(id);
@@ -138,7 +139,10 @@ export const loadDirectoryDetails =
         await reading;
       });
     const people = ids.filter((id) => contactType(id) === LDAP);
+    const asked = people.map((id) => [id, changedAt(id)] as const);
     await Promise.all(people.map((id) => dispatch(load(id))));
+    // The directory may have been read anew meanwhile: nobody keeps what was so before.
+    for (const [id, time] of asked) if (changedAt(id) !== time) delete found[id];
     if (people.length > 0) dispatch(contactsActions.changeContacts(found));
   };
 
