@@ -72,6 +72,15 @@ const cases: Record<string, Case> = {
     found: ['unproven'],
   },
   'one without an address that is his by name': { own: [aCertificate('valid')], found: ['valid'] },
+  'his new one that names no address beside the one before': {
+    own: [aCertificate('valid before', 'boris@b.ru'), aCertificate('valid')],
+    found: ['valid before', 'valid'],
+  },
+  'the one on his card beside one that others publish': {
+    own: [aCertificate('valid')],
+    shared: [aCertificate('valid shared', 'boris@b.ru')],
+    found: ['valid', 'valid shared'],
+  },
   'none that has expired or was revoked, and tells why': {
     own: [aCertificate('expired', 'boris@b.ru'), aCertificate('revoked', 'boris@b.ru')],
     found: [],

@@ -138,9 +138,11 @@ function choose(
     sound.find(namesOwner) ??
     sound.find(namesAddress);
   if (first) {
-    const isMeant = namesAddress(first) ? namesAddress : namesOwner;
-    const ofPerson = sound.filter((one) => isSamePerson(one.contact, first.contact) && isMeant(one));
-    return { recipient, certificates: ofPerson.map(({ certificate }) => certificate) };
+    // What the window shows on his card counts, too: it may be newer, and he has perhaps only its key.
+    const isHis = ({ contact }: Held): boolean =>
+      [first.contact, people[0]!].some((one) => isSamePerson(contact, one));
+    const his = sound.filter((one) => isHis(one) && (namesAddress(one) || namesOwner(one)));
+    return { recipient, certificates: his.map(({ certificate }) => certificate) };
   }
   if (own.length > 0) return { recipient, certificates: own };
   const doubted = able.find((one) => namesAddress(one) || namesOwner(one)) ?? able.find(isSound) ?? able[0];
