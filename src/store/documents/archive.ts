@@ -28,23 +28,35 @@ let [begun, shown] = [0, 0];
 /** The folder as the list shows it. */
 let listedFolder: Pick<FolderContents, 'mark' | 'count'> = {};
 
-/** The files of the documents folder; no list when it could not be read, has not changed, or is being read anew meanwhile. */
-const readArchive = (): AppThunk<Promise<FolderContents>> => async (_, getState) => {
-  const { mark: known, count: before } = listedFolder;
-  // A run lists what it has made before the folder is read.
-  const isListed = getState().documents.localDocuments.length === before;
-  const folder = DATA_PATHS.DEFAULT_DOCUMENTS_DIR;
-  const found = await invokeBackend('getChangedFolder', { folder, ...(isListed && { known }) });
-  const { data, errorMsgs, mark, count = 0 } = found;
-  if (!data || mark === undefined) return found;
+/** The rest of a list that comes in parts; nothing when the worker no longer has it. */
+async function allFiles({ data = [], mark = '', count = 0 }: FolderContents) {
   const files = [...data];
   while (files.length < count) {
     const more = await invokeBackend('getMoreFiles', { mark, from: files.length });
-    if (more.length === 0) return { errorMsgs };
+    if (more.length === 0) return undefined;
     files.push(...more);
   }
-  return { ...found, data: files };
-};
+  return files;
+}
+
+/** The files of the documents folder. No list when it has not changed, and no mark either when it could not be read, or a later reading tells. */
+const readArchive =
+  (reading: number): AppThunk<Promise<FolderContents>> =>
+  async (_, getState) => {
+    for (;;) {
+      const { mark: known, count: before } = listedFolder;
+      // A run lists what it has made before the folder is read.
+      const isListed = getState().documents.localDocuments.length === before;
+      const folder = DATA_PATHS.DEFAULT_DOCUMENTS_DIR;
+      const found = await invokeBackend('getChangedFolder', { folder, ...(isListed && { known }) });
+      if (found.mark === undefined) return found;
+      const data = found.data && (await allFiles(found));
+      if (data) return { ...found, data };
+      // An earlier reading may have changed the list in between, or taken the place of the rest.
+      if (!found.data && found.mark === listedFolder.mark) return found;
+      if (reading < begun) return { errorMsgs: found.errorMsgs };
+    }
+  };
 
 /**
  * Reads the documents folder anew. When it cannot be read, the list stays as it was. What nobody has asked for neither shows
@@ -57,12 +69,14 @@ export const reloadLocalDocuments =
     const show = (action: UnknownAction) => void (isUnasked || dispatch(action));
     show(documentsActions.setDocumentsLoading(true));
     try {
-      const { data, errorMsgs, mark, count } = await dispatch(readArchive());
+      const { data, errorMsgs, mark, count } = await dispatch(readArchive(reading));
       // Answers may overtake each other.
-      if (data && reading > shown) {
+      if (mark !== undefined && reading > shown) {
         shown = reading;
-        listedFolder = { mark, count };
-        dispatch(documentsActions.saveLocalDocuments(listed(data)));
+        if (data) {
+          listedFolder = { mark, count };
+          dispatch(documentsActions.saveLocalDocuments(listed(data)));
+        }
       }
       show(tellFailure(ROUTE, errorMsgs));
     } catch (error) {
