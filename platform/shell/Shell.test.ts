@@ -65,8 +65,9 @@ test('messages are as long as they have to be', async () => {
 
 test('a page loaded anew in the middle of a long message hears the next ones', async () => {
   const { shellWindow, page } = await desk.open('');
-  // What is left of it.
-  await page.evaluate(`__shellEar.piece('ние"}'); try { __shellEar.message('text') } catch {}`);
+  // What is left of it, and of one whose pieces had all come.
+  await page.evaluate(`__shellEar.piece('ние"}'); __shellEar.message('text', undefined, 300_000)`);
+  await page.evaluate(`__shellEar.message('text', undefined, 300_000)`);
   shellWindow.send('text', 'следующее');
   await page.waitForFunction(() => window.heard.length === 1);
   expect(await page.evaluate(() => window.heard)).toEqual(['следующее']);

@@ -78,7 +78,7 @@ export class PageConnection {
     const isLong = text.length > LONGEST_PIECE;
     for (let at = 0; isLong && at < text.length; at += LONGEST_PIECE)
       this.#tell('piece', text.slice(at, at + LONGEST_PIECE));
-    this.#run(`message(${JSON.stringify(name)},${isLong ? 'undefined' : text})`);
+    this.#run(`message(${JSON.stringify(name)},${isLong ? `undefined,${text.length}` : text})`);
   }
 
   async navigate(url: string): Promise<void> {

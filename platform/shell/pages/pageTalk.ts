@@ -41,8 +41,9 @@ export type Tell = (message: FromPage) => void;
 
 /** What this process asks of the page. */
 export interface PageEar {
-  message(name: string, data: unknown): void;
-  /** A part of the JSON text of a long message; `message` without data follows the last one. */
+  /** Without data it has come in pieces, whose JSON text is so long. */
+  message(name: string, data: unknown, length?: number): void;
+  /** A part of the JSON text of a long message; `message` follows the last one. */
   piece(text: string): void;
   path(id: number, path: string): void;
   file(id: number): File | undefined;

@@ -55,11 +55,12 @@ export function connectPage(
     },
     ear: {
       piece: (text) => void pieces.push(text),
-      message(name, packed) {
+      message(name, packed, length) {
         const text = pieces.join('');
-        // A page that was loaded anew in between has only the end of it: that must not stand before the next message.
         pieces = [];
-        const whole: unknown = text ? JSON.parse(text) : packed;
+        // A page that was loaded anew in between has only the end of it, or nothing.
+        if (length !== undefined && text.length !== length) return;
+        const whole: unknown = length === undefined ? packed : JSON.parse(text);
         const data = parts.unpackBytes(whole, fromText);
         const all = listeners.get(name);
         if (all?.size) for (const listener of [...all]) listener(data);
