@@ -104,13 +104,14 @@ it('finds the unread letters that a list has counted, and no others', async () =
   await store.save({ accountId: other.accountId, folderId: other.folders.INBOX });
   await store.save({ isReport: 1 });
   await store.save({ folderId: folders.Trash });
-  await store.save({ folderId: folders.Trash, isReport: 1 });
   const filter = { ...EMPTY_FILTER, readStatus: '=' };
   expect(await find({ filter, among: FolderSubtype.allMail, hideReports: true })).toEqual([1, 2]);
   expect(await find({ filter, among: FolderSubtype.reports })).toEqual([3]);
   // From the list of all mail those of other accounts, too, and what the chosen one has elsewhere.
   expect(await find({ filter, isAllMail: true })).toHaveLength(4);
   expect(await find({ filter })).toHaveLength(3);
+  // The trash shows reports in any case.
+  await store.save({ folderId: folders.Trash, isReport: 1 });
   expect(dataBase.getMailCounts(accountId, true)).toMatchObject({
     allMail: { unread: 2 },
     reports: { unread: 1 },
