@@ -259,6 +259,38 @@ it('lists show each letter once that two processes of earlier programs have thre
   dataBase.close();
 });
 
+it('an account has each folder once that earlier programs have made anew, with all letters and rules', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  const rules = [3, 24, 27].map((moveToFolderId) => ({ action: { moveToFolderId } }));
+  const params = JSON.stringify({ mailProcessingRules: rules, mailDefaultFolders: { Sent: {} } });
+  change(
+    file,
+    `INSERT INTO Folder (id, accountId, name, local) VALUES (21, 3, 'Junk', 1), (22, 3, 'Junk', 0), (23, 4, 'Junk', 1),
+       (24, 3, 'Junk', 1), (25, 3, 'Junk', NULL), (26, 3, 'Junk', 1), (27, 3, 'Junk', 0);
+     UPDATE MailAccount SET otherParams = '${params}' WHERE id = 4;
+     UPDATE Preview SET folderId = id + 10, localMessage = id = 15;
+     INSERT INTO Preview (id, folderId, accountId, "from", localMessage) VALUES
+       (30, 21, 3, 'a', 1), (31, 24, 3, 'b', 0), (32, 27, 3, 'c', 0), (33, 27, 3, 'd', 1)`,
+  );
+  const { rows, broken } = contents(file);
+  expect(rows.Folder!.map(({ id }) => id)).toEqual([8, 21, 22, 23]);
+  expect(rows.Preview!.map(({ id, folderId }) => [id, folderId])).toEqual([
+    [12, 22],
+    [15, 22],
+    [16, 21],
+    [30, 21],
+    [31, 21],
+    [33, 22],
+  ]);
+  expect(rows.ThreadByFolder!.map(({ folderId }) => folderId).toSorted()).toEqual([21, 22]);
+  const { mailProcessingRules } = JSON.parse(String(rows.MailAccount![1]!.otherParams)) as {
+    mailProcessingRules: typeof rules;
+  };
+  expect(mailProcessingRules.map(({ action }) => action.moveToFolderId)).toEqual([3, 21, 22]);
+  expect(broken).toEqual([]);
+  expect(contents(file).rows).toEqual(rows);
+});
+
 it('no letter has a signer whom earlier programs have noted for another one with its Message-ID', () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
   change(file, `UPDATE Preview SET isSigned = 1, signerCert = '{"hash":"a"}', messageId = max(id, 15)`);

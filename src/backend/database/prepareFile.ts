@@ -11,6 +11,7 @@ import { listSpecialFolders } from './accounts/listSpecialFolders';
 import { settlePlaces } from './addressBooks/settlePlaces';
 import { forgetEarlierStamps } from './contacts/ldapFolders';
 import { copiesOf, copyName } from './copies';
+import { joinRepeatedFolders } from './folders/joinRepeatedFolders';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
 import {
   createIndexes,
@@ -71,6 +72,7 @@ function addMissing(store: Store): void {
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
   plantSeeds(store);
   giveSyncPeriods(store);
+  joinRepeatedFolders(store, () => create(store, THREADS_ANEW));
   listSpecialFolders(store);
   settlePlaces(store);
   forgetEarlierStamps(store);
@@ -158,6 +160,22 @@ const IS_EMPTY = `("from" IS NULL OR "from" = '') AND coalesce("to", '') = '' AN
 const IS_WITHOUT_FOLDER = `id IN (
   SELECT id FROM Preview INDEXED BY preview_by_thread_counts WHERE folderId <> 0 AND folderId NOT IN (SELECT id FROM Folder))`;
 
+/** Puts conversations right that earlier versions have left otherwise. */
+const THREADS_ANEW: readonly string[] = [
+  // Two of their processes could thread letters at once. One whose thread has gone would stand in no list.
+  `UPDATE Preview SET threadId = NULL WHERE id IN (
+     SELECT id FROM Preview INDEXED BY preview_by_thread_counts
+     WHERE threadId > 0 AND threadId NOT IN (SELECT id FROM Thread))`,
+  'DELETE FROM Thread WHERE NOT EXISTS (SELECT 1 FROM Preview WHERE threadId = Thread.id)',
+  // A thread without its last letter would be taken for the first letter of all, which went to the trash in its place. Each copy of a
+  // letter that was read took one from the unread letters, new ones too.
+  COUNT_THREADS,
+  // Conversations stayed in folders from which their letters had gone, or stood there twice.
+  'DELETE FROM ThreadByFolder',
+  `INSERT INTO ThreadByFolder (threadId, folderId)
+   SELECT DISTINCT threadId, folderId FROM Preview INDEXED BY preview_by_thread_counts WHERE threadId > 0`,
+];
+
 /** What is done once, after a column or table that is new to a file, and all else that it lacks. */
 const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
   [createTable('PreviewForRules', TABLES.PreviewForRules)]: [
@@ -174,18 +192,7 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
      WHERE localMessage = 1 AND accountId IN (SELECT id FROM MailAccount) AND ${IS_WITHOUT_FOLDER}`,
     // The letters of removed accounts stayed, and their threads' numbers went to those of others.
     `UPDATE Preview SET threadId = 0 WHERE threadId > 0 AND ${IS_WITHOUT_FOLDER}`,
-    // Two of their processes could thread letters at once. One whose thread has gone would stand in no list.
-    `UPDATE Preview SET threadId = NULL WHERE id IN (
-       SELECT id FROM Preview INDEXED BY preview_by_thread_counts
-       WHERE threadId > 0 AND threadId NOT IN (SELECT id FROM Thread))`,
-    'DELETE FROM Thread WHERE NOT EXISTS (SELECT 1 FROM Preview WHERE threadId = Thread.id)',
-    // A thread without its last letter would be taken for the first letter of all, which went to the trash in its place. Each copy of a
-    // letter that was read took one from the unread letters, new ones too.
-    COUNT_THREADS,
-    // Conversations stayed in folders from which their letters had gone, or stood there twice.
-    'DELETE FROM ThreadByFolder',
-    `INSERT INTO ThreadByFolder (threadId, folderId)
-     SELECT DISTINCT threadId, folderId FROM Preview INDEXED BY preview_by_thread_counts WHERE threadId > 0`,
+    ...THREADS_ANEW,
   ],
   [addColumn('local_contacts', 'photo', TABLES.local_contacts.columns.photo)]: [
     'local_contacts',
