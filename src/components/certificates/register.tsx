@@ -8,7 +8,7 @@ import {
 import { openCertificateRequest } from '../../store/certificates/request/requestTabs';
 import { requestsSlice } from '../../store/certificates/request/requestsSlice';
 import { loadUserTemplates } from '../../store/certificates/request/templates';
-import type { AppThunk } from '../../store/state';
+import type { AppThunk, RootState } from '../../store/state';
 import { selectCurrentRoute, selectIsProviderMissing } from '../../store/user/selectors';
 import { userActions } from '../../store/user/userSlice';
 import { CertificatePickerPanel } from '../certificateViews/picker/CertificatePickerPanel';
@@ -26,6 +26,9 @@ const openSection: AppThunk = (dispatch, getState) =>
     }),
   );
 
+/** Without the provider there is nothing to list, and the screen says only that. */
+const hasProvider = (state: RootState): boolean => !selectIsProviderMissing(state);
+
 const certificates: Area = {
   slices: [certificatesSlice, requestsSlice],
   menu: [{ label: 'Сертификаты', route: '/settings', icon: IdCard, order: 40 }],
@@ -36,8 +39,8 @@ const certificates: Area = {
       Component: later('CertificatesScreen'),
       TitleExtras: CertificatesRefreshButton,
       isSection: true,
-      hasDrawer: true,
-      search: { isShown: (state) => !selectIsProviderMissing(state) },
+      hasDrawer: hasProvider,
+      search: { isShown: hasProvider },
     },
     {
       path: '/containers/:index',

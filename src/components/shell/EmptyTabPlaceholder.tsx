@@ -1,5 +1,6 @@
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
+import Typography from '@mui/material/Typography';
 import { IdCard, Inbox } from 'lucide-react';
 import { type Reaction, useAppDispatch, useAppSelector } from '../../store/state';
 import { selectIsProviderMissing } from '../../store/user/selectors';
@@ -36,10 +37,12 @@ export const EmptyTabPlaceholder = ({
   const isProviderMissing = useAppSelector(selectIsProviderMissing);
   const { icon, text, action, needsProvider } = findPlaceholder(tab);
   return (
-    <Box sx={{ width, height }}>
+    <Box sx={{ width, height, backgroundColor: 'background.paper' }}>
       {needsProvider && isProviderMissing ? (
         <EmptyList icon={IdCard} text="Папка криптопровайдера недоступна">
-          Проверьте права на папку данных и перезапустите приложение.
+          <Typography variant="body2" color="textSecondary">
+            Проверьте права на папку данных и перезапустите приложение.
+          </Typography>
         </EmptyList>
       ) : (isFiltered || isSearching) && !rightPanel ? (
         <EmptyList icon={Inbox} text="По вашему запросу ничего не найдено" />

@@ -42,7 +42,11 @@ export function ChooseEncryptCertificates() {
     Boolean(selectFixedSettings(state, route).encryptCertificates?.length),
   );
   const [isOpen, setIsOpen] = useState(false);
-  const { choose: ask, question } = useInvalidQuestion((certificate) => dispatch(choose(route, certificate)));
+  // Whoever types one name after the other must not lose the field over the fourth.
+  const { choose: ask, question } = useInvalidQuestion((certificate) => {
+    setIsOpen(true);
+    dispatch(choose(route, certificate));
+  });
 
   const { encryptCertificates = [], contacts = NOBODY } = settings ?? {};
   const storesChangedAt = useAppSelector(({ certificate }) => certificate.storesChangedAt);
@@ -119,9 +123,10 @@ export function ChooseEncryptCertificates() {
                 certificates={offered}
                 choose={ask}
                 contacts={people}
-                chooseContact={(contact) =>
-                  dispatch(documentsActions.changeEncryptCertificates({ index: route, contacts: [contact] }))
-                }
+                chooseContact={(contact) => {
+                  setIsOpen(true);
+                  dispatch(documentsActions.changeEncryptCertificates({ index: route, contacts: [contact] }));
+                }}
                 showAll={showAll}
               />
             )
