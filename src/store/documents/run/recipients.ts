@@ -1,7 +1,7 @@
 import { withFullStop } from '../../../shared/withFullStop';
 import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
-import { asKnownNow } from '../../certificates/asKnownNow';
+import { asKnownNow, isNotInStore } from '../../certificates/asKnownNow';
 import { checkCertificates } from '../../certificates/checkCertificates';
 import { hasPresentKey, selectIsForEncryption } from '../../certificates/lists';
 import { selectContact } from '../../contacts/contactLists';
@@ -17,12 +17,12 @@ export const canReceive = (contact: LocalContact): boolean => usableCertificates
 
 /** What his card says of their validity may be old. */
 function selectUsable(state: RootState, contact: LocalContact): readonly PkiItem[] {
-  const usable = usableCertificates(contact)
-    .filter((one) => selectIsForEncryption(state, one))
-    .map(({ status: _, ...one }) => asKnownNow(state, one));
-  // Earlier versions have put some on cards without their text. Nothing can be encrypted for those that have left the store since.
-  const atHand = usable.filter(({ x509 }) => x509);
-  return atHand.length > 0 ? atHand : usable;
+  return (
+    usableCertificates(contact)
+      // Nothing can be encrypted for one of which the card has only the name.
+      .filter((one) => selectIsForEncryption(state, one) && !isNotInStore(state, one))
+      .map(({ status: _, ...one }) => asKnownNow(state, one))
+  );
 }
 
 /** That nobody can say at the moment whether one was revoked speaks against nobody. */

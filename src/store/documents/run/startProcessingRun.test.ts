@@ -463,7 +463,7 @@ it('begins nothing when the user says no, or closes the tab meanwhile', async ()
 });
 
 it('encrypts for exactly the chosen people, with the certificates that they have by now', async () => {
-  const aCertificate = (hash: string) => ({ hash, publicKeyAlgorithm: '1.2.643.7.1.1.1.1' });
+  const aCertificate = (hash: string) => ({ hash, x509: 'MII', publicKeyAlgorithm: '1.2.643.7.1.1.1.1' });
   const [shared, old, renewed] = ['shared', 'old', 'renewed'].map(aCertificate);
   const aContact = (id: number, name: string, ...certificates: object[]) =>
     toEntry(AddressBookType.local, { id, name, certificates });
@@ -498,8 +498,11 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   store.dispatch(userActions.createNewTab({ route, label: '' }));
   change({ contacts: [gleb], removeContacts: [vera] });
   // The text of the old one went with the store of another computer.
-  know(vera, aContact(2, 'Глеб', old!, { ...renewed, x509: 'MII' }));
+  const lost = { ...old, x509: undefined };
+  know(vera, aContact(2, 'Глеб', lost, renewed!));
   expect(await recipients()).toEqual(['renewed']);
+  know(vera, aContact(2, 'Глеб', lost));
+  expect(selectRecipientProblem(store.getState(), gleb)).toContain('нет сертификата для шифрования');
 
   store.dispatch(userActions.createNewTab({ route, label: '' }));
   change({ contacts: [vera] });
