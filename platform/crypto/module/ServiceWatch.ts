@@ -9,6 +9,8 @@ const MOST_SILENCES = 2;
  */
 export class ServiceWatch {
   private silences = 0;
+  /** When the last of them ended. */
+  private silentAt = -Infinity;
   private reason: Error | undefined;
   private readonly giveUp = new AbortController();
 
@@ -18,15 +20,20 @@ export class ServiceWatch {
   async ask<Result>(work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
     const { signal } = this.giveUp;
     if (signal.aborted) throw this.reason!;
+    const beganAt = performance.now();
     try {
       const result = await work(this.stop ? AbortSignal.any([this.stop, signal]) : signal);
       this.silences = 0;
       return result;
     } catch (error) {
       if (signal.aborted) throw this.reason!;
-      if (error instanceof SilenceError && ++this.silences >= MOST_SILENCES) {
-        this.reason = error;
-        this.giveUp.abort();
+      // Whoever waited beside another one has met the same silence.
+      if (error instanceof SilenceError && beganAt >= this.silentAt) {
+        this.silentAt = performance.now();
+        if (++this.silences >= MOST_SILENCES) {
+          this.reason = error;
+          this.giveUp.abort();
+        }
       }
       throw error;
     }

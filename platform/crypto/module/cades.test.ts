@@ -1,8 +1,10 @@
 import { once } from 'node:events';
 import { truncateSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
+import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { closeServers, serve } from '../../http/test/servers';
+import { SilenceError } from '../../threads/ThreadPool';
 import { DataFormat, ServiceWatch, cms, configureProvider, stoppable, utils, type pki } from '../index';
 import { provider } from '../provider/provider';
 import {
@@ -153,6 +155,20 @@ describe('CAdES signatures', () => {
     const signed = done((callback) => data.signAsync(ivan, callback, new ServiceWatch(stop.signal)));
     await expect(signed).rejects.toThrow('Операция отменена');
     silent.close();
+  });
+
+  it('are given up for a whole run once their service stays silent, but not for one silence that many have met', async () => {
+    const services = new ServiceWatch();
+    const sign = () => services.ask(() => Promise.resolve('подписан'));
+    const meetSilence = () =>
+      services.ask(async () => {
+        await setTimeout(5);
+        throw new SilenceError('не ответил');
+      });
+    await Promise.allSettled([1, 2, 3].map(meetSilence));
+    expect(await sign()).toBe('подписан');
+    for (const _ of [1, 2]) await expect(meetSilence()).rejects.toThrow();
+    await expect(sign()).rejects.toThrow('не ответил');
   });
 });
 
