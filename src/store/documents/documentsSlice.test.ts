@@ -137,7 +137,7 @@ describe('the progress of a run', () => {
     store.dispatch(documentsActions.saveOutcomes({ fullRoute: RUN, outcomes: [made] }));
   };
   const failed = { files: [], errorMsgs: [{ title: 'Нет доступа к файлу' }] };
-  const unstamped = { errorMsgs: [{ title: 'Документ подписан' }] };
+  const unstamped = { errorMsgs: [{ title: 'Документ подписан: 0', text: 'stampPdf: Нет такой страницы' }] };
   const line = () => documents().processingLine[RUN]!;
 
   it('counts each file once and reaches its end with the last one only', () => {
@@ -172,7 +172,9 @@ describe('the progress of a run', () => {
     begin(1, { sign: true });
     tell('/0', unstamped);
     expect([failures(), line().filesError]).toEqual([[], 0]);
-    expect([...remarksOf(documents().runs[RUN]!)]).toEqual([['/0.sig', 'Документ подписан']]);
+    expect([...remarksOf(documents().runs[RUN]!)]).toEqual([
+      ['/0.sig', 'Документ подписан: Нет такой страницы'],
+    ]);
   });
 });
 

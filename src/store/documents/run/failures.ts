@@ -1,3 +1,4 @@
+import { baseName } from '../../../shared/baseName';
 import { causeInWords } from '../../../shared/causeInWords';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { ErrorMsg } from '../../../types/errors';
@@ -54,11 +55,17 @@ export function failuresOf(run: Run, { filesError }: ProcessingLine): readonly R
   return run.order.files.map((file) => ({ ...file, failure }));
 }
 
-/** What is missing beside the results of a document, by the id of the main one. */
+/** What is missing beside the results of a document, and why. The row names the document already. */
+function remarkOn(error: ErrorMsg, id: string): string | undefined {
+  const cause = causeInWords(error);
+  return cause === error.title ? cause : `${error.title?.replace(`: ${baseName(id)}`, '')}: ${cause}`;
+}
+
+/** The remarks on the results of a run, by the id of the main one of each document. */
 export const remarksOf = (run: Run): ReadonlyMap<string, string | undefined> =>
   new Map(
-    outcomesOf(run).flatMap(({ files, errorMsgs }) => {
+    outcomesOf(run).flatMap(({ id, files, errorMsgs: [error] }) => {
       const main = files.find(({ isFinal }) => isFinal);
-      return main && errorMsgs[0] ? [[main.id, errorMsgs[0].title]] : [];
+      return main && error ? [[main.id, remarkOn(error, id)]] : [];
     }),
   );
