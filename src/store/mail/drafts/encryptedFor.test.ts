@@ -40,7 +40,14 @@ function aCertificate(hash: string, email?: string, owner = 'Белов Бори
   };
 }
 
-const boris = { id: '1', name: 'Борис', middleName: 'Ильич', surname: 'Белов', email: 'boris@b.ru' };
+const boris = {
+  id: '1',
+  name: 'Борис',
+  middleName: 'Ильич',
+  surname: 'Белов',
+  email: 'boris@b.ru',
+  emailArr: [{ value: 'boris@b.ru' }, { value: 'boris@home.ru' }],
+};
 const eve = {
   id: '2',
   name: 'Ева',
@@ -72,6 +79,10 @@ const cases: Record<string, Case> = {
     found: ['unproven'],
   },
   'one without an address that is his by name': { own: [aCertificate('valid')], found: ['valid'] },
+  'one that names another address which the user has noted': {
+    own: [aCertificate('valid', 'boris@home.ru')],
+    found: ['valid'],
+  },
   'his new one that names no address beside the one before': {
     own: [aCertificate('valid before', 'boris@b.ru'), aCertificate('valid')],
     found: ['valid before', 'valid'],

@@ -12,7 +12,7 @@ import type { ContactEntry } from '../../contacts/contactsState';
 import { loadDirectoryDetails } from '../../contacts/loadContacts';
 import type { AppThunk, RootState } from '../../state';
 import { selectAccount } from '../accounts/mailAccountsSlice';
-import { certificateOfAccount, recipientsOf, selectPeopleOf, wholeNameOf } from './recipients';
+import { certificateOfAccount, emailsOf, recipientsOf, selectPeopleOf, wholeNameOf } from './recipients';
 
 /** With what a letter is encrypted for one of its recipients; without certificates it must not go out. */
 export interface EncryptedFor {
@@ -125,8 +125,15 @@ function choose(
 ): EncryptedFor {
   const email = getEmail(recipient);
   const able = held.filter(canCount);
-  const namesAddress = ({ certificate }: Held): boolean =>
-    certificateEmails(certificate).some((one) => comparable(one) === comparable(email));
+  const namesAddress = ({ certificate, contact }: Held): boolean => {
+    // The user himself has noted where else that person can be reached.
+    const isNoted =
+      contact.type === AddressBookType.local &&
+      isSamePerson(contact, people[0]!) &&
+      isOwner(certificate, contact);
+    const his = new Set((isNoted ? emailsOf(contact) : [email]).map(comparable));
+    return certificateEmails(certificate).some((one) => his.has(comparable(one)));
+  };
   const namesOwner = ({ certificate, contact }: Held): boolean =>
     certificateEmails(certificate).length === 0 &&
     isOwner(certificate, contact) &&
