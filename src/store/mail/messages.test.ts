@@ -3,12 +3,14 @@ import { FolderFlag, FolderSubtype } from '../../constants/mailFlags';
 import { groupFoldersForDisplay } from '../../shared/mailFolderGroups';
 import { initNewMessage } from '../../shared/mailMessages';
 import type { MailAccountRecord } from '../../types/mailAccount';
+import type { SmimeCheckResult } from '../../types/mailResults';
 import type { StoredPreview } from '../../types/messagePreview';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { invokeBackend } from '../requests/invokeBackend';
 import { mailAccountsActions, mailAccountsSlice } from './accounts/mailAccountsSlice';
 import { hearSync } from './folders/synchronise';
 import { replyToMessage, sendReadConfirmation } from './letters/answerLetter';
+import { openSignDetails } from './letters/signDetails';
 import { messagesActions, messagesSlice } from './messagesSlice';
 
 vi.mock('../requests/invokeBackend', () => ({ invokeBackend: vi.fn() }));
@@ -82,6 +84,27 @@ it('knows of an opened letter that was sent when its server has it', async () =>
   const profileChanges = { accountId: 1, folderChanges: [change] };
   dispatch(hearSync({ data: [{ status: true, suberrors: [], profileChanges }] }));
   await vi.waitFor(() => expect(messages().messagesToView[20]?.[0]?.localMessage).toBe(false));
+});
+
+it('has answers to a letter, and the details of its signature, go on with it when another program moves it', async () => {
+  const { dispatch } = store;
+  const aLetter = (id: number): StoredPreview => ({ ...aRow(id), subject: 'Договор', isSigned: 1 });
+  dispatch(messagesActions.changeMessagesToView({ key: 20, preview: [aLetter(20)] }));
+  const message = initNewMessage({ Message_ID: '1@office', profileId: 1 });
+  const draft = { message, sign: false, encrypt: false, quotedIds: [12, 20] };
+  dispatch(messagesActions.saveMessageDraft({ index: 'answer', draft }));
+  dispatch(openSignDetails(messages().messagesToView[20]![0]!));
+  vi.mocked(invokeBackend)
+    .mockResolvedValueOnce([{ previewId: 20, preview: aLetter(21) }])
+    .mockResolvedValueOnce({ data: { isSigned: true, verifyResult: true } as SmimeCheckResult });
+  const folderChanges = [{ folderId: 4, recieved: [1], changed: [], removed: [] }];
+  dispatch(
+    hearSync({ data: [{ status: true, suberrors: [], profileChanges: { accountId: 1, folderChanges } }] }),
+  );
+  await vi.waitFor(() =>
+    expect(store.getState().user.messageToShow).toMatchObject({ id: 21, verifyStatus: true }),
+  );
+  expect(messages().messageDrafts.answer?.quotedIds).toEqual([12, 21]);
 });
 
 it('takes letters out of their lists at once, and counts them where they go', () => {

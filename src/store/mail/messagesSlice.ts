@@ -326,10 +326,10 @@ export const messagesSlice = createSlice({
         state.messagesToView = { ...state.messagesToView, [key]: toLetters(preview) };
       },
     ),
-    /** An opened letter that the store has as another one now. */
+    /** An opened letter that the store has as another one now. So it has what answers to it quote. */
     replaceOpened: by(
       (state: State, { id, letter }: { readonly id: number; readonly letter: MailMessage }) => {
-        const { messagesToView, movedLetters, selectedMessageId } = before(state);
+        const { messageDrafts, messagesToView, movedLetters, selectedMessageId } = before(state);
         const isOpened = (key: string) => (movedLetters[key] ?? Number(key)) === id;
         const tabs = Object.keys(messagesToView).filter(isOpened);
         state.movedLetters = { ...movedLetters, ...Object.fromEntries(tabs.map((key) => [key, letter.id])) };
@@ -340,6 +340,12 @@ export const messagesSlice = createSlice({
           ]),
         );
         if (selectedMessageId === id) state.selectedMessageId = letter.id;
+        for (const [index, draft] of Object.entries(messageDrafts))
+          if (draft.quotedIds?.includes(id))
+            state.messageDrafts[index] = {
+              ...draft,
+              quotedIds: draft.quotedIds.map((one) => (one === id ? letter.id : one)),
+            };
       },
     ),
     saveMailAttachFiles: by(

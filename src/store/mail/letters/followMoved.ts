@@ -4,9 +4,12 @@ import type { MailMessage } from '../../../types/mailMessage';
 import type { ProfileChanges } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
+import { userActions } from '../../user/userSlice';
 import { renameRead } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
+import { MAIL_ROUTE } from '../messagesState';
 import { isInDrafts } from './isInDrafts';
+import { verifyOrDecryptMessage } from './verifyOrDecryptMessage';
 
 /** What opening an encrypted letter has shown of its text stands in no other row. */
 const contentOf = ({ From, Subject, Date, preview, isDecrypted }: MailMessage): string =>
@@ -46,5 +49,10 @@ export const followMoved =
       if (!isSame) continue;
       renameRead(previewId, letter!.id);
       dispatch(messagesActions.replaceOpened({ id: previewId, letter: letter! }));
+      const { messageToShow, signDetailsRoute = MAIL_ROUTE } = getState().user;
+      if (messageToShow?.id !== previewId) continue;
+      // A check of the old one that is under way finds nothing any more.
+      dispatch(userActions.setMessageToShow(letter));
+      void dispatch(verifyOrDecryptMessage(signDetailsRoute, letter!));
     }
   };
