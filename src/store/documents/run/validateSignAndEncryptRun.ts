@@ -1,5 +1,6 @@
 import { PROVIDER_MISSING } from '../../../constants/providerMissing';
 import { isNotRSA } from '../../../shared/certificateNames';
+import { someNames } from '../../../shared/someNames';
 import type { TimestampSettings } from '../../../types/processing';
 import type { UserState } from '../../user/userState';
 import type { RunOrder } from './run';
@@ -91,7 +92,7 @@ function ofSignature(order: RunOrder, place: RunPlace): readonly Check[] {
 }
 
 function ofEncryption({ recipients = [], unreachable = [] }: RunOrder): readonly Check[] {
-  const names = unreachable.map((name) => `«${name}»`).join(', ');
+  const names = someNames(unreachable.map((name) => `«${name}»`));
   const unfit = recipients.find(({ isNotForEncryption }) => isNotForEncryption);
   return [
     [

@@ -97,7 +97,7 @@ export function noticeOfLacking(
   );
   return [
     `Один или несколько сертификатов отсутствуют. Проверьте наличие ${own} сертификатов у получателей: ${names} и повторите отправку письма.`,
-    ...faults,
+    ...faults.slice(0, MOST_NAMED),
   ].join('\n');
 }
 
