@@ -230,6 +230,22 @@ it('a letter that an earlier program has stored without anything in it makes way
   expect([rows.Message!.length, broken]).toEqual([2, []]);
 });
 
+it('a letter stands once whose number its server has not told an earlier program; any other such letter is looked for', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  change(file, `UPDATE Preview SET messageId = 'a', date = '2026-03-01T10:00:00.000Z', isEncrypted = 0`);
+  change(
+    file,
+    `INSERT INTO Preview (id, folderId, accountId, UID, messageId, date, subject, "from", isEncrypted, localMessage) VALUES
+       (20, 8, 3, 0, 'a', '2026-03-01T10:00:00.125Z', '№12', 'b', 0, 0), (21, 8, 3, 0, 'a', '2026-03-01T10:00:00.000Z', '№12', 'b', 1, 0),
+       (22, 8, 3, 0, 'a', '2026-03-01T10:00:01.000Z', '№12', 'b', 0, 0), (23, 8, 3, 0, 'a', '2026-03-01T10:00:00.000Z', '№12', 'b', 0, 1)`,
+  );
+  const dataBase = new DataBase({ file });
+  const ids = dataBase.rows<{ id: number }>('SELECT id FROM Preview ORDER BY id').map(({ id }) => id);
+  expect(ids).toEqual([12, 15, 16, 21, 22, 23]);
+  expect(dataBase.getUnsettledMessages(3).map(({ id }) => id)).toEqual([21, 22]);
+  dataBase.close();
+});
+
 it('lists show each letter once that two processes of earlier programs have threaded at once', async () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
   change(
@@ -269,8 +285,8 @@ it('an account has each folder once that earlier programs have made anew, with a
        (24, 3, 'Junk', 1), (25, 3, 'Junk', NULL), (26, 3, 'Junk', 1), (27, 3, 'Junk', 0);
      UPDATE MailAccount SET otherParams = '${params}' WHERE id = 4;
      UPDATE Preview SET folderId = id + 10, localMessage = id = 15;
-     INSERT INTO Preview (id, folderId, accountId, "from", localMessage) VALUES
-       (30, 21, 3, 'a', 1), (31, 24, 3, 'b', 0), (32, 27, 3, 'c', 0), (33, 27, 3, 'd', 1)`,
+     INSERT INTO Preview (id, folderId, accountId, "from", localMessage, UID) VALUES
+       (30, 21, 3, 'a', 1, 0), (31, 24, 3, 'b', 0, 0), (32, 27, 3, 'c', 0, 7), (33, 27, 3, 'd', 1, 0)`,
   );
   const { rows, broken } = contents(file);
   expect(rows.Folder!.map(({ id }) => id)).toEqual([8, 21, 22, 23]);

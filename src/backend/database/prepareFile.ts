@@ -160,6 +160,11 @@ const IS_EMPTY = `("from" IS NULL OR "from" = '') AND coalesce("to", '') = '' AN
 const IS_WITHOUT_FOLDER = `id IN (
   SELECT id FROM Preview INDEXED BY preview_by_thread_counts WHERE folderId <> 0 AND folderId NOT IN (SELECT id FROM Folder))`;
 
+/** Letters of servers' folders of which nobody knows where they are there. */
+const IS_UNPLACED = `localMessage = 0 AND id IN (
+  SELECT id FROM Preview INDEXED BY preview_by_folder_and_uid
+  WHERE folderId IN (SELECT id FROM Folder WHERE local = 0) AND (UID IS NULL OR UID = 0))`;
+
 /** Puts conversations right that earlier versions have left otherwise. */
 const THREADS_ANEW: readonly string[] = [
   // Two of their processes could thread letters at once. One whose thread has gone would stand in no list.
@@ -181,6 +186,15 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
   [createTable('PreviewForRules', TABLES.PreviewForRules)]: [
     `DELETE FROM Preview WHERE ${IS_EMPTY} AND coalesce(localMessage, 0) <> 1`,
     `UPDATE Preview SET popUID = NULL WHERE ${IS_EMPTY}`,
+    // Where a server did not tell the number of a letter that was sent or moved, they fetched it as another one. What an encrypted one
+    // says may stand in their own alone.
+    `DELETE FROM Preview WHERE ${IS_UNPLACED}
+       AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_messageid
+         WHERE other.messageId = Preview.messageId AND other.folderId = Preview.folderId AND other.UID > 0
+           AND other.localMessage = 0 AND other.isEncrypted IS Preview.isEncrypted AND other.subject IS Preview.subject
+           AND substr(other.date, 1, 19) = substr(Preview.date, 1, 19))`,
+    // The others are looked for. What no server has is kept here; otherwise nobody could move or delete it.
+    `INSERT INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${IS_UNPLACED}`,
     // They noted the signer of a letter with all those of its Message-ID, which a forger chooses: lists told that his is valid. Whoever
     // opens one has it checked.
     `UPDATE Preview SET signerCert = NULL
