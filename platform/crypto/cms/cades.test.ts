@@ -15,6 +15,7 @@ import {
   TestAuthority,
   type Holder,
 } from '../test/openssl';
+import { buildRevocationList } from '../test/buildRevocationList';
 import { requestTimeStamp } from '../trust/timeStamp';
 import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
@@ -153,6 +154,31 @@ describe('CAdES', () => {
       expect(asked).toBe(1);
     },
   );
+
+  it('carries no large list where an OCSP service answers in its place', async () => {
+    const extensions = [...STAMP_SERVICE, `authorityInfoAccess = OCSP;URI:${services.ocspUrl}`];
+    const stampService = world.issuer.issue({ subject: '/CN=TSA', extensions });
+    const { stampUrl, close } = await serveWorld({ ...world, stampService });
+    const large = buildRevocationList({
+      issuer: order.intermediates[0]!.subject,
+      thisUpdate: new Date(),
+      nextUpdate: new Date(Date.now() + 86_400_000),
+      number: 1,
+      revoked: Array.from({ length: 10_000 }, (_, i) => ({ serial: BigInt(10 ** 9 + i), time: new Date() })),
+      signer: parsePkcs8(world.issuer.key),
+    });
+    const revocationLists = [parseRevocationList(large), order.revocationLists![1]!];
+    const timeStampService = { url: stampUrl };
+    const request = { ...identity(world.ivan), content: contract };
+    const signed = await signWithStamps(request, {
+      ...order,
+      timeStampService,
+      revocationLists,
+      level: 'XLT1',
+    });
+    await close();
+    expect(encodeSignedData(signed, 'DER').length).toBeLessThan(30_000);
+  });
 
   it('says who is silent where nobody else tells about an authority', async () => {
     const ocspService = { url: await serveBytes(() => undefined), timeoutMs: 200 };

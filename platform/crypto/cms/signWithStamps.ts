@@ -22,6 +22,12 @@ import { findSignerCertificate } from './verifySigner';
 
 const MAX_LIST_BYTES = 1 << 27;
 
+/** Lists of large authorities have millions of bytes, and every signature would carry them: an OCSP answer is preferred to these. */
+const HEAVY_BYTES = 100_000;
+
+/** For answers that can be done without. */
+const BRIEF_MS = 3000;
+
 /** The hash by which stamps and references name what they cover. */
 const STAMP_HASH: HashName = 'zode256';
 
@@ -69,7 +75,7 @@ const wasJustSilent = (way: string, forMs = SILENCE_MS): boolean =>
  * back, and gets little time.
  */
 function inHaste(order: StampOrder): StampOrder {
-  const hasty = { ...order, patienceMs: 3000 };
+  const hasty = { ...order, patienceMs: BRIEF_MS };
   const silent = [...latest].filter(([way]) => wasJustSilent(way, 60_000));
   silences.set(hasty, new Map(silent.map(([way, { error }]) => [way, error])));
   return hasty;
@@ -270,14 +276,14 @@ async function findProof(
   const name = `«${certificate.subjectFriendlyName}»`;
   const revoked = new Error(`Сертификат ${name} отозван`);
   const now = new Date();
-  const ask = async (service?: ServiceConnection): Promise<Found> => {
+  const ask = async (service?: ServiceConnection, by = order): Promise<Found> => {
     const { answer, verdict } = await requestOcsp({
       certificate,
       issuer,
       service,
       now,
       revocationLists,
-      send: sender(order),
+      send: sender(by),
     });
     if (verdict.state === 'revoked') throw revoked;
     if (verdict.state === 'unknown') throw new Error(`Служба OCSP не знает сертификат ${name}`);
@@ -308,8 +314,11 @@ async function findProof(
     const proof = lists.find((list) => statusByList(list, question).state === 'good');
     return proof && { proof: { kind: 'list', der: proof.der } };
   };
+  const { ocspUrls, crlUrls } = certificate;
   const known = findIn(revocationLists);
-  if (known) return known;
+  const isHeavy = known !== undefined && known.proof.der.length > HEAVY_BYTES && ocspUrls.length > 0;
+  if (known && !isHeavy) return known;
+  const askOwn = () => (isHeavy ? ask({ url: '', timeoutMs: BRIEF_MS }, inHaste(order)) : ask());
   let silence: HttpError | undefined;
   const note = (error: unknown): undefined => {
     if (error === revoked) throw error;
@@ -321,9 +330,9 @@ async function findProof(
       .catch(note);
     return findIn(list ? [list] : []);
   };
-  const { ocspUrls, crlUrls } = certificate;
   const places = [
-    ...(ocspUrls.length > 0 ? [{ urls: ocspUrls, ask: () => ask().catch(note) }] : []),
+    ...(ocspUrls.length > 0 ? [{ urls: ocspUrls, ask: () => askOwn().catch(note) }] : []),
+    { urls: [], ask: () => known },
     { urls: [], ask: () => findIn(crlUrls.flatMap((url) => recentList?.(url) ?? [])) },
     ...crlUrls.map((url) => ({ urls: [url], ask: () => fetchFrom(url) })),
   ];
