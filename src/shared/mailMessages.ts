@@ -2,7 +2,7 @@ import type { LetterSigner, MailMessage, NewMessageParams } from '../types/mailM
 import type { StoredPreview } from '../types/messagePreview';
 import { splitAddresses } from './addresses';
 
-const PREVIEW_LENGTH = 400;
+export const PREVIEW_LENGTH = 400;
 
 /** What is the same in every letter: fields that the window itself fills later. */
 const START = {

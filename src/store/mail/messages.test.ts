@@ -89,13 +89,21 @@ it('knows of an opened letter that was sent when its server has it', async () =>
 it('has answers to a letter, and the details of its signature, go on with it when another program moves it', async () => {
   const { dispatch } = store;
   const aLetter = (id: number): StoredPreview => ({ ...aRow(id), subject: 'Договор', isSigned: 1 });
+  const aLongOne = (id: number): StoredPreview => {
+    const plainText = `${'Уважаемый клиент! '.repeat(30)} ${id}`;
+    return { ...aRow(id), subject: 'Счёт', plainText, htmlBody: plainText };
+  };
   dispatch(messagesActions.changeMessagesToView({ key: 20, preview: [aLetter(20)] }));
+  dispatch(messagesActions.changeMessagesToView({ key: 30, preview: [aLongOne(30)] }));
   const message = initNewMessage({ Message_ID: '1@office', profileId: 1 });
   const draft = { message, sign: false, encrypt: false, quotedIds: [12, 20] };
   dispatch(messagesActions.saveMessageDraft({ index: 'answer', draft }));
   dispatch(openSignDetails(messages().messagesToView[20]![0]!));
   vi.mocked(invokeBackend)
-    .mockResolvedValueOnce([{ previewId: 20, preview: aLetter(21) }])
+    .mockResolvedValueOnce([
+      { previewId: 30, preview: aLongOne(31) },
+      { previewId: 20, preview: aLetter(21) },
+    ])
     .mockResolvedValueOnce({ data: { isSigned: true, verifyResult: true } as SmimeCheckResult });
   const folderChanges = [{ folderId: 4, recieved: [1], changed: [], removed: [] }];
   dispatch(
@@ -105,6 +113,8 @@ it('has answers to a letter, and the details of its signature, go on with it whe
     expect(store.getState().user.messageToShow).toMatchObject({ id: 21, verifyStatus: true }),
   );
   expect(messages().messageDrafts.answer?.quotedIds).toEqual([12, 21]);
+  // Another letter that bears its Message-ID does not take its place.
+  expect(messages().messagesToView[30]).toMatchObject([{ id: 30 }]);
 });
 
 it('takes letters out of their lists at once, and counts them where they go', () => {

@@ -1,4 +1,4 @@
-import { previewToMail } from '../../../shared/mailMessages';
+import { PREVIEW_LENGTH, previewToMail } from '../../../shared/mailMessages';
 import { whatIsWritten } from '../../../shared/whatIsWritten';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { ProfileChanges } from '../../../types/mailResults';
@@ -11,9 +11,12 @@ import { MAIL_ROUTE } from '../messagesState';
 import { isInDrafts } from './isInDrafts';
 import { verifyOrDecryptMessage } from './verifyOrDecryptMessage';
 
-/** What opening an encrypted letter has shown of its text stands in no other row. */
-const contentOf = ({ From, Subject, Date, preview, isDecrypted }: MailMessage): string =>
-  whatIsWritten(From, Subject, `${Date} ${isDecrypted || preview}`);
+const contentOf = ({ From, Subject, Date, preview, content, isDecrypted }: MailMessage): string => {
+  // Letters that begin alike may end in other sums.
+  const text = preview.length < PREVIEW_LENGTH ? preview : content;
+  // What opening an encrypted letter has shown of its text stands in no other row.
+  return whatIsWritten(From, Subject, `${Date} ${isDecrypted || text}`);
+};
 
 /**
  * What another program moves to another folder comes from there as a new letter, and nothing could be done any more with the old
