@@ -56,6 +56,15 @@ it('draws the stamp for the certificate of the order and sends it once', async (
   expect(requests().map(({ imageArea }) => imageArea?.pdfMarkedArea?.pdfToImg)).toEqual(['AAAA', undefined]);
 });
 
+it('has the archive read anew after copies have come there', async () => {
+  const settings = { resultFilesCreateCopy: true };
+  const run = store.dispatch(runFileProcessing({ ...order, settings }, drawStamp));
+  await vi.waitFor(() => expect(call).toBeDefined());
+  answer({});
+  await run;
+  expect(call!.functionName).toBe('getChangedFolder');
+});
+
 it('ends with a reason for every file of which a killed worker has not told', async () => {
   const run = store.dispatch(runFileProcessing(order, drawStamp));
   await vi.waitFor(() => expect(call).toBeDefined());

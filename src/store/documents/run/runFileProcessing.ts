@@ -13,6 +13,7 @@ import { selectIsOpen } from '../../user/selectors';
 import { tellFailure } from '../../user/tellFailure';
 import { selectCommand } from '../../webApi/commandTabs';
 import { answerWithRun } from '../../webApi/documentCommands';
+import { reloadLocalDocuments } from '../archive';
 import { checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import { printedStamp } from '../stamp/printedStamp';
@@ -86,6 +87,8 @@ export const runFileProcessing =
       dispatch(tellFailure('global', [stoppedByClosing(order, done)]));
     }
     dispatch(endRun(fullRoute, result));
+    // The archive may be shown meanwhile, and lists no copies that are made in its folder.
+    if (order.settings.resultFilesCreateCopy) void dispatch(reloadLocalDocuments({ isUnasked: true }));
     dispatch(answerWithRun(order.key));
     const results = getState().documents.processedFiles[fullRoute] ?? [];
     const unsettled = results.filter(({ signProps }) =>
