@@ -184,7 +184,7 @@ it('confirms a letter of a conversation once, and deletes it alone', async () =>
   await panel().getByRole('button', { name: 'Раскрыть' }).click();
   await panel().getByRole('button', { name: 'Отправить подверждение' }).dblclick();
   await panel().getByRole('note').waitFor({ state: 'detached' });
-  expect(town.smtp.letters.map(({ to }) => to)).toEqual([['anna@office']]);
+  await expect.poll(() => town.smtp.letters.map(({ to }) => to)).toEqual([['anna@office']]);
 
   await panel().getByRole('article').last().getByRole('button', { name: 'Ещё' }).click();
   await page.getByRole('menuitem', { name: 'Удалить письмо' }).click();

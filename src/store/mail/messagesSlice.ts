@@ -239,6 +239,7 @@ export const messagesSlice = createSlice({
       releaseLists(state);
     },
     setLongAction: set('longAction'),
+    setConfirmedIds: set('confirmedIds'),
 
     changeReadMessages: by(
       (state: State, { ids, isViewed }: { readonly ids: readonly number[]; readonly isViewed: boolean }) =>

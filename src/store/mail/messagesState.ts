@@ -115,6 +115,8 @@ export interface MessagesState {
   messagesToView: Readonly<Record<string, readonly MailMessage[]>>;
   /** Of opened letters that were moved by another program: what they are now, by the key of their tab. */
   movedLetters: Readonly<Record<string, number>>;
+  /** Letters whose senders were told, or are being told, that they were read: rows from before that still ask for it. */
+  confirmedIds: readonly number[];
   /** By the letter's id. */
   attachFiles: Readonly<Record<number, readonly ListedAttachment[]>>;
 
@@ -166,6 +168,7 @@ export const initialMessagesState = (): MessagesState => ({
   manualSyncInProgress: false,
   messagesToView: {},
   movedLetters: {},
+  confirmedIds: [],
   attachFiles: {},
   messageDrafts: {},
   attachedFiles: {},

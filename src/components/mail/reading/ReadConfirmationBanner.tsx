@@ -30,6 +30,8 @@ export function ReadConfirmationBanner({ letter }: { readonly letter: MailMessag
   const way = useAppSelector(
     (state) => selectAccount(state, letter.profileId)?.mailAccountCommonParams?.sendNoticeRead,
   );
+  const isConfirmed = useAppSelector(({ messages }) => messages.confirmedIds.includes(letter.id));
+  // Also one that could not be sent goes out once by itself: otherwise it would be tried without end.
   const isAutomatic = letter.sendReadReceipt && way === 'always';
   const confirm = (): void => void dispatch(sendReadConfirmation(route, letter));
   const confirmUnasked = useEffectEvent(confirm);
@@ -37,7 +39,7 @@ export function ReadConfirmationBanner({ letter }: { readonly letter: MailMessag
     if (isAutomatic) confirmUnasked();
   }, [isAutomatic, letter.id]);
 
-  if (!letter.sendReadReceipt || way !== 'request') return null;
+  if (!letter.sendReadReceipt || isConfirmed || way !== 'request') return null;
   return (
     <Line role="note">
       Отправитель письма запросил подтверждение о прочтении

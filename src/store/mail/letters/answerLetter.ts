@@ -65,15 +65,13 @@ export const forwardMessages =
     dispatch(openNewLetter(forwarded));
   };
 
-/** Letters whose senders were told, or are being told: a tab that comes back asks for it again before it hears of that. */
-const confirmed = new Set<number>();
-
 /** Tells the sender that the letter was read, from each of the user's accounts that it was addressed to. */
 export const sendReadConfirmation =
   (route: string, letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    if (confirmed.has(letter.id)) return;
-    confirmed.add(letter.id);
+    const confirmed = () => getState().messages.confirmedIds;
+    if (confirmed().includes(letter.id)) return;
+    dispatch(messagesActions.setConfirmedIds([...confirmed(), letter.id]));
     let isTold = false;
     try {
       const entries = [...(letter.To ?? []), ...letter.Cc];
@@ -99,14 +97,12 @@ export const sendReadConfirmation =
           isDraft: false,
         });
         if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
-        if (!data?.status && !errorMsgs?.some(({ sent }) => sent)) continue;
-        isTold = true;
-        dispatch(messagesActions.changeMessage({ id: letter.id, changes: { sendReadReceipt: false } }));
+        if (data?.status || errorMsgs?.some(({ sent }) => sent)) isTold = true;
       }
     } catch (error) {
       dispatch(tellFailure(route, error));
     } finally {
-      if (!isTold) confirmed.delete(letter.id);
+      if (!isTold) dispatch(messagesActions.setConfirmedIds(confirmed().filter((id) => id !== letter.id)));
     }
   };
 
