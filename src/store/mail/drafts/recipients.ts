@@ -65,24 +65,30 @@ const NOBODY: readonly ContactEntry[] = [];
 
 const keyOf = (entry: string): string => foldText(`${personIn(entry).name} ${getEmail(entry)}`);
 
-/** People of one firm may share a mailbox: the user's own cards that do, by how letters name them. */
+/** People of one firm may share a mailbox: gives the user's own cards that have the address, by how letters name them. */
 const selectNamedPeople = createSelector([selectEverybodyByAddress], (everybody) => {
-  const named = new Map<string, ContactEntry>();
-  for (const [email, people] of everybody)
-    for (const contact of people.length > 1 ? people : NOBODY)
+  const found = new Map<string, ReadonlyMap<string, ContactEntry>>();
+  return (email: string): ReadonlyMap<string, ContactEntry> => {
+    const known = found.get(email);
+    if (known) return known;
+    const named = new Map<string, ContactEntry>();
+    for (const contact of everybody.get(email) ?? NOBODY)
       for (const name of contact.type === AddressBookType.local
         ? [nameOf(contact), wholeNameOf(contact)]
         : []) {
         const key = keyOf(personWithAddress(name, email));
         if (!named.has(key)) named.set(key, contact);
       }
-  return named;
+    found.set(email, named);
+    return named;
+  };
 });
 
 /** Everybody with the address of an entry in a letter, first whom it names. */
 export function selectPeopleOf(state: RootState, entry: string): readonly ContactEntry[] {
-  const people = selectEverybodyByAddress(state).get(getEmail(entry).toLowerCase()) ?? NOBODY;
-  const named = people.length > 1 && selectNamedPeople(state).get(keyOf(entry));
+  const email = getEmail(entry).toLowerCase();
+  const people = selectEverybodyByAddress(state).get(email) ?? NOBODY;
+  const named = people.length > 1 && selectNamedPeople(state)(email).get(keyOf(entry));
   return named && named !== people[0] ? [named, ...people.filter((one) => one !== named)] : people;
 }
 
