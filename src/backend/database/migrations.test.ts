@@ -237,11 +237,12 @@ it('a letter stands once whose number its server has not told an earlier program
     file,
     `INSERT INTO Preview (id, folderId, accountId, UID, messageId, date, subject, "from", isEncrypted, localMessage) VALUES
        (20, 8, 3, 0, 'a', '2026-03-01T10:00:00.125Z', '№12', 'b', 0, 0), (21, 8, 3, 0, 'a', '2026-03-01T10:00:00.000Z', '№12', 'b', 1, 0),
-       (22, 8, 3, 0, 'a', '2026-03-01T10:00:01.000Z', '№12', 'b', 0, 0), (23, 8, 3, 0, 'a', '2026-03-01T10:00:00.000Z', '№12', 'b', 0, 1)`,
+       (22, 8, 3, 0, 'a', '2026-03-01T10:00:01.000Z', '№12', 'b', 0, 0), (23, 8, 3, 0, 'a', '2026-03-01T10:00:00.000Z', '№12', 'b', 0, 1),
+       (24, 8, 3, 0, 'b', '2026-03-01T10:00:00.000Z', '№12', 'b', 0, 0), (25, 8, 3, 0, 'b', '2026-03-01T10:00:00.000Z', '№12', 'b', 0, 1)`,
   );
   const dataBase = new DataBase({ file });
   const ids = dataBase.rows<{ id: number }>('SELECT id FROM Preview ORDER BY id').map(({ id }) => id);
-  expect(ids).toEqual([12, 15, 16, 21, 22, 23]);
+  expect(ids).toEqual([12, 15, 16, 21, 22, 23, 25]);
   expect(dataBase.getUnsettledMessages(3).map(({ id }) => id)).toEqual([21, 22]);
   dataBase.close();
 });

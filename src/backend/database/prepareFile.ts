@@ -190,8 +190,8 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
     // says may stand in their own alone.
     `DELETE FROM Preview WHERE ${IS_UNPLACED}
        AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_messageid
-         WHERE other.messageId = Preview.messageId AND other.folderId = Preview.folderId AND other.UID > 0
-           AND other.localMessage = 0 AND other.isEncrypted IS Preview.isEncrypted AND other.subject IS Preview.subject
+         WHERE other.messageId = Preview.messageId AND other.folderId = Preview.folderId
+           AND (other.UID > 0 OR other.localMessage = 1) AND other.isEncrypted IS Preview.isEncrypted AND other.subject IS Preview.subject
            AND substr(other.date, 1, 19) = substr(Preview.date, 1, 19))`,
     // The others are looked for. What no server has is kept here; otherwise nobody could move or delete it.
     `INSERT INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${IS_UNPLACED}`,

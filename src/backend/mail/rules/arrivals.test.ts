@@ -86,6 +86,22 @@ it('answers a letter whose attachments could not be stored at once', async () =>
   expect(sent()).toEqual(['anna@office.ru > karl@office.ru']);
 });
 
+it('answers no letter that was put elsewhere after an earlier program had been killed while it stored it', async () => {
+  await write(toAnna, 'Put away', ...withFiles('a.txt'));
+  await synchronizeAllMailAccounts(true);
+  const { id, UID } = (await inFolder(anna, 'INBOX')).stored.find(({ subject }) => subject === 'Put away')!;
+  await anna.session.deleteMessageAsync('INBOX', UID!);
+  dataBase.run('DELETE FROM LetterOfRule');
+  dataBase.run(
+    `UPDATE Preview SET folderId = ?, UID = 0, localMessage = 1, containAttachments = NULL, verifyTime = '2024' WHERE id = ?`,
+    anna.folders.Archive,
+    id,
+  );
+  setRules(anna, { autoReply: true });
+  await synchronize();
+  expect([dataBase.getPreviewById(id)?.containAttachments, sent()]).toEqual([1, []]);
+});
+
 it('goes on with the others when a letter stands in another account by now', async () => {
   setRules(anna, forward);
   vi.spyOn(dataBase, 'beginRules').mockImplementationOnce(() => {

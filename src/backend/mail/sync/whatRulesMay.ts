@@ -38,7 +38,7 @@ const WEEK_MS = 7 * 24 * 3_600_000;
 /**
  * What the rules of an account may do with a letter that was stored. Nobody expects answers to old ones that are only fetched
  * now; outside of the inbox these stay where the user has put them, such as in a folder that has got another name. What has no
- * number on its server can only be judged by its date.
+ * number on its server can only be judged by its date, and has come to no other folder by itself.
  */
 export function whatRulesMay(
   { folderFlags, lastUid }: Watched,
@@ -47,7 +47,7 @@ export function whatRulesMay(
 ): RulesMay {
   // A rule would take the user's own letters for received ones.
   if (folderFlags & SHOWING_AGAIN) return 'nothing';
-  if (UID && (lastUid === 0 || UID <= lastUid))
-    return folderFlags & FolderFlag.FolderFlagInbox ? 'sort' : 'nothing';
+  const isInInbox = (folderFlags & FolderFlag.FolderFlagInbox) !== 0;
+  if (UID ? lastUid === 0 || UID <= lastUid : !isInInbox) return isInInbox ? 'sort' : 'nothing';
   return !date || date.getTime() > Date.now() - WEEK_MS ? 'write' : 'sort';
 }
