@@ -15,6 +15,19 @@ export class ApiFailure extends Error {
   }
 }
 
+/** The parameters of an order are wrong, which the user has a notice of its own for. */
+export class WrongOrder extends ApiFailure {
+  override name = 'WrongOrder';
+
+  constructor(
+    method: string,
+    message: string,
+    override readonly explanation: string,
+  ) {
+    super(method, message, undefined, explanation);
+  }
+}
+
 /** What was made for a caller has not reached him, or nobody knows whether it has. The message says why. */
 export class NotDelivered extends Error {
   override name = 'NotDelivered';

@@ -1,4 +1,5 @@
 import { isSuccess } from '../../../platform/http/exchange';
+import { ApiFailure } from './ApiFailure';
 import { leaveToOpenTab } from './askUser';
 import { defaultOperationDiagnostics, getDataDiagnostics } from './getDataDiagnostics';
 import { isLocal, type Command } from './runningCommands';
@@ -20,7 +21,7 @@ export async function askParameters(
   try {
     const answer = isLocal(command)
       ? (JSON.parse(command.paramsJson!) as unknown)
-      : await askService(command, JSON.stringify({ jsonrpc: '2.0', method, id: command.id, ...diagnostics }));
+      : await askService(command, method, diagnostics);
     return asRecord(answer);
   } finally {
     // Also when the service gives out each order only once.
@@ -35,17 +36,29 @@ export const refusalIn = (answer: unknown): string =>
   asText(asRecord(asRecord(answer).error).message).slice(0, LONGEST_REASON);
 
 /** The user has allowed this service: nobody else may say what is ordered. */
-async function askService(command: Command, message: string): Promise<unknown> {
+async function askService(command: Command, method: string, diagnostics: object): Promise<unknown> {
   const service = `Сервис ${new URL(command.responseUrl).host}`;
+  const message = JSON.stringify({ jsonrpc: '2.0', method, id: command.id, ...diagnostics });
   const { data, success, statusCode } = await waitForService(command.responseUrl, () =>
     postToService(command, message, { onlyAtOrigin: true }),
   );
   const reason = refusalIn(data);
   // What a service orders counts, whatever the status.
   if (asRecord(data).result || (success && !reason)) return data;
-  throw new Error(
-    `${service} отвечает: ${reason || (isSuccess(statusCode) ? 'непонятный текст вместо заказа' : statusCode)}`,
+  const answer = reason || (isSuccess(statusCode) ? 'непонятный текст вместо заказа' : statusCode);
+  const explanation = reason ? undefined : statusInWords(statusCode);
+  throw new ApiFailure(
+    method,
+    `${service} отвечает: ${answer}`,
+    undefined,
+    explanation && `${service} ${explanation}`,
   );
+}
+
+function statusInWords(status: number): string | undefined {
+  if (status === 404 || status === 410) return 'не знает этого заказа: он выполнен, отменён или устарел';
+  if (status === 401 || status === 403) return 'не выдаёт этот заказ: возможно, на сайте нужно войти заново';
+  return status >= 500 ? 'сейчас не работает' : undefined;
 }
 
 /** The facts about this computer that every command but diagnostics begins with. */

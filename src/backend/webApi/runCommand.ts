@@ -4,7 +4,7 @@ import { messageOf } from '../failure';
 import { report } from '../report';
 import { dataBase } from '../singletons';
 import { admitCaller } from './admitCaller';
-import { ApiFailure, CANCELED, CLOSED, DENIED, NotDelivered } from './ApiFailure';
+import { ApiFailure, CANCELED, CLOSED, DENIED, NotDelivered, WrongOrder } from './ApiFailure';
 import { families } from './families';
 import { parametersMethodOf } from './parametersMethodOf';
 import { parseCommandUrl } from './parseCommandUrl';
@@ -24,7 +24,10 @@ import {
 } from './runningCommands';
 import { postCancel } from './serviceTransport';
 import { ORDERS, tellUser } from './tellUser';
+import { whyFailed } from './whyFailed';
 
+const WRONG_ADDRESS =
+  'Программа не понимает эту ссылку. Откройте её ещё раз там, откуда она взята, а если не поможет, сообщите владельцу сайта';
 const WRONG_ORDER = { title: 'Неверные параметры операции', operation: 'Проверка параметров операции' };
 
 /** Runs the first command URL among the words to its end; its failures go to the service and the window. */
@@ -35,7 +38,8 @@ export async function runCommand({ argv, key, ...call }: ApiCalls): Promise<void
   try {
     address = await readParameters(parseCommandUrl(url));
   } catch (error) {
-    tellUser(error, { functionName: 'parseURL error', title: 'Ошибка обработки входящего Url' });
+    const text = `${WRONG_ADDRESS}: ${messageOf(error)}`;
+    tellUser(text, { functionName: 'parseURL error', title: 'Ошибка обработки входящего Url' });
     return;
   }
   await withKey({ ...address, key }, (command) => runOne(command, call));
@@ -83,36 +87,35 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   const { over } = command;
   const message = messageOf(over.aborted ? over.reason : error);
   const reached = over.aborted ? methodOf(command) : undefined;
-  const {
-    method = reached ?? parametersMethodOf(command.command),
-    url,
-    explanation,
-  } = error instanceof ApiFailure ? error : {};
-  const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${message}`;
+  const { method = reached ?? parametersMethodOf(command.command), url } =
+    error instanceof ApiFailure ? error : {};
+  const textWith = (reason: string) =>
+    `Во время обработки API запроса произошла ошибка:\n${method}\n${reason}`;
   const about = { title: 'Ошибка обработки API запроса' };
+  const isWish = isWishOfUser(command, message);
   if (error instanceof NotDelivered) tellUndelivered(command, error);
-  else if (isWishOfUser(command, message)) {
+  else if (isWish) {
     // The journal alone tells later which services he has turned away.
-    if (message === DENIED && !isLocal(command)) report(text, { ...ORDERS, ...about });
+    if (message === DENIED && !isLocal(command)) report(textWith(message), { ...ORDERS, ...about });
   } else {
     // He may have closed the window meanwhile, sure that all was done.
     callMainApi('utilShowWindow');
-    tellUser(text, about);
+    if (error instanceof WrongOrder) tellUser(error.explanation, WRONG_ORDER);
     // The last notice is the one that pops up.
-    if (explanation) tellUser(explanation, WRONG_ORDER);
+    tellUser(textWith(whyFailed(command, error, message)), about);
   }
   if (isLocal(command) || isAnswered(command)) return;
   // What the user does not want counts for every repetition. Else, services may give out an order only once: whoever has it
   // answers.
-  if (isWishOfUser(command, message) && !over.aborted) endRepetitions(command);
+  if (isWish && !over.aborted) endRepetitions(command);
   else if (leaveToOther(command)) return;
   // The window is done with it, but the main process still answers when this one dies meanwhile.
   addPendingOperation(command, method);
   await postCancel(asAcceptedNow(command), { method, message, url }, () => noteAnswered(command)).catch(
     (failed: unknown) => {
-      // What has become of the results is told already: the same reason once more would hide it. And a service that has only not
-      // confirmed that nothing comes of its order is of no concern to the user.
-      if (error instanceof NotDelivered || isAnswered(command)) report(failed, ORDERS);
+      // What has failed is told already: the same reason once more would hide it. And a service that has only not confirmed
+      // that nothing comes of its order is of no concern to the user.
+      if (!isWish || error instanceof NotDelivered || isAnswered(command)) report(failed, ORDERS);
       else tellUser(failed);
     },
   );

@@ -3,6 +3,8 @@ import type { ServerResponse } from 'node:http';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it, vi } from 'vitest';
+import { causeInWords } from '../../shared/causeInWords';
+import type { CommonPushes } from '../../types/messages';
 import type { APIParams } from '../../types/webApi';
 import { cancelQuestions } from '../channel/questions';
 import { openDataFolder } from '../dataFolder';
@@ -224,6 +226,38 @@ it('says which service is silent, and what it says in place of an order', async 
   }
 });
 
+it('tells the user in his own language why an order has failed and what to do, and its service what it expects', async () => {
+  const shown = () =>
+    sent.flatMap((one) => {
+      if (one.type !== 'commonPush' || one.functionName !== 'globalErrors') return [];
+      return (one.data as CommonPushes['globalErrors']).errorMsgs.map(causeInWords);
+    });
+  const status = (code: number) => (response: ServerResponse) => void (response.statusCode = code);
+  const cases: [(response: ServerResponse) => unknown, RegExp, RegExp][] = [
+    [status(404), /^Сервис .* не знает этого заказа.* начните операцию/, /отвечает: 404$/],
+    [status(503), /^Сервис .* сейчас не работает. Откройте ссылку позже/, /отвечает: 503$/],
+    [
+      () => ({ result: { operation: [] } }),
+      /^Программа не понимает заказ .*начните/,
+      /^Property "operation"/,
+    ],
+    [
+      () => ({ error: { message: 'Order 1 is unknown.' } }),
+      /отвечает: Order 1 is unknown\. Откройте/,
+      /unknown\.$/,
+    ],
+  ];
+  for (const [reply, cause, answer] of cases) {
+    const service = await aService(({ params }, response) => (params ? {} : (reply(response) ?? {})));
+    await open(`quorvex://signandencrypt/${service.url}/?id=1`, { access: ALLOWED });
+    expect(shown()).toEqual([expect.stringMatching(cause)]);
+    expect(service.heard.at(-1)!.params.ErrorDescription).toMatch(answer);
+  }
+  await open('quorvex://diagnostics/https://127.0.0.1:1/?id=1');
+  // The last notice is the one that pops up.
+  expect(shown().at(-1)).toMatch(/^Нет связи с .*не принимает соединения\. Откройте ссылку позже/);
+});
+
 it('gives every order one answer when nothing comes of it', async () => {
   const lost = () => void setImmediate(cancelQuestions);
   const cases: [string, unknown, Parameters<typeof open>[1], string][] = [
@@ -380,6 +414,7 @@ it('tells the user what is wrong with an address, and asks nobody', async () => 
     expect(await open(address)).toEqual([]);
     const title = 'Ошибка обработки входящего Url';
     expect(sent, address).toMatchObject([{ functionName: 'globalErrors', data: { errorMsgs: [{ title }] } }]);
+    expect(JSON.stringify(sent)).toMatch(/Программа не понимает эту ссылку|ENOENT/);
     expect(JSON.stringify(sent)).not.toContain('secret');
   }
   expect(dataBase.certificateByTrustedService('null')).toBe('');

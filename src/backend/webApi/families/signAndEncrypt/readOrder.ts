@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { cleanFileName } from '../../../files';
-import { ApiFailure } from '../../ApiFailure';
+import { ApiFailure, WrongOrder } from '../../ApiFailure';
 import { asList, asRecord, asText, type Parameters } from '../../askParameters';
 
 export const PARAMETERS = 'signAndEncrypt.parameters';
@@ -90,4 +90,4 @@ function validateOperations(operations: readonly unknown[]): void {
 
 /** The user reads in his own language what the service hears. */
 export const explained = (explanation: string, message: string): ApiFailure =>
-  new ApiFailure(PARAMETERS, message, undefined, explanation);
+  new WrongOrder(PARAMETERS, message, explanation);

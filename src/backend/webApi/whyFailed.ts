@@ -1,0 +1,25 @@
+import { causeInWords } from '../../shared/causeInWords';
+import { ApiFailure } from './ApiFailure';
+import { isLocal, type Command } from './runningCommands';
+
+const BEGIN_ANEW =
+  'Откройте ссылку позже или начните операцию на сайте сервиса заново. Если не поможет, обратитесь в его поддержку';
+const LOOK_AT_CALL = 'Проверьте параметры вызова в программе, из которой он пришёл';
+
+/** Why an order has failed and what the user can do. What its service hears may follow, for the journal. */
+export function whyFailed(command: Command, error: unknown, message: string): string {
+  const advice = isLocal(command) ? LOOK_AT_CALL : BEGIN_ANEW;
+  const explanation = error instanceof ApiFailure ? error.explanation : undefined;
+  const cause = causeInWords({ text: message });
+  if (explanation || !cause) return `${explanation ?? unsaid(command, error)}. ${advice}: ${message}`;
+  // What the system complains of has an advice of its own.
+  return message.endsWith(cause) ? `${message.replace(/\.$/, '')}. ${advice}` : message;
+}
+
+function unsaid(command: Command, error: unknown): string {
+  if (isLocal(command)) return 'Вызов не выполнен';
+  const service = `веб-сервиса ${new URL(command.responseUrl).host}`;
+  return error instanceof ApiFailure
+    ? `Программа не понимает заказ ${service}`
+    : `Не удалось выполнить заказ ${service}`;
+}
