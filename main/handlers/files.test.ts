@@ -37,6 +37,8 @@ it('has the user asked before quitting cuts off the saving of files', async () =
     ['1.pdf', '2.pdf'],
   ]);
   expect([begun.mock.calls.length, isBusy.isEmpty]).toEqual([3, true]);
+  const again = await handlers.copyFiles([{ path: paths[0]! }]);
+  expect(again).toEqual({ errorMsgs: [], onlyName: '1(1).pdf' });
 });
 
 it('lays no signature beside a document that was saved while its own large one was copied', async () => {

@@ -225,7 +225,12 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       if (errorMsgs.length > 0) throw reportAll(errorMsgs, about);
     },
 
-    copyFiles: (files) => isBusy.during(() => copyAll(files, DEFAULT_DOCUMENTS_DIR)),
+    copyFiles: (files) =>
+      isBusy.during(async () => {
+        let copied = '';
+        const errorMsgs = await copyAll(files, DEFAULT_DOCUMENTS_DIR, (copy) => (copied = copy));
+        return { errorMsgs, ...(files.length === 1 && copied && { onlyName: basename(copied) }) };
+      }),
 
     readPicture: (path) => {
       const about = { service: SERVICE, operation: 'Загрузка файла' };

@@ -1,5 +1,4 @@
 import type { UnknownAction } from '@reduxjs/toolkit';
-import { baseName } from '../../shared/baseName';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { FileToCopy } from '../../types/fileRequests';
 import type { FolderContents } from '../../types/messages';
@@ -87,11 +86,10 @@ export const reloadLocalDocuments =
   };
 
 /** Where the archive is not shown: whoever saw nothing would save the files again. */
-const tellSaved = (route: string, files: readonly FileToCopy[]): UnknownAction => {
-  const title =
-    files.length === 1
-      ? `Сохранено в Архив: ${baseName(files[0]!.path)}`
-      : `Сохранено файлов в Архив: ${files.length.toLocaleString('ru')}`;
+const tellSaved = (route: string, count: number, onlyName?: string): UnknownAction => {
+  const title = onlyName
+    ? `Сохранено в Архив: ${onlyName}`
+    : `Сохранено файлов в Архив: ${count.toLocaleString('ru')}`;
   return tellDone(route, { title, operation: 'Сохранение в Архив' });
 };
 
@@ -103,9 +101,11 @@ export const copyToArchive =
     const isShown = () => route === ROUTE && getState().documents.departmentToDisplay === 'documents';
     await dispatch(
       telling(route, async () => {
-        const errorMsgs = await dispatch(notingSaving(route, () => requestMain('copyFiles', files)));
+        const { errorMsgs, onlyName } = await dispatch(
+          notingSaving(route, () => requestMain('copyFiles', files)),
+        );
         dispatch(tellFailure(route, errorMsgs));
-        if (!isShown() && errorMsgs.length === 0) dispatch(tellSaved(route, files));
+        if (!isShown() && errorMsgs.length === 0) dispatch(tellSaved(route, files.length, onlyName));
       }),
     );
     await dispatch(reloadLocalDocuments({ isUnasked: true }));

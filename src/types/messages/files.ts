@@ -35,8 +35,8 @@ export interface FileRequests {
   saveAs(request: SaveAsRequest): string | undefined;
   /** Copies files into a folder that the user chooses. */
   saveUploadFile(request: { readonly UploadedFile: readonly FileToCopy[] }): void;
-  /** Copies files into the documents folder; gives a record for each one that failed. */
-  copyFiles(files: readonly FileToCopy[]): ErrorMsg[];
+  /** Copies files into the documents folder; gives a record for each one that failed, and the name that a single one has got. */
+  copyFiles(files: readonly FileToCopy[]): { readonly errorMsgs: ErrorMsg[]; readonly onlyName?: string };
   /** The bytes of a JPEG or PNG file of at most 10 MB, such as the logo of a stamp. */
   readPicture(path: string): Uint8Array;
   /** Reads a machine-readable power of attorney; no data when the user cancels. */

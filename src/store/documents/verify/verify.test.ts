@@ -492,7 +492,9 @@ it('keeps what was taken out in a closed tab until it is saved elsewhere', async
   Object.assign(DATA_PATHS, { TEMP_DIR: '/temp' });
   let end = (): void => {};
   ask.mockImplementation((name) =>
-    name === 'copyFiles' ? new Promise((answer) => (end = () => answer([]))) : Promise.resolve({}),
+    name === 'copyFiles'
+      ? new Promise((answer) => (end = () => answer({ errorMsgs: [] })))
+      : Promise.resolve({}),
   );
   const saving = store.dispatch(copyToArchive([{ path: '/temp/reverseProcessTab0/from-1/a' }], R));
   store.dispatch(deleteTabData({ route: 'reverseProcessTab', index: '0' }));
