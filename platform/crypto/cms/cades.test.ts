@@ -1,10 +1,12 @@
+import { buffer } from 'node:stream/consumers';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import { closeServers, serveBytes } from '../../http/test/servers';
+import { closeServers, serve, serveBytes } from '../../http/test/servers';
 import { hashBytes } from '../algorithms/hash';
 import { readBer } from '../asn1/ber';
 import { derOid } from '../asn1/der';
 import { parsePkcs8 } from '../keys/privateKey';
 import {
+  answerTimeStamp,
   AUTHORITY,
   openssl,
   PERSON,
@@ -154,6 +156,24 @@ describe('CAdES', () => {
       expect(asked).toBe(1);
     },
   );
+
+  it('waits for a service that is away for a moment, provided that it has just answered', async () => {
+    let asked = 0;
+    const url = await serve((request, response) => {
+      if (++asked % 2 === 0) request.socket.destroy();
+      else void buffer(request).then((query) => response.end(answerTimeStamp(query, world.stampService)));
+    });
+    const sign = (timeStampService: StampOrder['timeStampService']) =>
+      signWithStamps(
+        { ...identity(world.ivan), content: contract },
+        { ...order, timeStampService, level: 'T' },
+      );
+    for (const _ of [1, 2]) expect(cadesLevel((await sign({ url })).signers[0]!)).toBe('T');
+    expect(asked).toBe(3);
+    const began = performance.now();
+    await expect(sign({ url: 'http://127.0.0.1:1/' })).rejects.toThrow('127.0.0.1:1');
+    expect(performance.now() - began).toBeLessThan(900);
+  });
 
   it('carries no large list where an OCSP service answers in its place', async () => {
     const extensions = [...STAMP_SERVICE, `authorityInfoAccess = OCSP;URI:${services.ocspUrl}`];

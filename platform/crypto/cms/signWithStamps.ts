@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { HttpError } from '../../http/HttpError';
 import { hashBytes, type HashName } from '../algorithms/hash';
 import { digestNameOf } from '../keys/privateKey';
@@ -81,6 +82,18 @@ function inHaste(order: StampOrder): StampOrder {
   return hasty;
 }
 
+/** By way, whoever it was for. */
+const answeredAt = new Map<string, number>();
+
+/**
+ * A service is started anew, or a computer changes its network, in the middle of a run: thousands of files would fail within seconds. Who
+ * has not answered for longer is asked once.
+ */
+const isAwayForMoment = (way: string, error: unknown): boolean =>
+  error instanceof HttpError &&
+  error.failure === 'connection' &&
+  performance.now() - (answeredAt.get(way) ?? -Infinity) < 30_000;
+
 /** Waits for nobody again who was silent before. */
 function sender(order: StampOrder): SendRequest {
   const silent = silences.get(order) ?? new Map<string, HttpError>();
@@ -91,16 +104,20 @@ function sender(order: StampOrder): SendRequest {
     const silence = silent.get(way);
     if (silence) throw silence;
     const timeoutMs = (latest.has(way) && patienceMs) || request.timeoutMs;
-    try {
-      const answer = await sendRequest({ ...request, timeoutMs, signal, trustedRoots: inPem(roots) });
-      latest.delete(way);
-      return answer;
-    } catch (error) {
-      if (isSilence(error)) {
-        silent.set(way, error);
-        latest.set(way, { error, at: performance.now() });
+    for (;;) {
+      try {
+        const answer = await sendRequest({ ...request, timeoutMs, signal, trustedRoots: inPem(roots) });
+        latest.delete(way);
+        answeredAt.set(way, performance.now());
+        return answer;
+      } catch (error) {
+        if (isSilence(error)) {
+          silent.set(way, error);
+          latest.set(way, { error, at: performance.now() });
+        }
+        if (!isAwayForMoment(way, error)) throw error;
+        await setTimeout(1000, undefined, { signal }).catch(() => signal?.throwIfAborted());
       }
-      throw error;
     }
   };
 }
