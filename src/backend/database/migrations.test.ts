@@ -1,8 +1,17 @@
-import { mkdtempSync, readdirSync, readFileSync, statSync, utimesSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join, sep } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { DEFAULT_MESSAGES_DIR } from '../../constants/paths';
 import { DataBase, TABLE_VERSION_CURRENT } from '.';
 import { createIndexes, createTable, quoted, TABLES, type Table } from './schema';
 
@@ -306,6 +315,22 @@ it('an account has each folder once that earlier programs have made anew, with a
   expect(mailProcessingRules.map(({ action }) => action.moveToFolderId)).toEqual([3, 21, 22]);
   expect(broken).toEqual([]);
   expect(contents(file).rows).toEqual(rows);
+});
+
+it('an account does not show the letters of a removed one whose number it has got', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  mkdirSync(join(DEFAULT_MESSAGES_DIR, 'karl@b.ru'), { recursive: true });
+  writeFileSync(join(DEFAULT_MESSAGES_DIR, 'karl@b.ru', '16.eml'), '');
+  // One of the account itself has lost its file, another has come from an account that has got a new address since.
+  change(
+    file,
+    `UPDATE Preview SET localMessage = 1, threadId = id;
+     UPDATE Message SET content = '', contentPath = iif(previewId = 15, 'a@b.ru/', 'karl@b.ru/') || previewId || '.eml'`,
+  );
+  const dataBase = new DataBase({ file });
+  expect(dataBase.getMessages({ accountId: 3, folderId: 8 }).map(({ id }) => id)).toEqual([15, 16]);
+  expect(dataBase.getLocalMessages().map(({ id }) => id)).toEqual([15, 16]);
+  dataBase.close();
 });
 
 it('no letter has a signer whom earlier programs have noted for another one with its Message-ID', () => {

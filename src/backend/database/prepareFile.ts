@@ -8,6 +8,7 @@ import { ONE_DAY } from '../../constants';
 import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
 import { messageOf } from '../failure';
 import { listSpecialFolders } from './accounts/listSpecialFolders';
+import { partFromRemoved } from './accounts/partFromRemoved';
 import { settlePlaces } from './addressBooks/settlePlaces';
 import { forgetEarlierStamps } from './contacts/ldapFolders';
 import { copiesOf, copyName } from './copies';
@@ -49,6 +50,8 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
     create(store, missingTables(store));
     for (const step of MIGRATIONS.filter(({ to }) => to > version)) runStep(store, connection, step);
   } else removeOldCopies(file);
+  // No earlier version has made this table.
+  if (!tablesOf(store).has('PreviewForRules')) partFromRemoved(store);
   addMissing(store);
   shrink(store, connection);
 }
