@@ -58,6 +58,18 @@ it('lays no signature beside a document that was saved while its own large one w
   expect(await getSignProps(join(to!, signature))).toMatchObject([{ isValid: true }]);
 });
 
+it('lays a document beside its signature also where many others have had their name', async () => {
+  const [from, to] = ['from-', 'to-'].map((name) => mkdtempSync(join(tmpdir(), name))) as [string, string];
+  const app = { shell: { chooseFolder: () => Promise.resolve(to) }, isBusy: new BusyStack() };
+  const { saveUploadFile } = fileHandlers(app as unknown as Application);
+  const [document, signature] = [join(from, 'акт.txt'), join(from, 'акт.txt.sig')];
+  for (const path of [document, signature]) writeFileSync(path, 'x');
+  for (let count = 0; count < 12; count++) await saveUploadFile({ UploadedFile: [{ path: document }] });
+  rmSync(join(to, 'акт.txt'));
+  await saveUploadFile({ UploadedFile: [{ path: signature }, { path: document }] });
+  expect(readdirSync(to)).toEqual(expect.arrayContaining(['акт.txt', 'акт.txt.sig']));
+});
+
 describe('every detached signature stays with its document when files of the same names', () => {
   const ROADS: Readonly<Record<string, (paths: readonly string[], to: string) => Promise<unknown>>> = {
     'are saved': async (paths, to) => {

@@ -72,7 +72,8 @@ export async function createUnderFreeName(
 ): Promise<string> {
   let taken = new Set<string>();
   let tries = 0;
-  for (let count = await firstToTry(path, naming); ; count++) {
+  // The name itself may have become free, and what belongs beside the file counts on it.
+  for (let count = 0; ; count = count === 0 ? Math.max(1, await firstToTry(path, naming)) : count + 1) {
     const free = naming(path, count);
     if (taken.has(basename(free))) continue;
     try {
