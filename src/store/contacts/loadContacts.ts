@@ -112,9 +112,12 @@ const certificatesOf = (row: number): ReturnType<typeof loadLdapContactCertifica
     return [];
   });
 
-/** Lists of a directory hold no certificates: they are read when somebody is looked at, or written to. */
+/**
+ * Lists of a directory hold no certificates: they are read when somebody is looked at, or written to. Gives those whose certificates
+ * cannot be read.
+ */
 export const loadDirectoryDetails =
-  (ids: readonly string[]): AppThunk<Promise<void>> =>
+  (ids: readonly string[]): AppThunk<Promise<readonly string[]>> =>
   async (dispatch, getState) => {
     const found: Record<string, Partial<ContactEntry>> = {};
     const changedAt = (id: string) => selectContact(getState(), id)?.modifyTimeStamp;
@@ -137,13 +140,15 @@ export const loadDirectoryDetails =
         };
         // That they cannot be read is told, and keeps nobody from his number.
         await reading;
+        return true;
       });
     const people = ids.filter((id) => contactType(id) === LDAP);
     const asked = people.map((id) => [id, changedAt(id)] as const);
-    await Promise.all(people.map((id) => dispatch(load(id))));
+    const areRead = await Promise.all(people.map((id) => dispatch(load(id))));
     // The directory may have been read anew meanwhile: nobody keeps what was so before.
     for (const [id, time] of asked) if (changedAt(id) !== time) delete found[id];
     if (people.length > 0) dispatch(contactsActions.changeContacts(found));
+    return people.filter((_, place) => !areRead[place]);
   };
 
 /** No list holds photos. A contact without one stays as it is: thousands would be put in order anew. */

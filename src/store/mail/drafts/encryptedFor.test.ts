@@ -28,7 +28,9 @@ vi.mock('../../requests/contacts', async (original) => ({
     Promise.resolve([{ email: row === 1 ? 'peter@b.ru' : 'boris@b.ru' }]),
   loadLdapContactPhones: () => Promise.resolve([]),
   loadLdapContactCertificates: (row: number) =>
-    Promise.resolve([aCertificate(`valid of ${row}`, 'boris@b.ru')]),
+    row === 9
+      ? Promise.reject([{ title: 'Не читается' }])
+      : Promise.resolve([aCertificate(`valid of ${row}`, 'boris@b.ru')]),
 }));
 
 function aCertificate(hash: string, email?: string, owner = 'Белов Борис'): PkiItem {
@@ -188,6 +190,13 @@ it('asks a directory, and takes its newest entry for an address', async () => {
     ...changed.map((modifyTimeStamp, id) => ({ ...entry, id: String(id + 2), modifyTimeStamp })),
   );
   expect(await find()).toEqual([{ found: ['valid of 3'] }]);
+});
+
+it('tells once that the certificates of somebody cannot be read', async () => {
+  const { store, know, find } = aLetter();
+  know(AddressBookType.LDAP, { email: 'boris@b.ru', name: 'Белов Борис', id: '9' });
+  expect(await find()).toEqual([{ found: [] }]);
+  expect(store.getState().user.globalErrors).toHaveLength(1);
 });
 
 it('encrypts for oneself with what lies in the personal store', async () => {

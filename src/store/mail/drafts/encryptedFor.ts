@@ -165,10 +165,14 @@ const readPeople =
   (recipients: readonly string[]): AppThunk<Promise<readonly (readonly ContactEntry[])[]>> =>
   async (dispatch, getState) => {
     const find = () => recipients.map((entry) => selectPeopleOf(getState(), entry));
+    const unreadable = new Set<string>();
     for (let reading = 0; reading < MOST_READINGS; reading += 1) {
-      const unread = find().flatMap((people) => people.filter(({ certificates }) => !certificates));
+      const unread = find().flatMap((people) =>
+        people.filter(({ id, certificates }) => !certificates && !unreadable.has(id)),
+      );
       if (unread.length === 0) break;
-      await dispatch(loadDirectoryDetails([...new Set(unread.map(({ id }) => id))]));
+      const ids = [...new Set(unread.map(({ id }) => id))];
+      for (const id of await dispatch(loadDirectoryDetails(ids))) unreadable.add(id);
     }
     return find();
   };
