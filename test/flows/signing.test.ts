@@ -221,5 +221,19 @@ it('says of a chosen power of attorney when its principal has been revoked since
   );
   await panel.getByText('Действительна', { exact: true }).waitFor();
   rmSync(at('dialog.json'));
+
+  // It is laid beside what is signed with it, and its signature shows its verdict like any other.
+  await page.keyboard.press('Escape');
+  mkdirSync(at('По доверенности'));
+  const document = at('По доверенности/акт.txt');
+  writeFileSync(document, 'Акт');
+  await drop(document);
+  await chooseCertificate('Ёлкина');
+  await press('Выполнить');
+  await press('Подтверждаю');
+  await heading('Операция выполнена успешно');
+  await press('Файлы доверенности');
+  const signature = page.getByRole('row').filter({ hasText: 'мчд.xml.sig' });
+  await signature.getByRole('img', { name: 'Подпись действительна' }).waitFor();
   await page.keyboard.press('Control+W');
 });

@@ -1,3 +1,4 @@
+import { isXmlExtension } from '../../shared/extensions';
 import { isSigned, signatureVerdict, type Verdict } from '../../store/documents/signatureVerdict';
 import type { DocumentFileEntry } from '../../types/documents';
 import { FileTypeIcon } from '../common/FileTypeIcon';
@@ -33,7 +34,8 @@ export function FileIcon({ file, size, failedBadge = 'bad' }: FileIconProps) {
       <FileTypeIcon
         extension={file.extname}
         isSigned={isSigned(file)}
-        isMCHD={Boolean(file.xmlProps)}
+        // A run says so of what it was given as one.
+        isMCHD={Boolean(file.xmlProps) || (file.isMCHD && isXmlExtension(file.extname))}
         badge={verdict === 'failed' ? failedBadge : look?.badge}
         size={size}
       />

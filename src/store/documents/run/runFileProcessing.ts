@@ -17,7 +17,7 @@ import { reloadLocalDocuments } from '../archive';
 import { checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import { printedStamp } from '../stamp/printedStamp';
-import { isUnanswered, isVerdictAwaited } from '../signatureVerdict';
+import { canBeChecked, isUnanswered, isVerdictAwaited } from '../signatureVerdict';
 import { makeRequests } from './makeRequests';
 import { resultRoute, type FileOutcome, type RunOrder } from './run';
 
@@ -95,6 +95,9 @@ export const runFileProcessing =
       signProps?.some((signer) => isVerdictAwaited(signer) || isUnanswered(signer)),
     );
     if (unsettled.length > 0) void dispatch(checkSignatures(fullRoute, unsettled, { isPatient: true }));
+    // The run has checked what it has signed, but not what it has laid beside that, as signatures of a power of attorney.
+    const unchecked = results.filter((file) => canBeChecked(file) && !file.signProps);
+    if (unchecked.length > 0) void dispatch(checkSignatures(fullRoute, unchecked, { isRepeated: true }));
   };
 
 /** Tabs are also closed many at once, by somebody who thinks of another one. */
