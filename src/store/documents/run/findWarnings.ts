@@ -1,11 +1,11 @@
 import { causeInWords } from '../../../shared/causeInWords';
-import { isSameCertificate } from '../../../shared/certificateLists';
+import { addCertificates, isSameCertificate, withoutCertificates } from '../../../shared/certificateLists';
 import { withFullStop } from '../../../shared/withFullStop';
 import type { PowerOfAttorney } from '../../../types/documents';
 import type { ErrorMsg } from '../../../types/errors';
 import type { FileFacts } from '../../../types/fileInfo';
 import type { PkiItem } from '../../../types/pkiItem';
-import { asKnownNow } from '../../certificates/asKnownNow';
+import { asKeptNow, asKnownNow } from '../../certificates/asKnownNow';
 import { checkNow, maySignNow } from '../../certificates/checkCertificates';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
@@ -13,6 +13,7 @@ import type { AppThunk, RootState } from '../../state';
 import type { DocumentList } from '../documentsState';
 import { faultOfSigns, hasAttorneyExpired, parseAttorney, settleAttorneySign } from '../powerOfAttorney';
 import { signatureVerdict } from '../signatureVerdict';
+import { nameWithReason, selectMissingOf, selectRecipient } from './recipients';
 import type { RunOrder } from './run';
 import type { RunWarnings } from './warnings';
 
@@ -108,12 +109,16 @@ const losesSources = (
 const MOST_NAMED = 3;
 
 /** Whose certificates are no good, and why: behind the question nobody sees all recipients. */
-function namesOfBad(state: RootState, bad: readonly PkiItem[]): readonly string[] {
-  const named = bad.slice(0, MOST_NAMED).map((certificate) => {
-    const { reason } = asKnownNow(state, certificate);
-    return `«${certificate.subjectFriendlyName}»${reason ? `: ${withFullStop(reason)}` : ''}`;
-  });
+function namesOfBad(bad: readonly PkiItem[]): readonly string[] {
+  const named = bad.slice(0, MOST_NAMED).map(nameWithReason);
   return bad.length > MOST_NAMED ? [...named, `Всего таких сертификатов: ${bad.length}.`] : named;
+}
+
+/** Certificates of chosen contacts that nothing will be encrypted for. */
+function selectMissing(state: RootState, { settings, recipients = [] }: RunOrder): readonly PkiItem[] {
+  const people = settings.contacts?.flatMap((chosen) => selectRecipient(state, chosen) ?? []) ?? [];
+  const missing = people.flatMap((contact) => selectMissingOf(state, contact));
+  return withoutCertificates(addCertificates([], missing), recipients);
 }
 
 interface Findings {
@@ -144,12 +149,15 @@ export const findWarnings =
       const answer = answers.get(one);
       return answer?.status === false && !answer.isUnproven;
     });
+    const missing = operations.encrypt ? selectMissing(getState(), order) : [];
     const warnings = {
       ...(faults.length > 0 && { MCHD: faults }),
-      ...(bad.length > 0 && {
+      ...(bad.length + missing.length > 0 && {
         encryptCertificates: [
-          'Один или несколько сертификатов шифрования недействительные.',
-          ...namesOfBad(getState(), bad),
+          ...(bad.length > 0 ? ['Один или несколько сертификатов шифрования недействительные.'] : []),
+          ...namesOfBad(bad.map((one) => asKnownNow(getState(), one))),
+          ...(missing.length > 0 ? ['Не все владельцы сертификатов контакта смогут открыть файлы.'] : []),
+          ...namesOfBad(missing.map((one) => asKeptNow(getState(), one))),
         ],
       }),
       ...(!maySign && { signCertificate: ['Личный сертификат недействительный.'] }),

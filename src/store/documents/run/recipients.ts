@@ -1,7 +1,8 @@
+import { isPast } from '../../../shared/isPast';
 import { withFullStop } from '../../../shared/withFullStop';
 import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
-import { asKnownNow, isNotInStore } from '../../certificates/asKnownNow';
+import { asKeptNow, asKnownNow, isNotInStore } from '../../certificates/asKnownNow';
 import { checkCertificates } from '../../certificates/checkCertificates';
 import { hasPresentKey, selectIsForEncryption } from '../../certificates/lists';
 import { selectContact } from '../../contacts/contactLists';
@@ -38,6 +39,20 @@ export function selectCertificatesOf(state: RootState, contact: LocalContact): r
   return good.length > 0 ? good : usable;
 }
 
+/**
+ * Certificates in force that are not at hand, of owners of whom nothing else is: a contact may have those of several people. They could
+ * not open what is encrypted for the others.
+ */
+export function selectMissingOf(state: RootState, contact: LocalContact): readonly PkiItem[] {
+  const owners = new Set(selectCertificatesOf(state, contact).map((one) => one.subjectFriendlyName));
+  return usableCertificates(contact).filter(
+    (one) =>
+      isNotInStore(state, one) &&
+      !owners.has(one.subjectFriendlyName) &&
+      !(one.notAfter && isPast(one.notAfter)),
+  );
+}
+
 /** A chosen contact as the address book has him now; nothing when he was removed. */
 export function selectRecipient(state: RootState, { id }: LocalContact): ContactEntry | undefined {
   const contact = selectContact(state, String(id));
@@ -52,12 +67,18 @@ export const checkRecipients =
     return dispatch(checkCertificates(people.flatMap(usableCertificates), isWanted));
   };
 
+/** "«Иванов Иван»: Сертификат отозван." */
+export const nameWithReason = ({ subjectFriendlyName, reason }: PkiItem): string =>
+  `«${subjectFriendlyName}»${reason ? `: ${withFullStop(reason)}` : ''}`;
+
 /** What is wrong with a chosen contact; nothing while one of his certificates is good, or still being checked. */
 export function selectRecipientProblem(state: RootState, chosen: LocalContact): string | undefined {
   const contact = selectRecipient(state, chosen);
   if (!contact) return 'Контакта больше нет в адресной книге.';
   const certificates = selectUsable(state, contact);
   if (certificates.length === 0) return 'У контакта нет сертификата для шифрования.';
+  const [missing] = selectMissingOf(state, contact);
+  if (missing) return nameWithReason(asKeptNow(state, missing));
   if (certificates.some(isGood)) return undefined;
   const reason = certificates.at(-1)?.reason;
   return ['Сертификат контакта недействителен.', reason && withFullStop(reason)].filter(Boolean).join(' ');

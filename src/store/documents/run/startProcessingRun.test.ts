@@ -501,6 +501,13 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   const lost = { ...old, x509: undefined };
   know(vera, aContact(2, 'Глеб', lost, renewed!));
   expect(await recipients()).toEqual(['renewed']);
+  // A firm has those of several people, and one of them could open nothing.
+  const usesDespite = vi.fn(() => Promise.resolve(false));
+  store.dispatch(userActions.createNewTab({ route, label: '' }));
+  know(vera, aContact(2, 'Глеб', { ...lost, subjectFriendlyName: 'Ольга' }, renewed!));
+  await attempt({ usesDespite });
+  expect(JSON.stringify(usesDespite.mock.calls)).toContain('«Ольга»: Сертификата нет в хранилище.');
+  expect(selectRecipientProblem(store.getState(), gleb)).toContain('«Ольга»');
   know(vera, aContact(2, 'Глеб', lost));
   expect(selectRecipientProblem(store.getState(), gleb)).toContain('нет сертификата для шифрования');
 
