@@ -73,6 +73,8 @@ it('signs a file and checks the signature by keyboard alone, and says how it wen
 
   await go('Tab', 'Выделить все');
   await go('ArrowRight', 'Добавить в');
+  // A key that comes as soon as the results have changed the toolbar is taken for one that was meant for what stood there.
+  await page.waitForTimeout(600);
   await press('Enter');
   await go('ArrowDown', 'Проверка и расшифрование');
   await press('Enter');
