@@ -188,7 +188,8 @@ it('knows of a letter that nobody has opened what a late authority has said', as
 it('keeps a signature good that was there before its certificate expired, and none that came later', async () => {
   const fyodor = await anAccount('fyodor@x');
   const notAfter = new Date(Date.now() + 4000);
-  const letter = sign(CONTENT, world.issuer.issue({ subject: '/CN=Фёдор', notAfter }));
+  const holder = world.issuer.issue({ subject: '/CN=Фёдор', notAfter });
+  const letter = sign(CONTENT, holder);
   const inTime = await receive(fyodor, 'early@x', letter);
   await expect.poll(() => Date.now(), { timeout: 10_000 }).toBeGreaterThan(notAfter.getTime() + 1000);
   const late = await receive(fyodor, 'late@x', letter);
@@ -211,6 +212,14 @@ it('keeps a signature good that was there before its certificate expired, and no
   trustOnly(world);
   await judgeSignersAnew();
   expect(verdicts()).toEqual(['good', 'bad']);
+
+  // The next list has forgotten him.
+  const list = world.issuer.revocationListWith(holder, []);
+  for (const revocationLists of [[...world.revocationLists, list], world.revocationLists]) {
+    trustOnly({ ...world, revocationLists });
+    await judgeSignersAnew();
+    expect(verdicts()).toEqual(['bad', 'bad']);
+  }
 });
 
 it("judges a person's letters apart when they bring along different authorities", async () => {

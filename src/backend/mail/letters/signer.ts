@@ -34,7 +34,8 @@ export async function signerOf(
     return {
       ...describeCertificate(certificate, verdict),
       issuers,
-      ...(wasValid && !verdict.status && { wasValid }),
+      // Authorities forget the revoked once their certificates have expired.
+      ...(wasValid && !verdict.status && !verdict.isRevoked && { wasValid }),
     };
   };
   try {
