@@ -1,4 +1,5 @@
 import { buffer } from 'node:stream/consumers';
+import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { closeServers, serve, serveBytes } from '../../http/test/servers';
 import { hashBytes } from '../algorithms/hash';
@@ -215,6 +216,37 @@ describe('CAdES', () => {
     );
     const message = expect.stringMatching('отозван ли сертификат «Филиал»: .+ не ответил за') as string;
     await expect(signing).rejects.toMatchObject({ failure: 'silence', message });
+    await answering.close();
+  });
+
+  it('asks anew about an authority where lists contradict one another, and believes the newer one', async () => {
+    const parent = new TestAuthority({ subject: '/CN=Головной УЦ' });
+    const lists = new Map<string, Uint8Array>();
+    const address = await serve((request, response) => response.end(lists.get(request.url!)));
+    const extensions = [...AUTHORITY, `crlDistributionPoints = URI:${address}/list`];
+    const middle = new TestAuthority({ subject: '/CN=Филиал', extensions }, parent);
+    const before = parent.revocationList();
+    const answering = await serveWorld({ ...world, issuer: middle, ocspResponder: middle });
+    const signAfter = (recent: Uint8Array) =>
+      signWithStamps(
+        { ...identity(middle.issue({ subject: '/CN=Пётр' })), content: contract },
+        {
+          ...order,
+          ocspService: { url: answering.ocspUrl },
+          intermediates: [...order.intermediates, parseCertificate(middle.certificate)],
+          roots: [...order.roots, parseCertificate(parent.certificate)],
+          revocationLists: [parseRevocationList(before), ...order.revocationLists!],
+          recentList: () => parseRevocationList(recent),
+          level: 'XLT1',
+        },
+      );
+    const suspended = parent.revocationListWith(middle, ['-crl_hold', 'holdInstructionNone']);
+    // Lists tell their time in seconds.
+    await setTimeout(1000);
+    lists.set('/list', parent.revocationList());
+    expect(cadesLevel((await signAfter(suspended)).signers[0]!)).toBe('XLT1');
+    const revoked = parent.revocationListWith(middle, []);
+    await expect(signAfter(revoked)).rejects.toThrow('Сертификат «Филиал» отозван');
     await answering.close();
   });
 

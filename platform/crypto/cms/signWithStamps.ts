@@ -5,7 +5,7 @@ import { digestNameOf } from '../keys/privateKey';
 import { equalBytes } from '../bytes';
 import { buildChain, validateChain, type ChainStores } from '../trust/chain';
 import { inPem, sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
-import { statusByList } from '../trust/listStatus';
+import { ON_HOLD, statusByList } from '../trust/listStatus';
 import { requestOcsp } from '../trust/ocsp';
 import { revocationStatus } from '../trust/revocation';
 import { parseTimeStampToken, requestTimeStamp, type TimeStampToken } from '../trust/timeStamp';
@@ -324,15 +324,24 @@ async function findProof(
     });
   }
 
-  const findIn = (lists: readonly RevocationListData[]): Found | undefined => {
+  const { ocspUrls, crlUrls } = certificate;
+  const atHand = [...revocationLists, ...crlUrls.flatMap((url) => recentList?.(url) ?? [])];
+  let isOnHold = false;
+  const findIn = (fetched: readonly RevocationListData[] = []): Found | undefined => {
+    const lists = [...atHand, ...fetched];
     const question = { certificate, issuer, time: now, now };
     const all = { revocationLists: lists, ocspResponses: [], certificates: [] };
-    if (revocationStatus({ ...question, ...all }).state === 'revoked') throw revoked;
-    const proof = lists.find((list) => statusByList(list, question).state === 'good');
-    return proof && { proof: { kind: 'list', der: proof.der } };
+    const status = revocationStatus({ ...question, ...all });
+    // That may have ended since: a newer list tells.
+    isOnHold = status.state === 'revoked' && status.reason === ON_HOLD;
+    if (isOnHold) return undefined;
+    if (status.state === 'revoked') throw revoked;
+    const [newest] = lists
+      .filter((list) => statusByList(list, question).state === 'good')
+      .sort((a, b) => b.thisUpdate.getTime() - a.thisUpdate.getTime());
+    return newest && { proof: { kind: 'list', der: newest.der } };
   };
-  const { ocspUrls, crlUrls } = certificate;
-  const known = findIn(revocationLists);
+  const known = findIn();
   const isHeavy = known !== undefined && known.proof.der.length > HEAVY_BYTES && ocspUrls.length > 0;
   if (known && !isHeavy) return known;
   const askOwn = () => (isHeavy ? ask({ url: '', timeoutMs: BRIEF_MS }, inHaste(order)) : ask());
@@ -350,7 +359,6 @@ async function findProof(
   const places = [
     ...(ocspUrls.length > 0 ? [{ urls: ocspUrls, ask: () => askOwn().catch(note) }] : []),
     { urls: [], ask: () => known },
-    { urls: [], ask: () => findIn(crlUrls.flatMap((url) => recentList?.(url) ?? [])) },
     ...crlUrls.map((url) => ({ urls: [url], ask: () => fetchFrom(url) })),
   ];
   const patience = ({ urls }: { readonly urls: readonly string[] }): number =>
@@ -359,6 +367,7 @@ async function findProof(
     const found = await place.ask();
     if (found) return found;
   }
+  if (isOnHold) throw revoked;
   const nobodyTells = `Неизвестно, отозван ли сертификат ${name}`;
   // The next files of a run need not find that out again.
   throw silence ? new HttpError('silence', `${nobodyTells}: ${silence.message}`) : new Error(nobodyTells);
