@@ -20,6 +20,14 @@ const USED = ['MY', 'AddressBook'];
 export const removeChosenCertificates =
   (route: string, certificates: readonly PkiItem[], isKeyToo = false): AppThunk<Promise<void>> =>
   async (dispatch) => {
+    const isUsed = ({ category }: PkiItem): boolean => USED.includes(category ?? '');
+    try {
+      // Before they go: the program may end meanwhile.
+      if (certificates.some(isUsed)) await dispatch(keepOnCards(certificates));
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+      return;
+    }
     const removed: PkiItem[] = [];
     // All at once, and what follows from it after the last: in each pause the window reads thousands of others anew.
     await Promise.all(
@@ -33,14 +41,13 @@ export const removeChosenCertificates =
         }
       }),
     );
-    const used = removed.filter(({ category = '' }) => USED.includes(category));
+    const used = removed.filter(isUsed);
     const attempts = [
       ...(removed.some(({ type }) => type !== 'CRL')
         ? [async () => void (await invokeBackend('clearDecryptedAttachesCache'))]
         : []),
       ...(used.length > 0
         ? [
-            () => dispatch(keepOnCards(used)),
             () => dispatch(forgetSignCertificates(used)),
             () => dispatch(forgetServiceCertificates(used)),
             () => forgetAccountCertificates(used),
