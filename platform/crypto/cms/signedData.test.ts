@@ -54,6 +54,21 @@ describe('signed data', () => {
     expect(checks).toEqual(holders.map(() => ({ state: 'valid' })));
   });
 
+  it('means of the certificates of one key the latest that was there when it signed', () => {
+    const request = openssl(['req', '-new', '-key', world.ivan.keyFile, '-subj', '/CN=Иванов']);
+    const inDays = (days: number) => new Date(Date.now() + days * 86_400_000);
+    const issued = [
+      { notBefore: inDays(1) },
+      { notBefore: inDays(-400), notAfter: inDays(-35) },
+      { notBefore: inDays(-10) },
+    ].map((times) => parseCertificate(world.issuer.issueOn(request, times)));
+    const keys = ['-signer', world.ivan.certificateFile, '-inkey', world.ivan.keyFile];
+    const form = ['-keyid', '-nocerts', '-outform', 'DER', '-out', 'renewed.sig'];
+    openssl(['cms', '-sign', '-in', 'contract.txt', ...keys, ...form]);
+    const signed = readSignedData(path('renewed.sig'));
+    expect(findSignerCertificate(signed, signed.signers[0]!, issued)).toBe(issued[2]);
+  });
+
   it('takes a signature with an empty content for a detached one, unless its document is empty', () => {
     const content = { kind: 'bytes', bytes: new Uint8Array() } as const;
     const signed = (bytes: Uint8Array) => {

@@ -156,7 +156,13 @@ export function findSignerCertificate(
     namesCertificate(signer, certificate),
   );
   if (named.length < 2) return named[0];
+  // A key identifier names all certificates of one key: of renewed ones the latest that was there when it signed counts.
+  const { signingTime = new Date() } = signer;
+  const isLater = ({ notBefore }: CertificateData): number => (notBefore <= signingTime ? 0 : 1);
   // Anybody can make certificates with the names and the number of another one and enclose them.
-  const meant = named.filter((certificate) => isMeant(signer, certificate)).slice(0, MAX_NAMESAKES);
+  const meant = named
+    .filter((certificate) => isMeant(signer, certificate))
+    .slice(0, MAX_NAMESAKES)
+    .sort((a, b) => isLater(a) - isLater(b) || b.notAfter.getTime() - a.notAfter.getTime());
   return meant.find((certificate) => isMadeWithKeyOf(signer, certificate)) ?? meant[0] ?? named[0];
 }
