@@ -85,7 +85,7 @@ beforeAll(async () => {
   const both = `--b\r\n${text('Оплатите счёт')}--b\r\n${file}\r\n--b--`;
   const inside = sign(ivan, `Content-Type: multipart/mixed; boundary=b\r\n\r\n${both}\r\n`);
   const envelope = ['-encrypt', '-gost89', '-in', testFile('signed.txt', inside), anna512.certificateFile];
-  await put('Secret', openssl(['cms', ...envelope]).toString());
+  await put('Secret', openssl(['cms', ...envelope]).toString(), ['Message-ID: <secret@office>']);
   clara = issuer.issue({ subject: '/CN=Clara' });
   await put('Question', sign(clara, text('Первое')), [
     'Message-ID: <1@office>',
@@ -165,11 +165,23 @@ it('opens an encrypted letter once its key is there', async () => {
   const opened = await waitFor(() => station.opened()[0], 'the opened attachment');
   expect(readFileSync(opened, 'utf8')).toBe('100');
   // Its text stands in the answer, too.
+  const expectEncryption = async () => {
+    await press('Безопасность');
+    await page.getByRole('menuitemcheckbox', { name: 'Зашифровать', checked: true }).waitFor();
+    await page.keyboard.press('Escape');
+    await page.getByRole('button', { name: 'Отменить', exact: true }).last().click();
+  };
   await panel().getByRole('button', { name: 'Ответить', exact: true }).click();
-  await press('Безопасность');
-  await page.getByRole('menuitemcheckbox', { name: 'Зашифровать', checked: true }).waitFor();
-  await page.keyboard.press('Escape');
-  await page.getByRole('button', { name: 'Отменить', exact: true }).last().click();
+  await expectEncryption();
+  // And in one that was begun on another computer, whose user did not want it encrypted.
+  const draft = 'To: anna@office\r\nSubject: Draft\r\nX-Quoted-Messages: <secret@office>\r\n\r\nDone';
+  await town.put(OLGA, Buffer.from(draft), 'Drafts', MessageFlag.MessageFlagDraft);
+  await press('Получить письма');
+  await page.getByRole('button', { name: /^Черновики/ }).click();
+  await row('Draft').dblclick();
+  await page.frameLocator('iframe[title="Исходное письмо"]').getByText('Оплатите счёт').waitFor();
+  await expectEncryption();
+  await page.getByRole('button', { name: /^Входящие/ }).click();
 });
 
 it('says also of folded letters what their signatures are worth by now', async () => {

@@ -50,10 +50,13 @@ const NOT_DECRYPTED = {
 };
 
 /** Letters as the store has them now; those that were deleted are no longer quoted, and that is told. */
-async function quoteAgain(ids: readonly number[] = []): Promise<Partial<Quote>> {
+async function quoteAgain(
+  ids: readonly number[] = [],
+): Promise<Partial<Quote> & ReturnType<typeof protectionOf>> {
   const found = await Promise.allSettled(ids.map((id) => invokeBackend('getMessageById', id)));
   const letters = previewToMail(found.flatMap((one) => (one.status === 'fulfilled' ? [one.value] : [])));
-  const quote = letters.length > 0 ? await quoteLetters(letters, false) : undefined;
+  const quote =
+    letters.length > 0 ? { ...(await quoteLetters(letters, false)), ...protectionOf(letters) } : undefined;
   if (letters.length === ids.length) return quote ?? {};
   const title = quote
     ? 'Некоторых исходных писем больше нет, черновик открыт без них'
@@ -85,12 +88,18 @@ const loadDraft =
     // A row that has come from the server since may hold another text, and one that has gone out holds what it quotes, too.
     // Letters from servers were checked when they came.
     const isOwn = isTextSeen && isDraft && Boolean(row.signingTime) && !row.verifyTime;
-    const quote = await quoteAgain(
-      quotedIds ?? (isDraft ? await invokeBackend('findQuotedLetters', id) : []),
-    );
+    const {
+      files = [],
+      failures = [],
+      encrypt: isQuoteSecret = false,
+      ...quoted
+    } = await quoteAgain(quotedIds ?? (isDraft ? await invokeBackend('findQuotedLetters', id) : []));
     const habits = habitsOf(selectAccount(getState(), letter.profileId));
     // One that has gone out signed may have been put back to be sent once more.
-    const asBefore = { ...(letter.isSigned && { sign: true }), ...protectionOf([letter]) };
+    const asBefore = {
+      ...(letter.isSigned && { sign: true }),
+      ...protectionOf([letter, { wasEncrypted: isQuoteSecret }]),
+    };
     const { sign, encrypt } = { ...habits, ...asBefore, ...protection };
     // Where nobody was named, the stored letter has one recipient without an address.
     const To = letter.To?.filter(Boolean);
@@ -104,7 +113,6 @@ const loadDraft =
       To,
       content: withOwnPictures(letter.content ?? ''),
     };
-    const { files = [], failures = [], ...quoted } = quote;
     const isResend = quoted.resendContent !== undefined;
     const draft = { message, sign, encrypt, isTextSeen: isOwn, ...quoted, isResend };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
