@@ -296,7 +296,8 @@ it('an account has each folder once that earlier programs have made anew, with a
      UPDATE MailAccount SET otherParams = '${params}' WHERE id = 4;
      UPDATE Preview SET folderId = id + 10, localMessage = id = 15;
      INSERT INTO Preview (id, folderId, accountId, "from", localMessage, UID) VALUES
-       (30, 21, 3, 'a', 1, 0), (31, 24, 3, 'b', 0, 0), (32, 27, 3, 'c', 0, 7), (33, 27, 3, 'd', 1, 0)`,
+       (30, 21, 3, 'a', 1, 0), (31, 24, 3, 'b', 0, 0), (32, 27, 3, 'c', 0, 112), (33, 27, 3, 'd', 1, 0),
+       (34, 27, 3, 'e', 0, 7)`,
   );
   const { rows, broken } = contents(file);
   expect(rows.Folder!.map(({ id }) => id)).toEqual([8, 21, 22, 23]);
@@ -307,6 +308,8 @@ it('an account has each folder once that earlier programs have made anew, with a
     [30, 21],
     [31, 21],
     [33, 22],
+    // Its server may be away for good.
+    [34, 22],
   ]);
   expect(rows.ThreadByFolder!.map(({ folderId }) => folderId).toSorted()).toEqual([21, 22]);
   const { mailProcessingRules } = JSON.parse(String(rows.MailAccount![1]!.otherParams)) as {
@@ -431,18 +434,29 @@ it('what is deleted leaves the file, and a large file that is mostly free become
   expect(statSync(file).size).toBeLessThan(size / 10);
 });
 
-it('a whole copy is made before the first step, without plain passwords, and goes after a month', () => {
-  const file = oldFile(3050000, LATER[3050500]);
-  contents(file);
-  const copy = join(dirname(file), 'quorvex.version-3050000.db');
-  const db = new Sqlite(copy, { readonly: true });
-  expect(db.prepare('SELECT subject FROM Preview ORDER BY id').pluck().all()).toEqual(['№12', '№15', '№16']);
-  db.close();
-  for (const name of readdirSync(dirname(file)))
-    expect(readFileSync(join(dirname(file), name), 'utf8')).not.toContain('plain-secret');
-  contents(file);
-  expect(readdirSync(dirname(file))).toHaveLength(2);
-  utimesSync(copy, 0, 0);
-  contents(file);
-  expect(readdirSync(dirname(file))).toEqual(['quorvex.db']);
-});
+it.each([
+  [3050000, LATER[3050500]],
+  // Letters that stand twice go from such a file, too.
+  [TABLE_VERSION_CURRENT, []],
+])(
+  'a whole copy of version %i is made first, without plain passwords, and goes after a month',
+  (version, later) => {
+    const file = oldFile(version, later);
+    contents(file);
+    const copy = join(dirname(file), `quorvex.version-${version}.db`);
+    const db = new Sqlite(copy, { readonly: true });
+    expect(db.prepare('SELECT subject FROM Preview ORDER BY id').pluck().all()).toEqual([
+      '№12',
+      '№15',
+      '№16',
+    ]);
+    db.close();
+    for (const name of readdirSync(dirname(file)))
+      expect(readFileSync(join(dirname(file), name), 'utf8')).not.toContain('plain-secret');
+    contents(file);
+    expect(readdirSync(dirname(file))).toHaveLength(2);
+    utimesSync(copy, 0, 0);
+    contents(file);
+    expect(readdirSync(dirname(file))).toEqual(['quorvex.db']);
+  },
+);

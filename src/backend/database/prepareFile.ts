@@ -1,4 +1,4 @@
-import { closeSync, openSync, rmSync, statfsSync } from 'node:fs';
+import { closeSync, openSync, rmSync, statfsSync, statSync } from 'node:fs';
 import { dirname, sep } from 'node:path';
 import type Sqlite from 'better-sqlite3';
 import { closeToOthers } from '../../../platform/files/closeToOthers';
@@ -45,13 +45,15 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
   // A read that fails ends the start: taking the version for 0 would run every step on a current file.
   const version = getTableVersion(store, true) || versionByColumns(store);
   sealPlainSecrets(store, connection);
+  // No earlier version has made this table.
+  const isEarlier = !tablesOf(store).has('PreviewForRules');
   if (version < TABLE_VERSION_CURRENT) {
     copyBefore(connection, file, version);
     create(store, missingTables(store));
     for (const step of MIGRATIONS.filter(({ to }) => to > version)) runStep(store, connection, step);
-  } else removeOldCopies(file);
-  // No earlier version has made this table.
-  if (!tablesOf(store).has('PreviewForRules')) partFromRemoved(store);
+  } else if (isEarlier) copyIfPossible(connection, file, version);
+  else removeOldCopies(file);
+  if (isEarlier) partFromRemoved(store);
   addMissing(store);
   shrink(store, connection);
 }
@@ -402,6 +404,20 @@ function copyBefore(connection: Sqlite.Database, file: string, version: number):
     throw new Error(`Не удалось сохранить копию базы данных перед обновлением: ${messageOf(cause)}`, {
       cause,
     });
+  }
+}
+
+/**
+ * Letters that stand twice go from such a file, too, though it keeps its version. Nobody has to do without his mail because the disk
+ * has no room for a copy, and for the indexes that are made next, or because a page of the file is damaged.
+ */
+function copyIfPossible(connection: Sqlite.Database, file: string, version: number): void {
+  const { bavail, bsize } = statfsSync(dirname(file));
+  if (bavail * bsize < 3 * statSync(file).size) return;
+  try {
+    copyBefore(connection, file, version);
+  } catch (error) {
+    console.error(messageOf(error));
   }
 }
 

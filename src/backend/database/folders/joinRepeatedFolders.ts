@@ -25,7 +25,12 @@ export function joinRepeatedFolders(store: Store, finish: () => void): void {
   store.transaction(() => {
     for (const folder of repeated) {
       const isOfServer = 'EXISTS (SELECT 1 FROM Folder WHERE id = @id AND coalesce(local, 0) = 0)';
-      store.run(`DELETE FROM Preview WHERE folderId = @id AND ${IS_MIRROR} AND ${isOfServer}`, folder);
+      // A server that cannot be reached any more would not give back what only this one had.
+      const isInFirst = 'UID IN (SELECT UID FROM Preview WHERE folderId = @first)';
+      store.run(
+        `DELETE FROM Preview WHERE folderId = @id AND ${isInFirst} AND ${IS_MIRROR} AND ${isOfServer}`,
+        folder,
+      );
       store.run('UPDATE Preview SET folderId = @first WHERE folderId = @id', folder);
       store.run('DELETE FROM Folder WHERE id = ?', folder.id);
     }
