@@ -26,7 +26,7 @@ import {
 } from './LetterSource';
 import { bareMessageId } from './messageId';
 import { readableFields, readableName } from './readableFields';
-import { textOfHtml } from './textOfHtml';
+import { readableText } from './textOfHtml';
 import { textToHtml } from './textToHtml';
 import { UnlabelledText } from './UnlabelledText';
 import { withoutPiles } from '../../text/withoutPiles';
@@ -226,13 +226,6 @@ function withAllAuthors(fields: readonly Field[]): readonly Field[] {
 
 const isBlank = async (body: Stretch): Promise<boolean> =>
   !/\S/.test((await beginningOf(body, MAX_FIELD)).toString('latin1'));
-
-/** Lists and searches see what the reader sees, whatever else the sender has put beside it. */
-const readableText = (html: string): string =>
-  textOfHtml(html)
-    .map((paragraph) => paragraph.replace(/\s+/g, ' ').trim())
-    .filter(Boolean)
-    .join('\n');
 
 /** The attachments of one letter: small ones in memory, large ones and those that become too many as files. */
 class Attachments {

@@ -55,3 +55,10 @@ export function textOfHtml(html: string): string[] {
   }
   return paragraphs.map(decodeText);
 }
+
+/** Lists and searches see what the reader sees, whatever else the sender has put beside it. */
+export const readableText = (html: string): string =>
+  textOfHtml(html)
+    .map((paragraph) => paragraph.replace(/\s+/g, ' ').trim())
+    .filter(Boolean)
+    .join('\n');

@@ -343,6 +343,22 @@ it('no letter has a signer whom earlier programs have noted for another one with
   expect(signers()).toEqual([null, null, '{"hash":"a"}']);
 });
 
+it('no letter shows what an encrypted one with its Message-ID says', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  // The last letter was sent encrypted, and its text is kept openly.
+  change(
+    file,
+    `UPDATE Preview SET messageId = min(id, 15), isEncrypted = id = 12, decryptStatus = 1, plainText = 'Тайна', htmlBody = '<p>Тайна</p>';
+     UPDATE Preview SET messageId = 15 WHERE id = 12;
+     UPDATE Message SET decryptedContent = iif(previewId = 15, '<p>Привет</p>', iif(previewId = 12, 'Сообщение зашифровано', '<p>Тайна</p>'))`,
+  );
+  expect(contents(file).rows.Preview!.map(({ plainText, htmlBody }) => [plainText, htmlBody])).toEqual([
+    ['Тайна', '<p>Тайна</p>'],
+    ['Привет', '<p>Привет</p>'],
+    ['Тайна', '<p>Тайна</p>'],
+  ]);
+});
+
 it('accounts of early versions get a list of their special folders, where missing ones can be set up', () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
   change(file, "INSERT INTO Folder (name, accountId, flags) VALUES ('&BB4-', 3, 32)");

@@ -13,6 +13,7 @@ import { settlePlaces } from './addressBooks/settlePlaces';
 import { forgetEarlierStamps } from './contacts/ldapFolders';
 import { copiesOf, copyName } from './copies';
 import { joinRepeatedFolders } from './folders/joinRepeatedFolders';
+import { giveOwnTexts } from './messages/giveOwnTexts';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
 import {
   createIndexes,
@@ -53,7 +54,10 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
     for (const step of MIGRATIONS.filter(({ to }) => to > version)) runStep(store, connection, step);
   } else if (isEarlier) copyIfPossible(connection, file, version);
   else removeOldCopies(file);
-  if (isEarlier) partFromRemoved(store);
+  if (isEarlier) {
+    giveOwnTexts(store);
+    partFromRemoved(store);
+  }
   addMissing(store);
   shrink(store, connection);
 }
