@@ -76,9 +76,9 @@ export function selectRecipientProblem(state: RootState, chosen: LocalContact): 
   const contact = selectRecipient(state, chosen);
   if (!contact) return 'Контакта больше нет в адресной книге.';
   const certificates = selectUsable(state, contact);
-  if (certificates.length === 0) return 'У контакта нет сертификата для шифрования.';
   const [missing] = selectMissingOf(state, contact);
   if (missing) return nameWithReason(asKeptNow(state, missing));
+  if (certificates.length === 0) return 'У контакта нет сертификата для шифрования.';
   if (certificates.some(isGood)) return undefined;
   const reason = certificates.at(-1)?.reason;
   return ['Сертификат контакта недействителен.', reason && withFullStop(reason)].filter(Boolean).join(' ');

@@ -504,12 +504,14 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   // A firm has those of several people, and one of them could open nothing.
   const usesDespite = vi.fn(() => Promise.resolve(false));
   store.dispatch(userActions.createNewTab({ route, label: '' }));
-  know(vera, aContact(2, 'Глеб', { ...lost, subjectFriendlyName: 'Ольга' }, renewed!));
+  const ofOlga = { ...lost, subjectFriendlyName: 'Ольга' };
+  know(vera, aContact(2, 'Глеб', ofOlga, renewed!));
   await attempt({ usesDespite });
-  expect(JSON.stringify(usesDespite.mock.calls)).toContain('«Ольга»: Сертификата нет в хранилище.');
-  expect(selectRecipientProblem(store.getState(), gleb)).toContain('«Ольга»');
-  know(vera, aContact(2, 'Глеб', lost));
-  expect(selectRecipientProblem(store.getState(), gleb)).toContain('нет сертификата для шифрования');
+  const reason = '«Ольга»: Сертификата нет в хранилище.';
+  expect(JSON.stringify(usesDespite.mock.calls)).toContain(reason);
+  expect(selectRecipientProblem(store.getState(), gleb)).toContain(reason);
+  know(vera, aContact(2, 'Глеб', ofOlga));
+  expect(selectRecipientProblem(store.getState(), gleb)).toContain(reason);
 
   store.dispatch(userActions.createNewTab({ route, label: '' }));
   change({ contacts: [vera] });
