@@ -60,8 +60,10 @@ it('leads from nothing to the first letters, and says what is wrong on the way',
   await page.getByText('Ошибка авторизации. Проверьте параметры').waitFor();
   await type('Пароль', town.dovecot.server(ANNA).password);
   await press('Далее');
-  await type('Имя аккаунта', 'Анна');
-  await press('Добавить');
+  // Whoever has come to the second step goes on typing.
+  await page.locator('input[name=name]:focus').waitFor();
+  await page.keyboard.type('Анна');
+  await page.keyboard.press('Enter');
   await letter('Invoice').waitFor();
   expect(await account(ANNA)).toMatchObject({ name: 'Анна', inEncryptedForm: 1, sendNoticeRead: 'request' });
 });

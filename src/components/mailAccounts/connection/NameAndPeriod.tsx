@@ -13,15 +13,23 @@ interface NameAndPeriodProps {
   readonly values: ConnectionValues;
   readonly errors: ConnectionErrors;
   readonly change: (changes: Partial<ConnectionValues>) => void;
+  /** The user has just come to them. */
+  readonly isNext?: boolean;
 }
 
 /** What an account is called, and how far back its letters are fetched; stands among `Fields`. */
-export const NameAndPeriod = ({ values: { name, syncPeriod }, errors, change }: NameAndPeriodProps) => (
+export const NameAndPeriod = ({
+  values: { name, syncPeriod },
+  errors,
+  change,
+  isNext,
+}: NameAndPeriodProps) => (
   <>
     <InputField
       label="Имя аккаунта"
       value={name}
       error={errors.name}
+      autoFocus={isNext}
       inputProps={{ name: 'name' }}
       onChange={(text) => change({ name: text })}
     />

@@ -145,7 +145,7 @@ export function MailAccountWizard() {
             <StepContent>
               <FormSection title="Аккаунт">
                 <Fields>
-                  <NameAndPeriod {...fields} />
+                  <NameAndPeriod {...fields} isNext />
                 </Fields>
               </FormSection>
               <FormSection title={STORAGE} hint={STORAGE_HINT}>
