@@ -73,6 +73,9 @@ it('leads from an empty window to an answer that only the other side can open', 
 
     await tab('Почта');
     await page.getByRole('grid').getByText('Contract', { exact: true }).dblclick();
+    await press('Ещё');
+    await choose('Проверить подпись');
+    await page.getByRole('alert').getByText('Подпись действительна').waitFor();
     await page.getByRole('button', { name: 'Посмотреть свойства' }).last().click();
     await page.getByText('Подпись действительна').first().waitFor();
     await press('Подробнее');

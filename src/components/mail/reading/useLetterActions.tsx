@@ -15,6 +15,7 @@ import {
 } from 'lucide-react';
 import { useState } from 'react';
 import { FolderFlag } from '../../../constants/mailFlags';
+import { letterVerdict } from '../../../shared/letterVerdict';
 import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
 import { forwardMessages, replyToMessage } from '../../../store/mail/letters/answerLetter';
 import { changeKeeping } from '../../../store/mail/letters/changeKeeping';
@@ -31,6 +32,7 @@ import { verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecr
 import { withConversations } from '../../../store/mail/letters/withConversations';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
+import { tellDone } from '../../../store/user/tellDone';
 import { userActions } from '../../../store/user/userSlice';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { MenuAction } from '../../common/ActionMenu';
@@ -100,7 +102,12 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
     check: isSigned && {
       text: 'Проверить подпись',
       icon: <ShieldCheck size={18} />,
-      action: () => void dispatch(verifyOrDecryptMessage(route, letter, { isAsked: true })),
+      action: async () => {
+        const checked = await dispatch(verifyOrDecryptMessage(route, letter, { isAsked: true }));
+        // The letter itself says what speaks against it, and nothing when all is well.
+        if (!checked || letterVerdict(checked).status !== 'good') return;
+        dispatch(tellDone(route, { title: 'Подпись действительна', operation: 'Проверка подписи' }));
+      },
     },
     open: isDecrypted &&
       !decryptStatus && {
