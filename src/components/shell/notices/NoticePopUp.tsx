@@ -31,9 +31,8 @@ const Card = styled(Paper)(({ theme: { look, palette, typography, zIndex } }) =>
   '& > svg': { flex: 'none', color: palette.error.main },
   '& > .done': { color: look.status.done.text },
   '& .text': { flex: 1, minWidth: 0 },
-  '& .lines': { display: '-webkit-box', overflow: 'hidden', WebkitLineClamp: 6, WebkitBoxOrient: 'vertical' },
-  // A server may have something to say of each of a hundred recipients.
-  '& .cause': { WebkitLineClamp: 9 },
+  // There may be something to say of each of a hundred recipients; why one alone has no certificate ends a long text.
+  '& .lines': { display: '-webkit-box', overflow: 'hidden', WebkitLineClamp: 9, WebkitBoxOrient: 'vertical' },
   '& .more': { marginTop: 4, color: palette.text.secondary },
   '& .cross': { marginTop: -5 },
 }));
@@ -82,7 +81,7 @@ export const NoticePopUp = ({ count, isHidden, openLog }: NoticePopUpProps) => {
           <div className="lines">
             <NoticeText title={notice?.title} />
           </div>
-          <div className="lines cause">{notice && <NoticeCause notice={notice} />}</div>
+          <div className="lines">{notice && <NoticeCause notice={notice} />}</div>
           <NoticeActions title={notice?.title} close={close} />
           {count > 1 && (
             <div className="more">
