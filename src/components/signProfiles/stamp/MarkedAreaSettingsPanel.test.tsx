@@ -11,6 +11,9 @@ import { drawStamp } from '../../printing/drawStamp';
 import { MarkedAreaSettingsPanel } from './MarkedAreaSettingsPanel';
 
 vi.mock('../../printing/drawStamp', () => ({ drawStamp: vi.fn() }));
+vi.mock('../../printing/readLogo', () => ({ readLogo: () => Promise.resolve('data:,') }));
+const requestMain = vi.hoisted(() => vi.fn<() => Promise<unknown>>());
+vi.mock('../../../store/requests/requestMain', () => ({ requestMain }));
 
 const R = '/processFileTab/:3';
 let store: AppStore;
@@ -74,6 +77,20 @@ it('tells the distance from the right edge anew when the width changes', () => {
   type('Отступ справа', '30');
   type('Ширина', '94.35');
   expect(fromRight()).toBe('20.00');
+});
+
+it('leaves the stamp where it was put while a logo was being chosen', async () => {
+  let choosePath!: (path: string) => void;
+  requestMain.mockReturnValue(new Promise((resolve) => (choosePath = resolve)));
+  press('Внешний вид', 'tab');
+  press('Загрузить');
+  press('Основное', 'tab');
+  type('Отступ слева', '12,5');
+  press('Внешний вид', 'tab');
+  choosePath('/logo.png');
+  await act(() => vi.advanceTimersByTimeAsync(0));
+  expect(stamp().mockupSettings?.logotype).toBe('/logo.png');
+  expect(left()).toBe(35.43);
 });
 
 it('steps on while a button is held', () => {

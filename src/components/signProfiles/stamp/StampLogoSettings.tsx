@@ -33,7 +33,7 @@ export function StampLogoSettings() {
         const path = await requestMain('getFilePath', ASKED_FILE);
         if (!path) return;
         await readLogo(path);
-        change({ mockupSettings: { ...mockupSettings, logotype: path } });
+        change((now) => ({ mockupSettings: { ...now.mockupSettings, logotype: path } }));
       }),
     );
   }

@@ -7,6 +7,8 @@ import type { StampAreaSettings } from '../../../types/pdfStamp';
 import type { PkiItem } from '../../../types/pkiItem';
 import { useTabRoute } from '../../shell/tabPlace';
 
+type Changes = Partial<Omit<MarkedAreaChange, 'fullRoute'>>;
+
 const NO_STAMP: StampAreaSettings = {};
 
 /** Whose signature the stamp shows: that of a sign tab, or of the profile that is being edited. */
@@ -32,8 +34,13 @@ export function useStamp() {
     certificate,
     /** There is nothing to show the look with. */
     isDisabled: !certificate || area.isVisible === false,
-    change: (changes: Partial<Omit<MarkedAreaChange, 'fullRoute'>>): void => {
-      dispatch(documentsActions.setPdfMarkedArea({ fullRoute, area, ...changes }));
+    change: (changes: Changes | ((stamp: StampAreaSettings) => Changes)): void => {
+      dispatch((_dispatch, getState) => {
+        // Whoever chooses a file can go on with the stamp meanwhile.
+        const now = getState().documents.pdfCertificationArea[fullRoute] ?? NO_STAMP;
+        const made = typeof changes === 'function' ? changes(now) : changes;
+        dispatch(documentsActions.setPdfMarkedArea({ fullRoute, area: now.pdfMarkedArea ?? {}, ...made }));
+      });
     },
   };
 }
