@@ -17,6 +17,8 @@ import { treeRows } from './treeRows';
 
 /** What an account has of Майя by now. */
 let ofAccount: Partial<LocalContact> = {};
+/** Happens after the store has been read, before the window has the answer. */
+let meanwhile = (): unknown => undefined;
 
 /** A server that deletes one of two contacts. */
 vi.mock('../requests/invokeBackend', () => ({
@@ -28,7 +30,13 @@ vi.mock('../requests/database', () => ({
 }));
 vi.mock('../requests/contacts', async (original) => ({
   ...(await original<object>()),
-  loadCardDavContacts: () => Promise.resolve([{ id: 1, name: 'Майя', adressBookId: '1', ...ofAccount }]),
+  loadCardDavContacts: async () => {
+    const found = [{ id: 1, name: 'Майя', adressBookId: '1', ...ofAccount }];
+    const happens = meanwhile;
+    meanwhile = () => undefined;
+    await happens();
+    return found;
+  },
 }));
 const put = vi.hoisted(() => vi.fn<(id: string, groupId: number) => Promise<void>>());
 vi.mock('../requests/addressBooks', async (original) => ({
@@ -113,6 +121,24 @@ describe('the list', () => {
     expect(listed()).toContain('Майя');
     expect(listed()).not.toContain('Ника');
     expect(store.getState().user.globalErrors).toMatchObject([{ title: 'Сервер отказал' }]);
+  });
+
+  it('shows what was changed while contacts were being read', async () => {
+    meanwhile = () => {
+      ofAccount = { name: 'Майя Орлова' };
+      save(cardDav, { id: 1, adressBookId: '1', ...ofAccount });
+    };
+    await store.dispatch(reloadCardDavContacts());
+    expect(selectContact(store.getState(), '1.cardDav')?.name).toBe('Майя Орлова');
+
+    // A later reading may be answered first.
+    meanwhile = async () => {
+      ofAccount = { name: 'Майя Белова' };
+      await store.dispatch(reloadCardDavContacts());
+    };
+    await store.dispatch(reloadCardDavContacts());
+    expect(selectContact(store.getState(), '1.cardDav')?.name).toBe('Майя Белова');
+    ofAccount = {};
   });
 
   it('chooses nobody in the place of a contact that others have deleted', () => {

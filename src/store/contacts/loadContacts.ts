@@ -16,12 +16,13 @@ import {
   loadLocalContacts,
   sortPhones,
 } from '../requests/contacts';
+import { readUndisturbed } from '../readUndisturbed';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppDispatch, AppThunk } from '../state';
 import { telling } from '../user/telling';
 import { CONTACTS_ROUTE, selectContact } from './contactLists';
 import { contactsActions } from './contactsSlice';
-import type { ContactEntry } from './contactsState';
+import type { ContactEntry, ContactsState } from './contactsState';
 import { renewForms } from './openForms';
 
 const { local, LDAP, cardDav } = AddressBookType;
@@ -45,50 +46,63 @@ export const toEntry = (type: AddressBookType, contact: LocalContact | LdapConta
 };
 
 /** What is shown stays when it cannot be read anew, and the reason is told. */
-const reloading = (load: (dispatch: AppDispatch) => Promise<unknown>) => (): AppThunk<Promise<void>> =>
-  telling(CONTACTS_ROUTE, async (dispatch) => {
-    await load(dispatch);
-  });
+const reloading =
+  <T>(
+    replaced: (contacts: ContactsState) => readonly unknown[],
+    read: () => Promise<T>,
+    save: (found: T, dispatch: AppDispatch) => void,
+  ) =>
+  (): AppThunk<Promise<void>> =>
+    telling(CONTACTS_ROUTE, async (dispatch, getState) => {
+      save(await readUndisturbed(() => replaced(getState().contacts), read), dispatch);
+    });
 
 const reloadingContacts = (
   type: AddressBookType,
   load: () => Promise<readonly (LocalContact | LdapContact)[]>,
 ) =>
-  reloading(async (dispatch) => {
-    const contacts = (await load()).map((contact) => toEntry(type, contact));
-    dispatch(contactsActions.saveContacts({ type, contacts }));
-    dispatch(renewForms());
-  });
+  reloading(
+    ({ contacts }) => [contacts[type]],
+    load,
+    (found, dispatch) => {
+      const contacts = found.map((contact) => toEntry(type, contact));
+      dispatch(contactsActions.saveContacts({ type, contacts }));
+      dispatch(renewForms());
+    },
+  );
 
 export const reloadLdapContacts = reloadingContacts(LDAP, loadLdapContacts);
 export const reloadCardDavContacts = reloadingContacts(cardDav, loadCardDavContacts);
 
 /** Local address books with their groups, and who lies in them. */
-export const reloadLocalGroups = reloading(async (dispatch) => {
-  const [localAddressBooks, groups, members] = await Promise.all([
-    loadLocalAddressBooks(),
-    loadContactGroups(),
-    loadGroupsOfContacts(),
-  ]);
-  const nestedGroups = Object.fromEntries(groups.map((group) => [group.id, group]));
-  const groupByContact = Object.fromEntries(
-    members.map(({ id, groupId }) => [contactId(local, id), groupId]),
-  );
-  dispatch(contactsActions.saveLocalGroups({ localAddressBooks, nestedGroups, groupByContact }));
-});
+export const reloadLocalGroups = reloading(
+  ({ localAddressBooks, nestedGroups, groupByContact }) => [localAddressBooks, nestedGroups, groupByContact],
+  () => Promise.all([loadLocalAddressBooks(), loadContactGroups(), loadGroupsOfContacts()]),
+  ([localAddressBooks, groups, members], dispatch) => {
+    const nestedGroups = Object.fromEntries(groups.map((group) => [group.id, group]));
+    const groupByContact = Object.fromEntries(
+      members.map(({ id, groupId }) => [contactId(local, id), groupId]),
+    );
+    dispatch(contactsActions.saveLocalGroups({ localAddressBooks, nestedGroups, groupByContact }));
+  },
+);
 
 const reloadLocalSet = reloadingContacts(local, loadLocalContacts);
 
 export const reloadLocalContacts = (): AppThunk<Promise<unknown>> => (dispatch) =>
   Promise.all([dispatch(reloadLocalGroups()), dispatch(reloadLocalSet())]);
 
-export const reloadLdapBooks = reloading(async (dispatch) => {
-  const [ldapAdressBooks, ldapFolders] = await Promise.all([loadLdapProfiles(), loadLdapFolders()]);
-  dispatch(contactsActions.saveLdapAdressBooks({ ldapAdressBooks, ldapFolders }));
-});
+export const reloadLdapBooks = reloading(
+  ({ ldapAdressBooks, ldapFolders }) => [ldapAdressBooks, ldapFolders],
+  () => Promise.all([loadLdapProfiles(), loadLdapFolders()]),
+  ([ldapAdressBooks, ldapFolders], dispatch) =>
+    dispatch(contactsActions.saveLdapAdressBooks({ ldapAdressBooks, ldapFolders })),
+);
 
-export const reloadCardDavAccounts = reloading(async (dispatch) =>
-  dispatch(contactsActions.saveCardDavAdressBooks(await invokeBackend('getCardDavAccounts'))),
+export const reloadCardDavAccounts = reloading(
+  ({ cardDavAdressBooks }) => [cardDavAdressBooks],
+  () => invokeBackend('getCardDavAccounts'),
+  (accounts, dispatch) => dispatch(contactsActions.saveCardDavAdressBooks(accounts)),
 );
 
 /** Each source by itself: one that fails holds up no other. */
