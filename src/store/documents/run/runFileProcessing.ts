@@ -1,4 +1,5 @@
 import { SECTION } from '../../../constants/sections';
+import { isSignatureExtension } from '../../../shared/extensions';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { ProcessFileResult } from '../../../types/batches';
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
@@ -17,7 +18,7 @@ import { reloadLocalDocuments } from '../archive';
 import { checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import { printedStamp } from '../stamp/printedStamp';
-import { canBeChecked, isUnanswered, isVerdictAwaited } from '../signatureVerdict';
+import { isUnanswered, isVerdictAwaited } from '../signatureVerdict';
 import { makeRequests } from './makeRequests';
 import { resultRoute, type FileOutcome, type RunOrder } from './run';
 
@@ -96,7 +97,9 @@ export const runFileProcessing =
     );
     if (unsettled.length > 0) void dispatch(checkSignatures(fullRoute, unsettled, { isPatient: true }));
     // The run has checked what it has signed, but not what it has laid beside that, as signatures of a power of attorney.
-    const unchecked = results.filter((file) => canBeChecked(file) && !file.signProps);
+    const unchecked = results.filter(
+      ({ extname, isMCHD, signProps }) => !signProps && (isMCHD || isSignatureExtension(extname)),
+    );
     if (unchecked.length > 0) void dispatch(checkSignatures(fullRoute, unchecked, { isRepeated: true }));
   };
 
