@@ -79,11 +79,11 @@ it('tells which letters are older than the account keeps them', async () => {
   const old = await anAccount('old@x');
   dataBase.run('UPDATE MailAccount SET syncPeriod = 86400 WHERE id = ?', old.accountId);
   await put(old, aLetter('', 'Date: Tue, 05 Mar 2024 10:00:00 +0300'));
-  await put(old, aLetter(''));
+  await put(old, aLetter('', 'Received: from scanner by b; Wed, 06 Mar 2024 10:00:00 +0300 (MSK)'));
   const results = await fetchNew(old);
   expect(results.map(({ dateRestrictionReached }) => dateRestrictionReached)).toEqual([true, false]);
-  const { date } = dataBase.getPreviewById(results[0]!.previewId!)!;
-  expect(date).toBe('2024-03-05T07:00:00.000Z');
+  const dates = results.map(({ previewId }) => dataBase.getPreviewById(previewId!)!.date);
+  expect(dates).toEqual(['2024-03-05T07:00:00.000Z', '2024-03-06T07:00:00.000Z']);
 });
 
 it('has the server erase a letter only once it is safe here', async () => {

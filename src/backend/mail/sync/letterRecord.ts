@@ -6,6 +6,7 @@ import type { MessagePreview } from '../../../types/messagePreview';
 import { sourceRecord } from '../letters/sourceRecord';
 import { storedTexts } from '../letters/storedTexts';
 import { addressesToString } from '../sessions/addressesToString';
+import { arrivalDate } from './whatRulesMay';
 
 /** What the letter itself does not say. */
 export interface Arrival extends Pick<
@@ -26,7 +27,8 @@ export function letterRecord(source: LetterSource, letter: ParsedMessage, arriva
   const wantsReceipt = header.extraHeaderValueForName('Disposition-Notification-To') !== '';
   return {
     ...place,
-    date: header.date?.toISOString() ?? now,
+    // Printers and other devices send letters without a date.
+    date: (header.date ?? arrivalDate(header.extraHeaderValueForName))?.toISOString() ?? now,
     sender: header.sender,
     subject: header.subject,
     from: header.from,
