@@ -388,6 +388,27 @@ it('directories are asked for all of their people once more, whom earlier versio
   ]);
 });
 
+it('people of a directory have their addresses and certificates again, who lost them in the basket of an earlier version', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  const attributes = [
+    { type: 'mail', vals: ['old@b.ru', 'anna@b.ru'] },
+    { type: 'userCertificate', vals: [Buffer.of(0x30, 0x82)] },
+  ];
+  const db = new Sqlite(file);
+  const add = db.prepare(`INSERT INTO tblLdapUser (id, adressBookId, dn, other) VALUES (?, 1, 'cn=', ?)`);
+  for (const id of [1, 2]) add.run(id, JSON.stringify(attributes));
+  add.run(3, '[{');
+  db.exec(`INSERT INTO tblLdapEmail (contactId, type, email) VALUES (2, 'mail', 'boris@b.ru')`);
+  db.close();
+  const dataBase = new DataBase({ file });
+  expect([1, 2, 3].map((id) => dataBase.getLdapContact(id))).toMatchObject([
+    { emailArr: [{ value: 'old@b.ru' }, { value: 'anna@b.ru' }], certificates: [{ x509: 'MII=' }] },
+    { emailArr: [{ value: 'boris@b.ru' }], certificates: [] },
+    { emailArr: [] },
+  ]);
+  dataBase.close();
+});
+
 it('letters find their files also in a folder that comes from another system', () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
   contents(file);

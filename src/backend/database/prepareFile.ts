@@ -10,6 +10,7 @@ import { messageOf } from '../failure';
 import { listSpecialFolders } from './accounts/listSpecialFolders';
 import { partFromRemoved } from './accounts/partFromRemoved';
 import { settlePlaces } from './addressBooks/settlePlaces';
+import { restoreLists } from './contacts/ldapContacts';
 import { forgetEarlierStamps } from './contacts/ldapFolders';
 import { copiesOf, copyName } from './copies';
 import { joinRepeatedFolders } from './folders/joinRepeatedFolders';
@@ -57,6 +58,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
   if (isEarlier) {
     giveOwnTexts(store);
     partFromRemoved(store);
+    restoreLists(store);
   }
   addMissing(store);
   shrink(store, connection);

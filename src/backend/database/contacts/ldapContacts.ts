@@ -147,16 +147,52 @@ function storeEntry(store: Store, entry: LdapEntry, folders: KnownFolders): void
     other: JSON.stringify(attributes),
     ...known,
   });
+  storeLists(store, { contactId, adressBookId }, attributes);
+}
+
+type Texts = readonly (LdapAttribute & { readonly vals: readonly string[] })[];
+
+function storeLists(
+  store: Store,
+  person: { readonly contactId: number; readonly adressBookId: number | null },
+  attributes: Texts,
+): void {
   for (const { table, types, rowOf } of LISTS) {
-    store.run(`DELETE FROM ${table} WHERE contactId = ?`, contactId);
+    store.run(`DELETE FROM ${table} WHERE contactId = ?`, person.contactId);
     for (const { type, vals } of attributes)
       if ((types as readonly string[]).includes(nameOf(type)))
-        for (const value of vals) insertRow(store, table, { ...rowOf(type, value), contactId, adressBookId });
+        for (const value of vals) insertRow(store, table, { ...rowOf(type, value), ...person });
   }
 }
 
+/**
+ * Whoever went to the basket of an earlier version, or came back from there, lost his addresses, numbers and certificates. What the
+ * directory has said of him was kept as a whole, too.
+ */
+export function restoreLists(store: Store): void {
+  const holders = LISTS.map(({ table }) => `SELECT contactId FROM ${table} WHERE contactId IS NOT NULL`);
+  const bare = store.rows<{ id: number }>(
+    `SELECT id FROM tblLdapUser WHERE other > '' AND id NOT IN (${holders.join(' UNION ')})`,
+  );
+  store.transaction(() => {
+    for (const { id } of bare) {
+      const { other, adressBookId } = store.row<Row<'tblLdapUser'>>(
+        'SELECT other, adressBookId FROM tblLdapUser WHERE id = ?',
+        id,
+      )!;
+      const result = tryPart(store, () => {
+        const attributes = JSON.parse(other!) as LdapAttribute[];
+        const texts = attributes.map(({ type, vals }) => ({ type, vals: vals.map(textOf) }));
+        storeLists(store, { contactId: id, adressBookId }, texts);
+      });
+      if (result.status === 'rejected')
+        console.error(`Directory entry ${id} is not restored:`, result.reason);
+    }
+  });
+}
+
 /** A column without an attribute is emptied: the directory no longer says it. */
-function firstValues(attributes: readonly (LdapAttribute & { readonly vals: readonly string[] })[]): object {
+function firstValues(attributes: Texts): object {
   const filled = attributes.flatMap(({ type, vals: [first] }) => {
     const column = COLUMNS[nameOf(type)];
     return column && first !== undefined ? [[column, first]] : [];
