@@ -5,6 +5,18 @@ import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { refreshMailCounters } from '../folders/refreshFolders';
 import { messagesActions } from '../messagesSlice';
+import type { LetterList, ListKey } from '../messagesState';
+
+/** Thousands take the store a while: rows that have come into view meanwhile may be from before, and are read again. */
+const readAgainFromBefore =
+  (ids: readonly number[], isViewed: boolean): AppThunk =>
+  (dispatch, getState) => {
+    const marked = new Set(ids);
+    const isFromBefore = (row: MailMessage): boolean => row.isViewed !== isViewed && marked.has(row.id);
+    const lists = Object.entries(getState().messages.lists) as [ListKey, LetterList][];
+    const stale = lists.flatMap(([key, { rows }]) => (Object.values(rows).some(isFromBefore) ? key : []));
+    if (stale.length > 0) dispatch(messagesActions.markListsStale(stale));
+  };
 
 /** Marks letters as read or unread: at once in the window, then in the store and on their servers. False when that fails. */
 export const markRead =
@@ -25,6 +37,7 @@ export const markRead =
         })),
       );
       if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
+      dispatch(readAgainFromBefore(ids, isViewed));
       const { folders } = getState().messages;
       // In an account with labels other folders show the same letter.
       const hasLabels = changed.some(({ profileId }) =>

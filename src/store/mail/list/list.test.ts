@@ -8,7 +8,7 @@ import { userActions } from '../../user/userSlice';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { refreshMailCounters } from '../folders/refreshFolders';
 import { verifyOrDecryptMessage } from '../letters/verifyOrDecryptMessage';
-import { selectTargets } from '../letters/chosenLetters';
+import { markChosenRead, selectTargets } from '../letters/chosenLetters';
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { type ListKey, type MailFolderEntry, shownListKey } from '../messagesState';
 import { selectListQuestion } from './listQuestion';
@@ -177,6 +177,26 @@ it('reads a list again where it is looked at, with the letters that new ones hav
   });
   await look(500, 510);
   expect(list()!.isStale).toBe(true);
+});
+
+it('shows letters as read that come into view while the store is marking them', async () => {
+  let isViewed = 0;
+  const none = { total: 0, unread: 0 };
+  ask.mockImplementation(async (name, request) => {
+    if (name === 'processFlagChanges') {
+      await look(500, 510);
+      isViewed = 1;
+      return {};
+    }
+    if (name === 'getMailCounts') return { folders: {}, allMail: none, saved: none, reports: none };
+    const found = await answer(name, request);
+    return Array.isArray(found) ? found.map((row) => ({ ...row, isViewed })) : found;
+  });
+  await look(0, 9);
+  await store.dispatch(tickAll());
+  await store.dispatch(markChosenRead(selectTargets(store.getState()), true));
+  await look(500, 510);
+  expect(list()?.rows[505]?.isViewed).toBe(true);
 });
 
 it('keeps ticked letters at hand when the list forgets them, and ticks the whole list', async () => {
