@@ -33,7 +33,10 @@ export function certificateFinder(list: readonly PkiItem[]): (certificate: PkiIt
   };
 }
 
-/** Earlier versions have kept some without their text: whoever is added with it takes the place of such a one. */
+/**
+ * Adds those that a list does not have yet. Earlier versions have kept some without their text: one that is added with it takes the
+ * place of such a one. A list to which nothing new comes stays the same object.
+ */
 export function addCertificates(
   chosen: readonly PkiItem[],
   added: readonly PkiItem[] | null | undefined,
@@ -44,11 +47,9 @@ export function addCertificates(
     return hash === undefined || (!known.has(hash) && known.add(hash));
   });
   const whole = (added ?? []).filter(({ x509 }) => x509);
-  const isCompleted = (one: PkiItem): boolean => !one.x509 && findCertificate(whole, one) !== undefined;
-  const before = chosen.some(isCompleted)
-    ? chosen.map((one) => (isCompleted(one) ? findCertificate(whole, one)! : one))
-    : chosen;
-  return others.length > 0 ? [...before, ...others] : before;
+  const completed = chosen.map((one) => (one.x509 ? one : (findCertificate(whole, one) ?? one)));
+  const isSame = others.length === 0 && completed.every((one, place) => one === chosen[place]);
+  return isSame ? chosen : [...completed, ...others];
 }
 
 export const withoutCertificates = (

@@ -31,7 +31,7 @@ interface ContactCertificateCardProps {
 /** One certificate of a contact, whose details unfold. */
 export function ContactCertificateCard({ certificate, fullRoute, onRemove }: ContactCertificateCardProps) {
   const [isOpen, setIsOpen] = useState(false);
-  // The card says so itself.
+  // Of one that has to be imported first there is no chain, and the card says so itself: nobody needs a failure besides.
   const isMissing = useAppSelector((state) => isNotInStore(state, certificate));
   const chain = useCertificateChain(isMissing ? undefined : certificate, fullRoute);
   const { status, reason, isUnproven } = useAppSelector((state) =>

@@ -40,7 +40,9 @@ function asKnownElsewhere({ verdictsElsewhere }: RootState['certificate'], certi
 
 const missing = new WeakMap<PkiItem, PkiItem>();
 
-/** Of profiles that were taken over from an earlier installation no more is known than which certificates they want. */
+/**
+ * One that has to be imported before it can be used. Of some in profiles from an earlier installation not even the owner is known.
+ */
 function asMissing(certificate: PkiItem): PkiItem {
   const { subjectFriendlyName: owner, category } = certificate;
   const section = category === 'MY' ? 'Личные сертификаты' : 'Других пользователей';
@@ -77,6 +79,6 @@ export const isNotInStore = ({ certificate }: Pick<RootState, 'certificate'>, ke
   certificate.userCertsList !== initialCertificatesState.userCertsList &&
   !findCertificate(certificate.userCertsList, kept);
 
-/** The same for what a contact or profile keeps. */
+/** What `asKnownNow` says, for a certificate that a contact or profile keeps: it may have to be imported first. */
 export const asKeptNow = (state: Pick<RootState, 'certificate'>, kept: PkiItem): PkiItem =>
   isNotInStore(state, kept) ? asMissing(kept) : asKnownNow(state, kept);

@@ -126,6 +126,25 @@ const certificatesOf = (row: number): ReturnType<typeof loadLdapContactCertifica
     return [];
   });
 
+/** Hands on what can be read of somebody; true when his certificates are among that. */
+const readDetails = (id: string, save: (details: Partial<ContactEntry>) => void) =>
+  telling(CONTACTS_ROUTE, async () => {
+    const row = contactRowId(id);
+    const reading = certificatesOf(row);
+    const [emails, phones, read] = await Promise.all([
+      loadLdapContactEmails(row),
+      loadLdapContactPhones(row),
+      reading.then(
+        (certificates) => ({ certificates }),
+        () => ({}),
+      ),
+    ]);
+    save({ emailArr: emails.map(({ email }) => ({ value: email })), ...sortPhones(phones), ...read });
+    // That they cannot be read is told, and keeps nobody from his number.
+    await reading;
+    return true;
+  });
+
 /**
  * Lists of a directory hold no certificates: they are read when somebody is looked at, or written to. Gives those whose certificates
  * cannot be read.
@@ -135,30 +154,11 @@ export const loadDirectoryDetails =
   async (dispatch, getState) => {
     const found: Record<string, Partial<ContactEntry>> = {};
     const changedAt = (id: string) => selectContact(getState(), id)?.modifyTimeStamp;
-    const load = (id: string) =>
-      telling(CONTACTS_ROUTE, async () => {
-        const row = contactRowId(id);
-        const reading = certificatesOf(row);
-        const [emails, phones, read] = await Promise.all([
-          loadLdapContactEmails(row),
-          loadLdapContactPhones(row),
-          reading.then(
-            (certificates) => ({ certificates }),
-            () => ({}),
-          ),
-        ]);
-        found[id] = {
-          emailArr: emails.map(({ email }) => ({ value: email })),
-          ...sortPhones(phones),
-          ...read,
-        };
-        // That they cannot be read is told, and keeps nobody from his number.
-        await reading;
-        return true;
-      });
     const people = ids.filter((id) => contactType(id) === LDAP);
     const asked = people.map((id) => [id, changedAt(id)] as const);
-    const areRead = await Promise.all(people.map((id) => dispatch(load(id))));
+    const areRead = await Promise.all(
+      people.map((id) => dispatch(readDetails(id, (details) => (found[id] = details)))),
+    );
     // The directory may have been read anew meanwhile: nobody keeps what was so before.
     for (const [id, time] of asked) if (changedAt(id) !== time) delete found[id];
     if (people.length > 0) dispatch(contactsActions.changeContacts(found));

@@ -38,7 +38,10 @@ async function allFiles({ data = [], mark = '', count = 0 }: FolderContents) {
   return files;
 }
 
-/** The files of the documents folder. No list when it has not changed, and no mark either when it could not be read, or a later reading tells. */
+/**
+ * The files of the documents folder, or a mark alone when the list shows them already. Neither comes when the folder could not be read,
+ * or a later reading tells what lies there.
+ */
 const readArchive =
   (reading: number): AppThunk<Promise<FolderContents>> =>
   async (_, getState) => {

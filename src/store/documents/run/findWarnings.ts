@@ -108,10 +108,11 @@ const losesSources = (
 /** Of hundreds of recipients the question names a few. */
 const MOST_NAMED = 3;
 
-/** Whose certificates are no good, and why: behind the question nobody sees all recipients. */
-function namesOfBad(bad: readonly PkiItem[]): readonly string[] {
+/** What is wrong, and with whose certificates: behind the question nobody sees all recipients. */
+function faultWithNames(fault: string, bad: readonly PkiItem[]): readonly string[] {
+  if (bad.length === 0) return [];
   const named = bad.slice(0, MOST_NAMED).map(nameWithReason);
-  return bad.length > MOST_NAMED ? [...named, `Всего таких сертификатов: ${bad.length}.`] : named;
+  return [fault, ...named, ...(bad.length > MOST_NAMED ? [`Всего таких сертификатов: ${bad.length}.`] : [])];
 }
 
 /** Certificates of chosen contacts that nothing will be encrypted for. */
@@ -150,16 +151,19 @@ export const findWarnings =
       return answer?.status === false && !answer.isUnproven;
     });
     const missing = operations.encrypt ? selectMissing(getState(), order) : [];
+    const encryptCertificates = [
+      ...faultWithNames(
+        'Один или несколько сертификатов шифрования недействительные.',
+        bad.map((one) => asKnownNow(getState(), one)),
+      ),
+      ...faultWithNames(
+        'Не все владельцы сертификатов контакта смогут открыть файлы.',
+        missing.map((one) => asKeptNow(getState(), one)),
+      ),
+    ];
     const warnings = {
       ...(faults.length > 0 && { MCHD: faults }),
-      ...(bad.length + missing.length > 0 && {
-        encryptCertificates: [
-          ...(bad.length > 0 ? ['Один или несколько сертификатов шифрования недействительные.'] : []),
-          ...namesOfBad(bad.map((one) => asKnownNow(getState(), one))),
-          ...(missing.length > 0 ? ['Не все владельцы сертификатов контакта смогут открыть файлы.'] : []),
-          ...namesOfBad(missing.map((one) => asKeptNow(getState(), one))),
-        ],
-      }),
+      ...(encryptCertificates.length > 0 && { encryptCertificates }),
       ...(!maySign && { signCertificate: ['Личный сертификат недействительный.'] }),
       ...(losesSources(getState(), order) && {
         sources: ['Исходные файлы будут удалены, а ключа ни одного из получателей на этом компьютере нет.'],

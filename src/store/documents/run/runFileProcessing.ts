@@ -91,6 +91,13 @@ export const runFileProcessing =
     // The archive may be shown meanwhile, and lists no copies that are made in its folder.
     if (order.settings.resultFilesCreateCopy) void dispatch(reloadLocalDocuments({ isUnasked: true }));
     dispatch(answerWithRun(order.key));
+    dispatch(checkResults(fullRoute));
+  };
+
+/** Finds out what signatures among the results are worth, where the run could not tell. */
+const checkResults =
+  (fullRoute: string): AppThunk =>
+  (dispatch, getState) => {
     const results = getState().documents.processedFiles[fullRoute] ?? [];
     const unsettled = results.filter(({ signProps }) =>
       signProps?.some((signer) => isVerdictAwaited(signer) || isUnanswered(signer)),

@@ -72,10 +72,9 @@ const selectNamedPeople = createSelector([selectEverybodyByAddress], (everybody)
     const known = found.get(email);
     if (known) return known;
     const named = new Map<string, ContactEntry>();
-    for (const contact of everybody.get(email) ?? NOBODY)
-      for (const name of contact.type === AddressBookType.local
-        ? [nameOf(contact), wholeNameOf(contact)]
-        : []) {
+    const own = (everybody.get(email) ?? NOBODY).filter(({ type }) => type === AddressBookType.local);
+    for (const contact of own)
+      for (const name of [nameOf(contact), wholeNameOf(contact)]) {
         const key = keyOf(personWithAddress(name, email));
         if (!named.has(key)) named.set(key, contact);
       }

@@ -7,13 +7,11 @@ import type {
 import type { StoredPreview } from '../../../types/messagePreview';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { REPORTS, SAVED } from '../messagesState';
-import { type ListQuestion, showsThreads } from './listQuestion';
+import { leavesReportsOut, type ListQuestion, showsThreads } from './listQuestion';
 
 /** Nothing for all mail. */
 const placeOf = ({ list, accountId }: ListQuestion) =>
   list.startsWith('folder.') ? { accountId, folderId: Number(list.slice('folder.'.length)) } : {};
-
-const leavesReportsOut = ({ hideReports, isTrash }: ListQuestion): boolean => hideReports && !isTrash;
 
 type Rows = Promise<readonly (StoredPreview | ThreadPreview)[]>;
 

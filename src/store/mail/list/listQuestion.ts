@@ -21,6 +21,7 @@ export interface ListQuestion {
   readonly accountId: number;
   /** The account groups its letters: `showsThreads` says where that holds. */
   readonly isGrouped: boolean;
+  /** The account keeps reports apart: `leavesReportsOut` says where that holds. */
   readonly hideReports: boolean;
   /** Holds whatever was deleted, reports as well, each letter for itself. */
   readonly isTrash: boolean;
@@ -29,9 +30,14 @@ export interface ListQuestion {
   readonly search?: Omit<FilteredPreviewRequest, 'startIndex' | 'stopIndex'>;
 }
 
-/** A row stands for a conversation. Where reports are left out, and among what was found, each letter has a row of its own. */
+/**
+ * A row stands for a conversation. Where reports are left out, in the trash, and among what was found, each letter has a row of its
+ * own.
+ */
 export const showsThreads = ({ list, isGrouped, hideReports, isTrash, search }: ListQuestion): boolean =>
   isGrouped && !isTrash && !search && list !== REPORTS && (list === SAVED || !hideReports);
+
+export const leavesReportsOut = ({ hideReports, isTrash }: ListQuestion): boolean => hideReports && !isTrash;
 
 /** The people whose names are looked for: all contacts would be too much to send with each page of the list. */
 const peopleFor = ({ From, To, containWords }: MailFilter, contacts: readonly ContactEntry[]) => {
