@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { PowerOfAttorney, RowSignProps } from '../../../types/documents';
 import { certificatesActions, certificatesSlice } from '../../certificates/certificatesSlice';
 import { AddressBookType } from '../../../constants/addressBooks';
@@ -462,106 +462,118 @@ it('begins nothing when the user says no, or closes the tab meanwhile', async ()
   expect([started, routes()]).toEqual([[], [expect.any(String)]]);
 });
 
-it('encrypts for exactly the chosen people, with the certificates that they have by now', async () => {
+describe('for chosen contacts', () => {
   const aCertificate = (hash: string) => ({ hash, x509: 'MII', publicKeyAlgorithm: '1.2.643.7.1.1.1.1' });
-  const [shared, old, renewed] = ['shared', 'old', 'renewed'].map(aCertificate);
+  const [shared, old, renewed] = [aCertificate('shared'), aCertificate('old'), aCertificate('renewed')];
+  const expired = { ...old, notAfter: '2020-01-31T12:00:00.000Z' };
   const aContact = (id: number, name: string, ...certificates: object[]) =>
     toEntry(AddressBookType.local, { id, name, certificates });
   const know = (...contacts: ReturnType<typeof aContact>[]) =>
     store.dispatch(contactsActions.saveContacts({ type: AddressBookType.local, contacts }));
   const change = (what: object) =>
     store.dispatch(documentsActions.changeEncryptCertificates({ index: route, ...what }));
+  const operate = (sign: boolean) =>
+    store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign, encrypt: true } }));
+  /** For which certificates a run encrypts. It closes its tab, which keeps its settings. */
   const recipients = async () => {
     started.length = 0;
     await attempt({});
+    store.dispatch(userActions.createNewTab({ route, label: '' }));
     return started[0]?.recipients?.map(({ hash }) => hash);
   };
-  const forOthers = { hash: 'rsa', publicKeyAlgorithm: '1.2.840.113549.1.1.1' };
-  const [vera, gleb] = [aContact(1, 'Вера', forOthers, shared!), aContact(2, 'Глеб', shared!, old!)];
-  know(vera, gleb);
-  store.dispatch(
-    documentsActions.setProcessOperations({ index: route, data: { sign: false, encrypt: true } }),
-  );
-  change({ contacts: [vera] });
-  change({ contacts: [gleb] });
-  change({ removeContacts: [gleb] });
-  expect(await recipients()).toEqual(['shared']);
-  // Another tab that begins with the same settings does not keep the certificates of a contact who is taken out there.
-  const next = store.dispatch(openSignTab({ like: started[0] }));
-  store.dispatch(documentsActions.changeEncryptCertificates({ index: next, removeContacts: [vera] }));
-  expect(makeOrder(store.getState(), tabKey(next)).recipients).toEqual([]);
+  const problemOf = (contact: ReturnType<typeof aContact>) =>
+    selectRecipientProblem(store.getState(), contact);
+  beforeEach(() => void operate(false));
 
-  store.dispatch(userActions.createNewTab({ route, label: '' }));
-  change({ contacts: [gleb], removeContacts: [vera] });
-  know(vera, aContact(2, 'Глеб', renewed!));
-  expect(await recipients()).toEqual(['renewed']);
-  store.dispatch(userActions.createNewTab({ route, label: '' }));
-  change({ contacts: [gleb], removeContacts: [vera] });
-  // The text of the old one went with the store of another computer.
-  const lost = { ...old, x509: undefined };
-  know(vera, aContact(2, 'Глеб', lost, renewed!));
-  expect(await recipients()).toEqual(['renewed']);
-  // A firm has those of several people, and one of them could open nothing.
-  const usesDespite = vi.fn(() => Promise.resolve(false));
-  store.dispatch(userActions.createNewTab({ route, label: '' }));
-  const ofOlga = { ...lost, subjectFriendlyName: 'Ольга' };
-  know(vera, aContact(2, 'Глеб', ofOlga, renewed!));
-  await attempt({ usesDespite });
-  const reason = '«Ольга»: Сертификата нет в хранилище.';
-  expect(JSON.stringify(usesDespite.mock.calls)).toContain(reason);
-  expect(selectRecipientProblem(store.getState(), gleb)).toContain(reason);
-  know(vera, aContact(2, 'Глеб', ofOlga));
-  expect(selectRecipientProblem(store.getState(), gleb)).toContain(reason);
+  it('encrypts with the certificates that they have by now, and for nobody else', async () => {
+    const forOthers = { hash: 'rsa', publicKeyAlgorithm: '1.2.840.113549.1.1.1' };
+    const [vera, gleb] = [aContact(1, 'Вера', forOthers, shared), aContact(2, 'Глеб', shared, old)];
+    know(vera, gleb);
+    change({ contacts: [vera] });
+    change({ contacts: [gleb] });
+    change({ removeContacts: [gleb] });
+    expect(await recipients()).toEqual(['shared']);
+    // Another tab that begins with the same settings does not keep the certificates of a contact who is taken out there.
+    const next = store.dispatch(openSignTab({ like: started[0] }));
+    store.dispatch(documentsActions.changeEncryptCertificates({ index: next, removeContacts: [vera] }));
+    expect(makeOrder(store.getState(), tabKey(next)).recipients).toEqual([]);
 
-  store.dispatch(userActions.createNewTab({ route, label: '' }));
-  change({ contacts: [vera] });
-  know(aContact(1, 'Вера'));
-  expect(await recipients()).toBeUndefined();
-  expect(JSON.stringify(store.getState().user)).toContain('Нет сертификата для шифрования: «Глеб», «Вера»');
-
-  // Only the check that the run begins with finds out that the key was stolen, or is no good for this.
-  worker.getCertStatus = ({ hash }: { hash: string }) => ({
-    data: !hash.startsWith('stolen'),
-    isNotForEncryption: hash.startsWith('signing') || undefined,
-  });
-  for (const [bad, sign] of ['stolen', 'signing', 'expired'].flatMap((one) => [
-    [one, true] as const,
-    [one, false] as const,
-  ])) {
-    store.dispatch(userActions.createNewTab({ route, label: '' }));
-    store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign, encrypt: true } }));
     change({ contacts: [gleb], removeContacts: [vera] });
-    // Nobody could tell on the day when it was put on his card.
-    const unproven = {
-      ...{ ...aCertificate(`${bad} ${sign}`), status: false, isUnproven: true },
-      ...(bad === 'expired' && { notAfter: '2020-01-31T12:00:00.000Z' }),
-    };
-    know(vera, aContact(2, 'Глеб', unproven, { ...renewed, status: false }));
+    know(vera, aContact(2, 'Глеб', renewed));
     expect(await recipients()).toEqual(['renewed']);
-  }
-  store.dispatch(userActions.createNewTab({ route, label: '' }));
-  know(vera, aContact(2, 'Глеб', aCertificate('signing')));
-  expect(await recipients()).toBeUndefined();
-  // Somebody looks at its chain, which tells nothing of that.
-  store.dispatch(certificatesActions.setUserCertsStatuses([{ hash: 'signing', status: true }]));
-  expect(selectRecipientProblem(store.getState(), gleb)).toContain('нет сертификата для шифрования');
 
-  const expired = { ...old, notAfter: '2020-01-31T12:00:00.000Z' };
-  know(aContact(1, 'Вера', expired), aContact(2, 'Глеб', expired, { ...renewed, status: false }));
-  const problems = () => [vera, gleb].map((contact) => selectRecipientProblem(store.getState(), contact));
-  expect(problems()).toEqual([expect.stringContaining('истёк 31 января 2020'), undefined]);
+    change({ contacts: [vera] });
+    know(aContact(1, 'Вера'));
+    expect(await recipients()).toBeUndefined();
+    const lacking = 'Нет сертификата для шифрования: «Глеб», «Вера»';
+    expect(JSON.stringify(store.getState().user)).toContain(lacking);
+  });
 
-  const isKnownNow = (isUnproven?: boolean) =>
-    store.dispatch(
-      certificatesActions.setUserCertsStatuses([
-        { hash: 'renewed', status: false, reason: 'Сертификат отозван', isUnproven },
-      ]),
-    );
-  isKnownNow();
-  expect(problems()[1]).toContain('Сертификат отозван.');
-  for (const listed of [[], [{ ...renewed, category: 'AddressBook' as const }]]) {
-    store.dispatch(certificatesActions.saveUserCerts(listed));
-    isKnownNow(true);
-    expect(problems()[1]).toBeUndefined();
-  }
+  it('says whose certificate is not at hand, unless the same person has another', async () => {
+    // Its text went with the store of another computer.
+    const lost = { ...old, x509: undefined };
+    const gleb = aContact(2, 'Глеб', lost, renewed);
+    know(gleb);
+    change({ contacts: [gleb] });
+    expect(await recipients()).toEqual(['renewed']);
+
+    // A firm has those of several people, and one of them could open nothing.
+    const ofOlga = { ...lost, subjectFriendlyName: 'Ольга' };
+    const reason = '«Ольга»: Сертификата нет в хранилище.';
+    know(aContact(2, 'Глеб', ofOlga, renewed));
+    const usesDespite = vi.fn(() => Promise.resolve(false));
+    await attempt({ usesDespite });
+    expect(JSON.stringify(usesDespite.mock.calls)).toContain(reason);
+    expect(problemOf(gleb)).toContain(reason);
+    know(aContact(2, 'Глеб', ofOlga));
+    expect(problemOf(gleb)).toContain(reason);
+  });
+
+  it('leaves out what only the check before a run finds to be stolen, for signatures alone or expired', async () => {
+    worker.getCertStatus = ({ hash }: { hash: string }) => ({
+      data: !hash.startsWith('stolen'),
+      isNotForEncryption: hash.startsWith('signing') || undefined,
+    });
+    const gleb = aContact(2, 'Глеб');
+    change({ contacts: [gleb] });
+    for (const bad of ['stolen', 'signing', 'expired'])
+      for (const sign of [true, false]) {
+        operate(sign);
+        // Nobody could tell on the day when it was put on his card.
+        const unproven = {
+          ...{ ...aCertificate(`${bad} ${sign}`), status: false, isUnproven: true },
+          ...(bad === 'expired' && { notAfter: expired.notAfter }),
+        };
+        know(aContact(2, 'Глеб', unproven, { ...renewed, status: false }));
+        expect(await recipients(), `${bad} ${sign}`).toEqual(['renewed']);
+      }
+    know(aContact(2, 'Глеб', aCertificate('signing')));
+    expect(await recipients()).toBeUndefined();
+    // Somebody looks at its chain, which tells nothing of that.
+    store.dispatch(certificatesActions.setUserCertsStatuses([{ hash: 'signing', status: true }]));
+    expect(problemOf(gleb)).toContain('нет сертификата для шифрования');
+  });
+
+  it('says what is wrong with somebody who has no good certificate', () => {
+    const [vera, gleb] = [
+      aContact(1, 'Вера', expired),
+      aContact(2, 'Глеб', expired, { ...renewed, status: false }),
+    ];
+    know(vera, gleb);
+    expect(problemOf(vera)).toContain('истёк 31 января 2020');
+    expect(problemOf(gleb)).toBeUndefined();
+    const isKnownNow = (isUnproven?: boolean) =>
+      store.dispatch(
+        certificatesActions.setUserCertsStatuses([
+          { hash: 'renewed', status: false, reason: 'Сертификат отозван', isUnproven },
+        ]),
+      );
+    isKnownNow();
+    expect(problemOf(gleb)).toContain('Сертификат отозван.');
+    for (const listed of [[], [{ ...renewed, category: 'AddressBook' as const }]]) {
+      store.dispatch(certificatesActions.saveUserCerts(listed));
+      isKnownNow(true);
+      expect(problemOf(gleb)).toBeUndefined();
+    }
+  });
 });
