@@ -1,6 +1,5 @@
-import { getEmail } from '../../shared/addresses';
 import type { RecipientField } from '../../store/mail/drafts/draftReducers';
-import { addRecipients } from '../../store/mail/drafts/recipients';
+import { addRecipients, selectRecipientKeys } from '../../store/mail/drafts/recipients';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { ChooseRecipientsPanel } from './ChooseRecipientsPanel';
@@ -16,16 +15,18 @@ interface AddRecipientsPanelProps {
 export function AddRecipientsPanel({ index, type, isOpen, close }: AddRecipientsPanelProps) {
   const dispatch = useAppDispatch();
   const entries = useAppSelector(({ messages }) => messages.messageDrafts[index]?.message[type]) ?? [];
+  const keyOf = useAppSelector(selectRecipientKeys);
+  const chosen = new Set(entries.map(keyOf));
   return (
     <ChooseRecipientsPanel
       isOpen={isOpen}
       close={close}
-      chosen={entries.map(getEmail)}
-      add={(emails) => dispatch(addRecipients(index, type, emails))}
-      remove={(emails) => {
-        const gone = new Set(emails.map((email) => email.toLowerCase()));
-        const left = entries.filter((entry) => gone.has(getEmail(entry).toLowerCase()));
-        dispatch(messagesActions.removeMessageEmails({ index, type, emails: left }));
+      isChosen={(entry) => chosen.has(keyOf(entry))}
+      add={(people) => dispatch(addRecipients(index, type, people))}
+      remove={(people) => {
+        const gone = new Set(people.map(keyOf));
+        const emails = entries.filter((entry) => gone.has(keyOf(entry)));
+        dispatch(messagesActions.removeMessageEmails({ index, type, emails }));
       }}
     />
   );

@@ -19,19 +19,21 @@ interface ChooseRecipientsPanelProps {
   readonly close: () => void;
   /** The choice counts only once it is confirmed; without this each tick counts at once. */
   readonly accept?: () => void;
-  /** Their addresses. */
-  readonly chosen: readonly string[];
-  /** As letters name them: several people can have the same address. */
+  /** People are given as letters name them: several can have the same address. */
+  readonly isChosen: (entry: string) => boolean;
   readonly add: (entries: readonly string[]) => void;
-  readonly remove: (emails: readonly string[]) => void;
+  readonly remove: (entries: readonly string[]) => void;
 }
+
+const entriesOf = (contact: ContactEntry): readonly string[] =>
+  emailsOf(contact).map((email) => personWithAddress(wholeNameOf(contact), email));
 
 /** People of the local address books, alone or whole groups of them. */
 export function ChooseRecipientsPanel({
   isOpen,
   close,
   accept,
-  chosen,
+  isChosen,
   add,
   remove,
 }: ChooseRecipientsPanelProps) {
@@ -39,8 +41,8 @@ export function ChooseRecipientsPanel({
   const people = useMemo(() => everybody.filter(({ email }) => email), [everybody]);
   const [searchString, setSearchString] = useState('');
   const [shown, setShown] = useState<ContactEntry>();
-  const taken = new Set(chosen.map((email) => email.toLowerCase()));
-  const isTicked = ({ email }: ContactEntry): boolean => taken.has(email?.toLowerCase() ?? '');
+  const isTicked = (contact: ContactEntry): boolean =>
+    isChosen(personWithAddress(wholeNameOf(contact), contact.email ?? ''));
   const { localAddressBooks, nestedGroups, groupByContact } = useAppSelector((state) => state.contacts);
   const found = useMemo(
     () =>
@@ -50,12 +52,10 @@ export function ChooseRecipientsPanel({
   const areAllTicked = found.length > 0 && found.every(isTicked);
 
   // Thousands at once: each for itself would change the whole list anew.
-  const change = (contacts: readonly ContactEntry[], isWanted: boolean): void => {
-    const changed = contacts.filter((contact) => isTicked(contact) !== isWanted);
-    if (isWanted)
-      add(changed.flatMap((one) => emailsOf(one).map((email) => personWithAddress(wholeNameOf(one), email))));
-    else remove(changed.flatMap(emailsOf));
-  };
+  const change = (contacts: readonly ContactEntry[], isWanted: boolean): void =>
+    (isWanted ? add : remove)(
+      contacts.filter((contact) => isTicked(contact) !== isWanted).flatMap(entriesOf),
+    );
   return (
     <TopBarDrawer isOpen={isOpen} close={close} title="Добавить получателей" width={600}>
       {/* The list scrolls by itself: it draws the people in view alone, of many thousands. */}

@@ -22,7 +22,7 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
   const known = useAppSelector((state) => selectPersonOf(state, entry));
   const [isShown, setIsShown] = useState(false);
   const [isEdited, setIsEdited] = useState(false);
-  const knownName = useAppSelector((state) => known && selectChipName(state, known));
+  const knownName = useAppSelector((state) => known && selectChipName(state, known, email));
   const name = knownName || written.name;
   if (isEdited)
     return (

@@ -80,10 +80,12 @@ export function RuleRecipientsField({
       })),
     ];
   };
-  const without = (list: readonly NamedAddress[], emails: readonly string[]): readonly NamedAddress[] => {
-    const gone = new Set(emails.map((email) => email.toLowerCase()));
+  const without = (list: readonly NamedAddress[], entries: readonly string[]): readonly NamedAddress[] => {
+    const gone = new Set(entries.map((entry) => getEmail(entry).toLowerCase()));
     return list.filter(({ email }) => !gone.has(email.toLowerCase()));
   };
+
+  const chosen = new Set((pending ?? value).map(({ email }) => email.toLowerCase()));
 
   return (
     <FieldFrame label={label} error={error !== undefined}>
@@ -94,7 +96,7 @@ export function RuleRecipientsField({
           limit={error === undefined ? limit : undefined}
           entries={value.map(asEntry)}
           add={(text) => onChange(withAdded(value, text))}
-          remove={(entry) => onChange(without(value, [getEmail(entry)]))}
+          remove={(entry) => onChange(without(value, [entry]))}
           change={(entry, email) => onChange(corrected(value, entry, email))}
           showAll={() => setPending(value)}
         />
@@ -109,9 +111,9 @@ export function RuleRecipientsField({
           onChange(pending ?? value);
           setPending(undefined);
         }}
-        chosen={(pending ?? value).map(({ email }) => email)}
-        add={(emails) => setPending((list = value) => withAdded(list, emails))}
-        remove={(emails) => setPending((list = value) => without(list, emails))}
+        isChosen={(entry) => chosen.has(getEmail(entry).toLowerCase())}
+        add={(people) => setPending((list = value) => withAdded(list, people))}
+        remove={(people) => setPending((list = value) => without(list, people))}
       />
     </FieldFrame>
   );

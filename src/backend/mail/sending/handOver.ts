@@ -105,7 +105,8 @@ async function give(
   beforeEnd = () => {},
 ): Promise<void> {
   const { enableDeliveryReport } = params.message;
-  const recipients = people.map((entry) => withLatinDomain(parseAddress(entry).address));
+  // People who share a mailbox get one letter there.
+  const recipients = [...new Set(people.map((entry) => withLatinDomain(parseAddress(entry).address)))];
   const send = async (username?: string) => {
     const session = await startSmtpSession(account, username);
     session.beforeEnd = beforeEnd;

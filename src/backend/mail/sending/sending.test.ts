@@ -41,7 +41,8 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
   const [anna, boris] = [await aSender('anna@x'), await aSender('boris@x')];
   changeAccount(boris.accountId, { inDecryptedForm: 1 });
   service.deliver = ({ source }) => boris.session.appendMessageAsync('INBOX', { content: source }, 0);
-  let message = aLetter(anna, { Bcc: ['secret@x'] });
+  // Somebody else reads the same mailbox.
+  let message = aLetter(anna, { Cc: ['Вера <boris@x>'], Bcc: ['secret@x'] });
   const attaches = [
     { name: 'счёт.pdf', path: aFile('PDF') },
     { name: 'знак.png', content: base64('PNG'), contentId: 'sign' },

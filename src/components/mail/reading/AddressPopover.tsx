@@ -8,7 +8,7 @@ import { SECTION } from '../../../constants/sections';
 import { personWithAddress, withOpenDomains } from '../../../shared/addresses';
 import { openContact, openNewContactTab } from '../../../store/contacts/contactTabs';
 import { beginLetter } from '../../../store/mail/drafts/beginLetter';
-import { nameOf, selectPersonOf } from '../../../store/mail/drafts/recipients';
+import { selectNameAt, selectPersonOf } from '../../../store/mail/drafts/recipients';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
@@ -50,7 +50,8 @@ function AddressCard({ name, email, certificate, close }: AddressCardProps) {
   const route = useTabRoute();
   const known = useAppSelector((state) => selectPersonOf(state, personWithAddress(name, email)));
   const person = known ?? { name, email };
-  const shown = (known ? nameOf(known) : name) || email;
+  const knownName = useAppSelector((state) => known && selectNameAt(state, known, email));
+  const shown = (knownName ?? name) || email;
   const doing = (action: AppThunk<unknown>) => () => {
     void dispatch(action);
     close();

@@ -43,23 +43,18 @@ type ManyEmails = Pick<EmailsChange, 'index' | 'type'> & { readonly emails: read
 
 const addressIn = (entry: string): string => (/<([^<>]*)>\s*$/.exec(entry)?.[1] ?? entry).toLowerCase();
 
-/** Each address once, as it stands first. */
-function joined(list: readonly string[]): readonly string[] {
-  const known = new Set<string>();
-  return list.filter((entry) => {
-    const address = addressIn(entry);
-    return !known.has(address) && known.add(address);
-  });
-}
-
+/** Several people can share an address: whoever stands there already stays. */
 function changedEmails(list: readonly string[], { action, email, entry }: EmailsChange): readonly string[] {
+  const has = (one: string): boolean => addressIn(one) === addressIn(email);
   switch (action) {
     case 'add':
-      return joined([...list, email]);
-    case 'change':
-      return joined(list.map((one) => (one === entry ? email : one)));
+      return list.some(has) ? list : [...list, email];
+    case 'change': {
+      const isKnown = list.some((one) => one !== entry && has(one));
+      return list.flatMap((one) => (one === entry ? (isKnown ? [] : email) : one));
+    }
     case 'remove':
-      return list.filter((one) => addressIn(one) !== addressIn(email));
+      return list.filter((one) => (list.includes(email) ? one !== email : !has(one)));
   }
 }
 
@@ -128,7 +123,7 @@ export const draftReducers = {
   })),
   removeMessageDraftGroupName: changingMessage<OfDraft>(() => ({ groupName: [] })),
   addMessageEmails: changingMessage<ManyEmails>(({ type, emails }, message) => ({
-    [type]: joined([...(message[type] ?? []), ...emails]),
+    [type]: [...(message[type] ?? []), ...emails],
   })),
   removeMessageEmails: changingMessage<ManyEmails>(({ type, emails }, message) => {
     const gone = new Set(emails);

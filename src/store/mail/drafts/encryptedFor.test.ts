@@ -6,10 +6,10 @@ import { certificatesActions, certificatesSlice } from '../../certificates/certi
 import { contactsSlice } from '../../contacts/contactsSlice';
 import { createAppStore } from '../../createAppStore';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
-import { messagesSlice } from '../messagesSlice';
+import { messagesActions, messagesSlice } from '../messagesSlice';
 import { findEncryptedFor } from './encryptedFor';
 import { openNewLetter } from './openNewLetter';
-import { certificateOfAccount } from './recipients';
+import { addRecipients, certificateOfAccount } from './recipients';
 
 vi.mock('../../requests/requestMain', () => ({ requestMain: () => Promise.resolve() }));
 vi.mock('../../requests/invokeBackend', () => ({
@@ -169,6 +169,26 @@ it('encrypts of people who share an address for whom the letter names, with all 
     { ...boris, id: '4', certificates: [aCertificate('valid new', 'boris@b.ru')] },
   );
   expect(await find()).toEqual([{ found: ['valid old', 'valid new'] }]);
+});
+
+it('encrypts for each of those who share an address, however he was added', async () => {
+  const { store, know, find } = aLetter('maria@b.ru');
+  const family = ['Пётр', 'Павел'].map((middleName, place) => ({
+    ...{ id: String(place + 1), name: 'Иван', middleName, surname: 'Жуков', email: 'home@b.ru' },
+    certificates: [aCertificate(`valid ${middleName}`, undefined, `Жуков Иван ${middleName}`)],
+  }));
+  const maria = { id: '3', name: 'Мария', surname: 'Жукова', email: 'maria@b.ru' };
+  const ofMaria = aCertificate('valid Maria', 'maria@b.ru', 'Жукова Мария');
+  know(AddressBookType.local, ...family, { ...maria, certificates: [ofMaria] });
+  const add = (...people: string[]) => store.dispatch(addRecipients('1', 'To', people));
+
+  add('"Жуков, Иван Павел" <home@b.ru>');
+  expect(await find()).toEqual([{ found: ['valid Maria'] }, { found: ['valid Павел'] }]);
+  add('HOME@b.ru', '"Иван Пётр Жуков" <home@b.ru>', '"Иван Павел Жуков" <home@b.ru>', 'home@b.ru');
+  const change = { index: '1', type: 'To', entry: 'maria@b.ru' } as const;
+  store.dispatch(messagesActions.changeMessageEmails({ ...change, action: 'change', email: 'Maria@b.ru' }));
+  const all = await find();
+  expect(all).toEqual(['valid Maria', 'valid Павел', 'valid Пётр'].map((hash) => ({ found: [hash] })));
 });
 
 it('encrypts for no certificate that an earlier version has named alone and the store does not hold', async () => {

@@ -1,7 +1,6 @@
 import { AddressBookType } from '../../../constants/addressBooks';
 import { getEmail, withLatinDomain } from '../../../shared/addresses';
 import { certificateEmails } from '../../../shared/certificateEmails';
-import { foldText } from '../../../shared/foldText';
 import { isPast } from '../../../shared/isPast';
 import { withFullStop } from '../../../shared/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -12,7 +11,14 @@ import type { ContactEntry } from '../../contacts/contactsState';
 import { loadDirectoryDetails } from '../../contacts/loadContacts';
 import type { AppThunk, RootState } from '../../state';
 import { selectAccount } from '../accounts/mailAccountsSlice';
-import { certificateOfAccount, emailsOf, recipientsOf, selectPeopleOf, wholeNameOf } from './recipients';
+import {
+  certificateOfAccount,
+  emailsOf,
+  recipientsOf,
+  selectPeopleOf,
+  wholeNameOf,
+  wordsOf,
+} from './recipients';
 
 /** With what a letter is encrypted for one of its recipients; without certificates it must not go out. */
 export interface EncryptedFor {
@@ -40,7 +46,6 @@ function isOwner(
   { subjectFriendlyName = '', subjectName = '' }: PkiItem,
   contact: ContactEntry | undefined,
 ): boolean {
-  const wordsOf = (text: string): readonly string[] => foldText(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
   const name = [contact?.surname, contact?.name, contact?.middleName].filter(Boolean).join(' ');
   const words = wordsOf(name || contact?.organization || '');
   const parts = Array.from(subjectName.matchAll(/^(?:SN|G)=(.+)$/gm), ([, part]) => part!);
@@ -60,7 +65,7 @@ const isSamePerson = (one: ContactEntry, other: ContactEntry): boolean =>
   one === other ||
   (one.type === AddressBookType.local &&
     other.type === AddressBookType.local &&
-    wholeNameOf(one) === wholeNameOf(other));
+    (wholeNameOf(one) || one.organization) === (wholeNameOf(other) || other.organization));
 
 /** Whoever has the key of a revoked certificate is not known, and that of an expired one may be gone. */
 const canCount = ({ certificate, answer, isMissing }: Omit<Held, 'contact'>): boolean =>

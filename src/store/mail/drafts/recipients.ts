@@ -63,7 +63,17 @@ export const wholeNameOf = ({ name, middleName, surname }: LocalContact): string
 
 const NOBODY: readonly ContactEntry[] = [];
 
-const keyOf = (entry: string): string => foldText(`${personIn(entry).name} ${getEmail(entry)}`);
+export const wordsOf = (text: string): readonly string[] =>
+  foldText(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+
+/** "Белова, Анна" is "Анна Белова". */
+const keyOf = (name: string): string => [...wordsOf(name)].sort().join(' ');
+
+/** How letters name a contact. One of a firm has no name: its address stands alone. */
+const namesOf = (contact: ContactEntry, email: string): readonly string[] => {
+  const names = [nameOf(contact), wholeNameOf(contact)].filter(Boolean);
+  return names.length > 0 || !contact.organization ? names : [email];
+};
 
 /** People of one firm may share a mailbox: gives the user's own cards that have the address, by how letters name them. */
 const selectNamedPeople = createSelector([selectEverybodyByAddress], (everybody) => {
@@ -74,26 +84,39 @@ const selectNamedPeople = createSelector([selectEverybodyByAddress], (everybody)
     const named = new Map<string, ContactEntry>();
     const own = (everybody.get(email) ?? NOBODY).filter(({ type }) => type === AddressBookType.local);
     for (const contact of own)
-      for (const name of [nameOf(contact), wholeNameOf(contact)]) {
-        const key = keyOf(personWithAddress(name, email));
-        if (!named.has(key)) named.set(key, contact);
-      }
+      for (const name of namesOf(contact, email))
+        if (!named.has(keyOf(name))) named.set(keyOf(name), contact);
     found.set(email, named);
     return named;
   };
 });
 
+const selectPeopleFinder = createSelector(
+  [selectEverybodyByAddress, selectNamedPeople],
+  (everybody, namedAt) =>
+    (entry: string): readonly ContactEntry[] => {
+      const email = getEmail(entry).toLowerCase();
+      const people = everybody.get(email) ?? NOBODY;
+      const named = people.length > 1 && namedAt(email).get(keyOf(personIn(entry).name));
+      return named && named !== people[0] ? [named, ...people.filter((one) => one !== named)] : people;
+    },
+);
+
 /** Everybody with the address of an entry in a letter, first whom it names. */
-export function selectPeopleOf(state: RootState, entry: string): readonly ContactEntry[] {
-  const email = getEmail(entry).toLowerCase();
-  const people = selectEverybodyByAddress(state).get(email) ?? NOBODY;
-  const named = people.length > 1 && selectNamedPeople(state)(email).get(keyOf(entry));
-  return named && named !== people[0] ? [named, ...people.filter((one) => one !== named)] : people;
-}
+export const selectPeopleOf = (state: RootState, entry: string): readonly ContactEntry[] =>
+  selectPeopleFinder(state)(entry);
 
 /** Whom an entry in a letter means. */
 export const selectPersonOf = (state: RootState, entry: string): ContactEntry | undefined =>
   selectPeopleOf(state, entry)[0];
+
+/** Gives entries that mean the same person at the same address the same key. */
+export const selectRecipientKeys = createSelector(
+  [selectPeopleFinder],
+  (find) =>
+    (entry: string): string =>
+      `${find(entry)[0]?.id ?? ''} ${getEmail(entry).toLowerCase()}`,
+);
 
 /**
  * What a search looks into for each person of an address: surname first or last, either way somebody is found. Folded anew with each
@@ -124,33 +147,53 @@ const selectSharedNames = createSelector([selectEverybodyByAddress], (everybody)
   return shared;
 });
 
-/** As a letter being written shows a contact. */
-export const selectChipName = (state: RootState, contact: ContactEntry): string =>
-  selectSharedNames(state).has(nameOf(contact)) ? wholeNameOf(contact) : nameOf(contact);
-
-/** Whoever is typed, pasted or chosen; several can stand in one text. Those who are known get their names. */
-export function readRecipients(
-  state: RootState,
-  text: string | readonly string[],
-): readonly Required<NamedAddress>[] {
-  return [text]
-    .flat()
-    .flatMap(recipientsIn)
-    .map(({ entry, email }) => {
-      const contact = selectPersonOf(state, entry);
-      return { name: contact ? nameOf(contact) : '', email };
-    });
+/** The short name, unless it means another one at this address: father and son may share a mailbox. */
+export function selectNameAt(state: RootState, contact: ContactEntry, email: string): string {
+  const name = nameOf(contact);
+  return selectPersonOf(state, personWithAddress(name, email)) === contact ? name : wholeNameOf(contact);
 }
 
+/** As a letter being written shows a contact with this address. */
+export const selectChipName = (state: RootState, contact: ContactEntry, email: string): string =>
+  selectSharedNames(state).has(nameOf(contact)) ? wholeNameOf(contact) : selectNameAt(state, contact, email);
+
+const selectNamed = (state: RootState, entry: string, email: string): Required<NamedAddress> => {
+  const contact = selectPersonOf(state, entry);
+  return { name: contact ? selectNameAt(state, contact, email) : '', email };
+};
+
+/** Whoever is typed, pasted or chosen; several can stand in one text. Those who are known get their names. */
+export const readRecipients = (
+  state: RootState,
+  text: string | readonly string[],
+): readonly Required<NamedAddress>[] =>
+  [text]
+    .flat()
+    .flatMap(recipientsIn)
+    .map(({ entry, email }) => selectNamed(state, entry, email));
+
+/** Nobody stands there twice, but several people can have the same address. */
 export const addRecipients =
   (index: string, type: RecipientField, text: string | readonly string[]): AppThunk =>
   (dispatch, getState) => {
     const state = getState();
-    const profileId = state.messages.messageDrafts[index]?.message.profileId ?? 0;
-    const own = selectAccount(state, profileId)?.mailAccountConnectionParams;
-    const emails = readRecipients(state, text).map(({ name, email: address }) =>
-      personWithAddress(name || (address === own?.mail && own.name) || '', address),
-    );
+    const { message } = state.messages.messageDrafts[index] ?? {};
+    const own = selectAccount(state, message?.profileId ?? 0)?.mailAccountConnectionParams;
+    const before = message?.[type] ?? [];
+    const keyIn = selectRecipientKeys(state);
+    const known = new Set(before.map(keyIn));
+    const addresses = new Set(before.map((entry) => getEmail(entry).toLowerCase()));
+    const emails: string[] = [];
+    for (const { entry, email } of [text].flat().flatMap(recipientsIn)) {
+      const key = keyIn(entry);
+      const address = email.toLowerCase();
+      // An address alone means whoever stands there with it.
+      if (known.has(key) || (personIn(entry).name === email && addresses.has(address))) continue;
+      known.add(key);
+      addresses.add(address);
+      const { name } = selectNamed(state, entry, email);
+      emails.push(personWithAddress(name || (email === own?.mail && own.name) || '', email));
+    }
     dispatch(messagesActions.addMessageEmails({ index, type, emails }));
   };
 
