@@ -5,7 +5,7 @@ import type { PkiItem } from '../../types/pkiItem';
 
 /** Whether a certificate is valid, and in one sentence why not. */
 export type Verdict = Required<Pick<PkiItem, 'status'>> &
-  Pick<PkiItem, 'reason' | 'isUnproven' | 'isRevoked' | 'isUnanswered'>;
+  Pick<PkiItem, 'reason' | 'isUnproven' | 'isRevoked' | 'isUnanswered' | 'wasValid'>;
 
 /**
  * What one check of a chain tells about each of its members, in the order of the chain. `owner` says in the genitive whose

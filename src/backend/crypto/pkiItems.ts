@@ -72,9 +72,21 @@ export async function verdictOn(
 ): Promise<Verdict> {
   const chain = await verifyCertChainPromise(certificate, purpose);
   if (wasValid && chain.state === 'invalid' && chain.reason === 'expired') return { status: true };
-  // What an authority has yet to say may be that the certificate is revoked.
-  return { ...chainVerdict(chain)[0]!, ...(chain.isPreliminary && { isUnanswered: true }) };
+  const verdict = chainVerdict(chain)[0]!;
+  return {
+    ...verdict,
+    ...(wasValid && !verdict.status && !isRevokedForGood(chain) && { wasValid }),
+    // What an authority has yet to say may be that the certificate is revoked.
+    ...(chain.isPreliminary && { isUnanswered: true }),
+  };
 }
+
+/**
+ * Authorities forget the revoked once their certificates have expired. A suspension may end before that, though, and an authority whose own
+ * certificate was revoked may have another one.
+ */
+const isRevokedForGood = ({ links: [link] }: ChainResult): boolean =>
+  link!.faults.includes('revoked') && link!.isOnHold !== true;
 
 /** Takes Base64 with or without marker lines. */
 export function x509toObject(text: string): pki.Certificate {

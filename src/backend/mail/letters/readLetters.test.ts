@@ -213,6 +213,19 @@ it('keeps a signature good that was there before its certificate expired, and no
   await judgeSignersAnew();
   expect(verdicts()).toEqual(['good', 'bad']);
 
+  // He was suspended for a while; then his authority had its old certificate revoked that another one has replaced.
+  for (const list of [
+    world.issuer.revocationListWith(holder, ['-crl_hold', 'holdInstructionNone']),
+    world.root.revocationListWith(world.issuer, ['-crl_reason', 'superseded']),
+  ]) {
+    trustOnly({ ...world, revocationLists: [...world.revocationLists, list] });
+    await judgeSignersAnew();
+    expect(verdicts()).toEqual(['bad', 'bad']);
+    trustOnly(world);
+    await judgeSignersAnew();
+    expect(verdicts()).toEqual(['good', 'bad']);
+  }
+
   // The next list has forgotten him.
   const list = world.issuer.revocationListWith(holder, []);
   for (const revocationLists of [[...world.revocationLists, list], world.revocationLists]) {

@@ -31,12 +31,7 @@ export async function signerOf(
     const certificate = certStore.getCertificate({ x509, issuers });
     const wasValid = wereValid.includes(certificate.thumbprint);
     const verdict = await verdictOn(certificate, 'signing', wasValid);
-    return {
-      ...describeCertificate(certificate, verdict),
-      issuers,
-      // Authorities forget the revoked once their certificates have expired.
-      ...(wasValid && !verdict.status && !verdict.isRevoked && { wasValid }),
-    };
+    return { ...describeCertificate(certificate, verdict), issuers };
   };
   try {
     const issuersMark = createHash('sha1')
