@@ -1,7 +1,7 @@
 import { basename, dirname, join } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
-import { encryptFile } from '../crypto/encryptFile';
+import { encryptFile, type EncryptOrder } from '../crypto/encryptFile';
 import { discard, getFileInfo, giveName, giveUnsignedName, isPassing, unfinished } from '../files';
 import { reporting } from '../report';
 import type { Batch } from './Batch';
@@ -44,12 +44,8 @@ export async function encryptStep(batch: Batch, job: Job, signed: Made): Promise
   return { files: [...others, ...readable, ...encrypted], main: path, remark };
 }
 
-interface Source {
+interface Source extends Pick<EncryptOrder, 'name' | 'turn' | 'give'> {
   readonly path: string;
-  /** When it has not got its name yet. */
-  readonly name?: string;
-  readonly turn?: () => Promise<void>;
-  readonly give?: typeof giveUnsignedName;
 }
 
 function encrypt(

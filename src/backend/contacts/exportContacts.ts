@@ -64,6 +64,7 @@ const fileCardOf = (contact: LocalContact): VCard => withLandline(cardOf(contact
 
 function withLandline(card: VCard, contact: LocalContact = {}): VCard {
   const text = landlineOf(contact);
+  // There may be an extension alone.
   const number = landlineOf({ cityNumber: contact.cityNumber });
   if (!number) return text ? [...card, property('TEL', text, LANDLINE)] : card;
   const isLandline = (one: VCardProperty): boolean =>

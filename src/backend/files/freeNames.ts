@@ -72,8 +72,9 @@ export async function createUnderFreeName(
 ): Promise<string> {
   let taken = new Set<string>();
   let tries = 0;
-  // The name itself may have become free, and what belongs beside the file counts on it.
-  for (let count = 0; ; count = count === 0 ? Math.max(1, await firstToTry(path, naming)) : count + 1) {
+  for (let count = 0; ; count++) {
+    // Only behind the name itself: that may have become free, and what belongs beside the file counts on it.
+    if (count === 1) count = Math.max(1, await firstToTry(path, naming));
     const free = naming(path, count);
     if (taken.has(basename(free))) continue;
     try {

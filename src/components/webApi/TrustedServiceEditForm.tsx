@@ -1,3 +1,4 @@
+import { styled } from '@mui/material/styles';
 import { useId, useState } from 'react';
 import { isAlike } from '../../shared/isAlike';
 import { certificatesActions } from '../../store/certificates/certificatesSlice';
@@ -24,6 +25,9 @@ import { ConnectionSecurityStatus } from './ConnectionSecurityStatus';
 import { ResourceCertificateCard } from './ResourceCertificateCard';
 import { ServiceAddress } from './ServiceAddress';
 import { ServiceOptions } from './ServiceOptions';
+
+/** The name of a section has as much room above it. */
+const InLine = styled('div')({ padding: '6px 0' });
 
 /** What an allowed web service may do. What is changed here holds once it is saved. */
 export function TrustedServiceEditForm() {
@@ -70,17 +74,17 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
           ) : (
             <>
               <FormSection title="Статус соединения">
-                <div style={{ padding: '6px 0' }}>
+                <InLine>
                   <ConnectionSecurityStatus certificate={draft.certificate} />
-                </div>
+                </InLine>
               </FormSection>
               <FormSection title="Сертификат ресурса">
-                <div style={{ padding: '6px 0' }}>
+                <InLine>
                   <ResourceCertificateCard
                     service={draft}
                     onOpen={(issuer) => dispatch(openCertificateInfo(route, issuer))}
                   />
-                </div>
+                </InLine>
               </FormSection>
             </>
           )}
@@ -116,9 +120,9 @@ function Parameters({ draft }: { readonly draft: TrustedServiceRecord }) {
   return (
     <>
       <FormSection title="Общие">
-        <div style={{ padding: '6px 0' }}>
+        <InLine>
           <ServiceAddress name={draft.name} />
-        </div>
+        </InLine>
       </FormSection>
       <SignCertificateEditCard
         signCertificate={signCertificate}

@@ -1,6 +1,7 @@
 /**
- * Shows documents one below the other as if each were alone: neither its styles nor what it leaves open reaches the next
- * one, and nothing stands outside its own place. Resolves when their pictures are there.
+ * Shows documents for printing, one below the other as if each were alone: neither its styles nor what it leaves open reaches the
+ * next one, and nothing stands outside its own place. Letters and pictures are made fit for paper here, since nobody else can look
+ * into those places. Resolves when the pictures are there.
  */
 export async function showEach(documents: readonly string[]): Promise<void> {
   const pictures: HTMLImageElement[] = [];

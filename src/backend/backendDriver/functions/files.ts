@@ -74,7 +74,7 @@ async function describeAll(
   return { data, errorMsgs };
 }
 
-/** The files that lie directly in a folder; no list at all when it cannot be read. */
+/** The files that lie directly in a folder, each noted as soon as it is known; no list at all when it cannot be read. */
 async function describeFolder(
   folder: string,
   note = (_: DescribedFile) => {},
@@ -133,6 +133,7 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
   getFilesFromFolder: async (folder) => ({ result: await describeFolder(folder) }),
 
   getChangedFolder: async ({ folder, known }) => {
+    // File by file: the text of tens of thousands at once would hold up all other answers.
     const facts = createHash('sha256');
     const { data, errorMsgs } = await describeFolder(folder, (file) => facts.update(JSON.stringify(file)));
     if (!data) return { result: { errorMsgs } };

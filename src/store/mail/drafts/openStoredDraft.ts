@@ -65,6 +65,20 @@ async function quoteAgain(
   return { ...quote, failures: [...(quote?.failures ?? []), lost] };
 }
 
+/** A stored letter as its tab begins with it. */
+async function asNewLetter(state: RootState, letter: MailMessage, isDraft: boolean): Promise<MailMessage> {
+  // Each letter goes out under a Message-ID of its own: servers take two letters with one for the same.
+  // One without the mark of a draft may have gone out already, and was put back to be sent once more.
+  const isTaken = !isDraft || (await isMessageIdShared(letter));
+  return {
+    ...letter,
+    Message_ID: isTaken ? newMessageId(state) : letter.Message_ID,
+    // Where nobody was named, the stored letter has one recipient without an address.
+    To: letter.To?.filter(Boolean),
+    content: withOwnPictures(letter.content ?? ''),
+  };
+}
+
 /**
  * Reads a draft with what belongs to it. One whose text or attachments cannot be read stays closed: its next version would take
  * the place of the sound one. Gives what the letter has to tell of those that it quotes.
@@ -91,28 +105,18 @@ const loadDraft =
     const {
       files = [],
       failures = [],
-      encrypt: isQuoteSecret = false,
+      encrypt: isQuoteSecret,
       ...quoted
     } = await quoteAgain(quotedIds ?? (isDraft ? await invokeBackend('findQuotedLetters', id) : []));
     const habits = habitsOf(selectAccount(getState(), letter.profileId));
     // One that has gone out signed may have been put back to be sent once more.
     const asBefore = {
       ...(letter.isSigned && { sign: true }),
-      ...protectionOf([letter, { wasEncrypted: isQuoteSecret }]),
+      ...protectionOf([letter]),
+      ...(isQuoteSecret && { encrypt: true }),
     };
     const { sign, encrypt } = { ...habits, ...asBefore, ...protection };
-    // Where nobody was named, the stored letter has one recipient without an address.
-    const To = letter.To?.filter(Boolean);
-    // Each letter goes out under a Message-ID of its own: servers take two letters with one for the same.
-    // One without the mark of a draft may have gone out already, and was put back to be sent once more.
-    const isTaken = !isDraft || (await isMessageIdShared(letter));
-    const Message_ID = isTaken ? newMessageId(getState()) : letter.Message_ID;
-    const message = {
-      ...letter,
-      Message_ID,
-      To,
-      content: withOwnPictures(letter.content ?? ''),
-    };
+    const message = await asNewLetter(getState(), letter, isDraft);
     const isResend = quoted.resendContent !== undefined;
     const draft = { message, sign, encrypt, isTextSeen: isOwn, ...quoted, isResend };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));

@@ -49,13 +49,18 @@ export const followMoved =
       const [letter] = previewToMail([preview]);
       // Senders choose Message-IDs.
       const isSame = opened.some((old) => old.id === previewId && contentOf(old) === contentOf(letter!));
-      if (!isSame) continue;
-      renameRead(previewId, letter!.id);
-      dispatch(messagesActions.replaceOpened({ id: previewId, letter: letter! }));
-      const { messageToShow, signDetailsRoute = MAIL_ROUTE } = getState().user;
-      if (messageToShow?.id !== previewId) continue;
-      // A check of the old one that is under way finds nothing any more.
-      dispatch(userActions.setMessageToShow(letter));
-      void dispatch(verifyOrDecryptMessage(signDetailsRoute, letter!));
+      if (isSame) dispatch(showInPlaceOf(previewId, letter!));
     }
+  };
+
+const showInPlaceOf =
+  (id: number, letter: MailMessage): AppThunk =>
+  (dispatch, getState) => {
+    renameRead(id, letter.id);
+    dispatch(messagesActions.replaceOpened({ id, letter }));
+    const { messageToShow, signDetailsRoute = MAIL_ROUTE } = getState().user;
+    if (messageToShow?.id !== id) return;
+    // A check of the old one that is under way finds nothing any more.
+    dispatch(userActions.setMessageToShow(letter));
+    void dispatch(verifyOrDecryptMessage(signDetailsRoute, letter));
   };
