@@ -176,6 +176,28 @@ describe('CAdES', () => {
     expect(performance.now() - began).toBeLessThan(900);
   });
 
+  it('waits for nobody who has just answered and can be done without', { timeout: 15_000 }, async () => {
+    const answers = [world.revocationLists[0]];
+    const list = await serve(({ socket }, response) => {
+      const answer = answers.pop();
+      if (answer) response.end(answer);
+      else socket.destroy();
+    });
+    const extensions = [...STAMP_SERVICE, `crlDistributionPoints = URI:${list}`];
+    const stampService = world.issuer.issue({ subject: '/CN=TSA', extensions });
+    const { stampUrl, close } = await serveWorld({ ...world, stampService });
+    const revocationLists = order.revocationLists!.slice(1);
+    const timeStampService = { url: stampUrl };
+    for (const _ of [1, 2]) {
+      await signWithStamps(
+        { ...identity(world.ivan), content: contract },
+        { ...order, timeStampService, revocationLists, level: 'XLT1' },
+      );
+    }
+    await close();
+    expect(answers).toEqual([]);
+  });
+
   it('carries no large list where an OCSP service answers in its place', async () => {
     const extensions = [...STAMP_SERVICE, `authorityInfoAccess = OCSP;URI:${services.ocspUrl}`];
     const stampService = world.issuer.issue({ subject: '/CN=TSA', extensions });

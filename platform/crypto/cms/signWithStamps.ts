@@ -115,7 +115,7 @@ function sender(order: StampOrder): SendRequest {
           silent.set(way, error);
           latest.set(way, { error, at: performance.now() });
         }
-        if (!isAwayForMoment(way, error)) throw error;
+        if (patienceMs !== undefined || !isAwayForMoment(way, error)) throw error;
         await setTimeout(1000, undefined, { signal }).catch(() => signal?.throwIfAborted());
       }
     }
