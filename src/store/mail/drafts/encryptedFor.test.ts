@@ -182,7 +182,7 @@ it('encrypts for each of those who share an address, however he was added', asyn
   know(AddressBookType.local, ...family, { ...maria, certificates: [ofMaria] });
   const add = (...people: string[]) => store.dispatch(addRecipients('1', 'To', people));
 
-  add('"Жуков, Иван Павел" <home@b.ru>');
+  add('"Жуков, Иван Павел (отдел продаж)" <home@b.ru>');
   expect(await find()).toEqual([{ found: ['valid Maria'] }, { found: ['valid Павел'] }]);
   add('HOME@b.ru', '"Иван Пётр Жуков" <home@b.ru>', '"Иван Павел Жуков" <home@b.ru>', 'home@b.ru');
   const change = { index: '1', type: 'To', entry: 'maria@b.ru' } as const;

@@ -91,13 +91,25 @@ const selectNamedPeople = createSelector([selectEverybodyByAddress], (everybody)
   };
 });
 
+/** Letters often say more of a name than a card does: "Белова Анна Ивановна, отдел продаж". */
+function findNamed(known: ReadonlyMap<string, ContactEntry>, name: string): ContactEntry | undefined {
+  const exact = known.get(keyOf(name));
+  if (exact) return exact;
+  const said = new Set(wordsOf(name));
+  const near = [...new Set(known.values())].filter((contact) => {
+    const words = wordsOf(wholeNameOf(contact));
+    return words.length > 1 && words.every((word) => said.has(word));
+  });
+  return near.length === 1 ? near[0] : undefined;
+}
+
 const selectPeopleFinder = createSelector(
   [selectEverybodyByAddress, selectNamedPeople],
   (everybody, namedAt) =>
     (entry: string): readonly ContactEntry[] => {
       const email = getEmail(entry).toLowerCase();
       const people = everybody.get(email) ?? NOBODY;
-      const named = people.length > 1 && namedAt(email).get(keyOf(personIn(entry).name));
+      const named = people.length > 1 && findNamed(namedAt(email), personIn(entry).name);
       return named && named !== people[0] ? [named, ...people.filter((one) => one !== named)] : people;
     },
 );
