@@ -1,9 +1,7 @@
 import { SECTION } from '../../constants/sections';
-import { isSwitchedOn } from '../../shared/isSwitchedOn';
 import { storedJson } from '../../shared/storedJson';
 import { timestampOf } from '../../shared/timestampOf';
 import type { ErrorMsg } from '../../types/errors';
-import type { TimestampSettings } from '../../types/processing';
 import type { SignProfile } from '../../types/signProfile';
 import { changeDatabase, queryDatabase } from '../requests/database';
 import { loadUserParam, saveUserParam } from '../requests/userParams';
@@ -11,52 +9,11 @@ import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
 import { telling } from '../user/telling';
 import { createDefaultSignProfile } from './defaultProfile';
+import { readStoredProfile } from './readStoredProfile';
 import { signProfilesActions } from './signProfilesSlice';
 
 const service = SECTION.documents;
 const READING = { service, operation: 'Получение из базы данных' };
-
-const SWITCHES: ReadonlySet<string> = new Set<keyof SignProfile | keyof TimestampSettings>([
-  'operationSign',
-  'operationArchiving',
-  'operationEncryption',
-  'isPathToSave',
-  'operationCopy',
-  'deleteSourceFiles',
-  'separateArchivesForSignResults',
-  'isAddStampToPdf',
-  'timestampOnSign',
-  'timestampOnData',
-  'useProxy',
-]);
-
-/** Earlier versions have left null where nothing was chosen, and have taken over some switches as texts. */
-function asToday(key: string, value: unknown): unknown {
-  if (SWITCHES.has(key)) return isSwitchedOn(value);
-  // What was left out of a list is a gap in it.
-  return Array.isArray(value) ? value.filter(() => true) : (value ?? undefined);
-}
-
-function readProfile(id: number, text: string): SignProfile {
-  const stored = JSON.parse(text, asToday) as SignProfile;
-  const isOfOldKind = stored.signatureStandard === 'CMS';
-  // Earlier versions have taken over names that were numbers.
-  const profileName = stored.profileName?.toString();
-  // And signers as if they were somebody else, whose certificates may go without the profile losing its own.
-  const signer = stored.selectedCertificateOfSign;
-  // An empty record stands for no power of attorney.
-  const path = stored.MCHD?.path ?? stored.MCHD?.id;
-  const MCHD = stored.MCHD && path ? { ...stored.MCHD, path } : undefined;
-  return {
-    ...stored,
-    id,
-    profileName,
-    MCHD,
-    MCHDSigns: MCHD && stored.MCHDSigns,
-    ...(isOfOldKind && { signatureStandard: 'CAdES-BES' }),
-    ...((signer?.hash || signer?.id) && { selectedCertificateOfSign: { ...signer, category: 'MY' } }),
-  };
-}
 
 export interface LoadedProfiles {
   /** By their ids, as text. */
@@ -78,7 +35,7 @@ export async function loadSignProfiles(): Promise<LoadedProfiles> {
   const damaged: string[] = [];
   for (const { id, profile } of rows) {
     try {
-      profiles[id] = readProfile(id, profile);
+      profiles[id] = readStoredProfile(id, profile);
     } catch (error) {
       const profileName = `Повреждённый профиль #${id}`;
       profiles[id] = { ...createDefaultSignProfile(String(id)), id, profileName };

@@ -4,15 +4,8 @@ import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import type { PopLetterAway } from '../../database/messages/popMessages';
 import { inTempSubfolder } from '../../files';
-import {
-  BEGINNING,
-  headerOf,
-  isMadeUp,
-  readStoredLetter,
-  valueIn,
-  writtenOn,
-  type StoredLetter,
-} from './storedLetter';
+import { headerOf, valueIn, writtenOn } from './letterHeader';
+import { BEGINNING, isMadeUp, readStoredLetter, type StoredLetter } from './storedLetter';
 
 /** Whether a POP3 server lists this stored letter: some give the id of one that has gone to another. */
 export async function isSamePopLetter(

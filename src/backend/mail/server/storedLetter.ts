@@ -1,10 +1,10 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { MessageIdentity } from '../../../../platform/mail/imap/types';
-import { dateOf } from '../../../../platform/mail/mime/dateOf';
 import { beginningOf, wholeOf, type Stretch } from '../../../../platform/mail/mime/LetterSource';
 import { messageIdOf } from '../../../../platform/mail/mime/messageId';
 import { MessageFlag } from '../../../constants';
 import { dataBase } from '../../singletons';
+import { headerOf, writtenOn } from './letterHeader';
 
 /** What a stored letter is known by on its server. */
 export interface StoredLetter {
@@ -23,24 +23,6 @@ async function sourceOf(id: number): Promise<Stretch> {
   const file = dataBase.getSourceFile(id);
   return wholeOf(file ? { file } : { content: await dataBase.getSourceMessage(id) });
 }
-
-/** The header of a letter that begins so. */
-export function headerOf(beginning: Buffer): Buffer {
-  const [header = ''] = beginning.toString('latin1').split(/\r?\n\r?\n/, 1);
-  return Buffer.from(header, 'latin1');
-}
-
-const FIELDS = /^(date|subject)[ \t]*:([^\r\n]*(?:\r?\n[ \t][^\r\n]*)*)/gim;
-
-export function valueIn(header: Buffer, field: 'date' | 'subject'): string {
-  const fields = header.toString('latin1').matchAll(FIELDS);
-  const [, , value = ''] = [...fields].find(([, name]) => name!.toLowerCase() === field) ?? [];
-  return value.replace(/\s+/g, ' ').trim();
-}
-
-/** When a letter was written, as the store keeps it. */
-export const writtenOn = (header: Buffer): string | undefined =>
-  dateOf(valueIn(header, 'date'))?.toISOString();
 
 /** What the store has made up for a letter without a Message-ID names no host. */
 export const isMadeUp = (messageId: string): boolean => !messageId.includes('@');

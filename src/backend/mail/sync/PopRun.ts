@@ -11,7 +11,7 @@ import { failure, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { deleteKeptLetters } from '../server/deleteKeptLetters';
 import { enterMailbox, isMailboxWanted } from '../server/popMailbox';
-import { headerOf, writtenOn } from '../server/storedLetter';
+import { headerOf, writtenOn } from '../server/letterHeader';
 import { LoginError, loggingIn } from '../sessions/LoginError';
 import { startPopSession } from '../sessions/startSession';
 import { isServedBy, journalText, WRONG_LOGIN } from './accountRun';

@@ -10,7 +10,7 @@ import {
   isSamePopLetter,
   traitsIn,
 } from '../server/isSamePopLetter';
-import { headerOf } from '../server/storedLetter';
+import { headerOf } from '../server/letterHeader';
 import { inPieces } from './inPieces';
 
 /** The sizes that a server has listed for ids, by account and id. Those letters have been compared with the stored ones. */

@@ -2,7 +2,8 @@ import { beginningOf, wholeOf, type LetterSource } from '../../../../platform/ma
 import { isOfFormerServer } from '../../database/messages/lostPopUids';
 import { dataBase } from '../../singletons';
 import { traitsIn } from '../server/isSamePopLetter';
-import { headerOf, readStoredLetter } from '../server/storedLetter';
+import { headerOf } from '../server/letterHeader';
+import { readStoredLetter } from '../server/storedLetter';
 
 /** Enough for the header of most letters. */
 const BEGINNING = 1 << 16;

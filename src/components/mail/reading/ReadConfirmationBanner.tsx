@@ -31,7 +31,7 @@ export function ReadConfirmationBanner({ letter }: { readonly letter: MailMessag
     (state) => selectAccount(state, letter.profileId)?.mailAccountCommonParams?.sendNoticeRead,
   );
   const isConfirmed = useAppSelector(({ messages }) => messages.confirmedIds.includes(letter.id));
-  // Also one that could not be sent goes out once by itself: otherwise it would be tried without end.
+  // Whatever has come of it: a confirmation that cannot be sent would be tried without end.
   const isAutomatic = letter.sendReadReceipt && way === 'always';
   const confirm = (): void => void dispatch(sendReadConfirmation(route, letter));
   const confirmUnasked = useEffectEvent(confirm);

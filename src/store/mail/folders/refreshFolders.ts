@@ -1,6 +1,7 @@
 import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
 import { isServiceFolder, translateFolderNameToRu } from '../../../shared/mailFolders';
 import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
+import { readUndisturbed } from '../../readUndisturbed';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
@@ -20,23 +21,21 @@ async function loadFolders(accountId: number): Promise<MailFolderEntry[]> {
     }));
 }
 
-/** Reads all counters anew. Those that the user has changed meanwhile are older than what is shown, and read once more. */
+/** Reads all counters anew. */
 export const refreshMailCounters = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
-  for (;;) {
-    const { messages, mailAccounts } = getState();
-    const accountId = mailAccounts.choosedMailAccountId;
+  const chosenId = () => getState().mailAccounts.choosedMailAccountId;
+  const shown = () => {
+    const { folders, virtualFolders } = getState().messages;
+    return [chosenId(), folders, virtualFolders];
+  };
+  const read = async () => {
+    const accountId = chosenId();
     const hideReports = selectAreReportsApart(getState());
-    const counts = await invokeBackend('getMailCounts', { accountId, hideReports });
-    const now = getState();
-    const isOutdated =
-      now.mailAccounts.choosedMailAccountId !== accountId ||
-      now.messages.folders !== messages.folders ||
-      now.messages.virtualFolders !== messages.virtualFolders;
-    if (isOutdated) continue;
-    // The store still has letters that have left the lists: the end of that action asks again.
-    if (now.messages.removalsUnderWay === 0) dispatch(messagesActions.setCounts({ accountId, counts }));
-    return;
-  }
+    return { accountId, counts: await invokeBackend('getMailCounts', { accountId, hideReports }) };
+  };
+  const found = await readUndisturbed(shown, read);
+  // The store still has letters that have left the lists: the end of that action asks again.
+  if (getState().messages.removalsUnderWay === 0) dispatch(messagesActions.setCounts(found));
 };
 
 /** Folders appear at once, and their counters a little later. */
