@@ -62,7 +62,8 @@ const reloadingContacts = (
   load: () => Promise<readonly (LocalContact | LdapContact)[]>,
 ) =>
   reloading(
-    ({ contacts }) => [contacts[type]],
+    // Nobody changes the people of a directory here, but whoever looks at them has their details read.
+    ({ contacts }) => (type === LDAP ? [] : [contacts[type]]),
     load,
     (found, dispatch) => {
       const contacts = found.map((contact) => toEntry(type, contact));
