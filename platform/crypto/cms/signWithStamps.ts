@@ -46,7 +46,7 @@ export interface StampOrder {
   readonly roots: readonly CertificateData[];
   readonly revocationLists?: readonly RevocationListData[];
   /** What an address has given just before, for a check or another file: it is not asked for that again. */
-  readonly recentList?: (url: string) => RevocationListData | undefined;
+  readonly recentList?: (url: string, issuer: CertificateData) => RevocationListData | undefined;
   /** For services that were silent with another signature; as long as for all others when not given. */
   readonly patienceMs?: number;
   /** Ends the wait for the services. */
@@ -325,7 +325,7 @@ async function findProof(
   }
 
   const { ocspUrls, crlUrls } = certificate;
-  const atHand = [...revocationLists, ...crlUrls.flatMap((url) => recentList?.(url) ?? [])];
+  const atHand = [...revocationLists, ...crlUrls.flatMap((url) => recentList?.(url, issuer) ?? [])];
   let isOnHold = false;
   const findIn = (fetched: readonly RevocationListData[] = []): Found | undefined => {
     const lists = [...atHand, ...fetched];

@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto';
 import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { isSignedBy } from '../trust/signedBy';
+import type { CertificateData } from '../x509/certificate';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
 
 /** Authorities revoke at any time: what they have said is asked for anew after this, though it may hold for weeks. */
@@ -15,19 +17,33 @@ export interface ListFolder {
 
 export const fileNameOf = (mark: string): string => `${createHash('sha256').update(mark).digest('hex')}.crl`;
 
-/** Whether the address has given its list just now: nothing newer is to be had then. */
-export function isRecent({ path, anewSince }: ListFolder, url: string): boolean {
-  const file = statSync(join(path, fileNameOf(url)), { throwIfNoEntry: false });
+/**
+ * Under one of these names lies what an address has given of the issuer's key. Some authorities that begin with a new key publish its lists
+ * at the old address, and what the old key has signed still counts: only the first key there has the shorter name.
+ */
+export const namesOfList = (url: string, { spki }: CertificateData): readonly [string, string] => [
+  fileNameOf(url),
+  fileNameOf(`${url} ${Buffer.from(spki).toString('base64')}`),
+];
+
+/** Whether the address has given this list just now: nothing newer is to be had then. */
+export function isRecent({ path, anewSince }: ListFolder, name: string): boolean {
+  const file = statSync(join(path, name), { throwIfNoEntry: false });
   return !!file && file.mtimeMs >= anewSince && Math.abs(Date.now() - file.mtimeMs) < RECENT_MS;
 }
 
-export function readRecentList(folder: ListFolder, url: string): RevocationListData | undefined {
-  try {
-    return isRecent(folder, url)
-      ? parseRevocationList(readFileSync(join(folder.path, fileNameOf(url))))
-      : undefined;
-  } catch {
-    // It is fetched again.
-    return undefined;
+export function readRecentList(
+  folder: ListFolder,
+  url: string,
+  issuer: CertificateData,
+): RevocationListData | undefined {
+  for (const name of namesOfList(url, issuer)) {
+    try {
+      const list = isRecent(folder, name) && parseRevocationList(readFileSync(join(folder.path, name)));
+      if (list && isSignedBy(list, issuer)) return list;
+    } catch {
+      // It is fetched again.
+    }
   }
+  return undefined;
 }

@@ -258,6 +258,25 @@ describe('revocation data', () => {
     expect(await ask(revoked!)).toMatchObject({ reason: 'revoked' });
   });
 
+  it('are kept of each key of an authority that publishes the lists of its new one at the old address', async () => {
+    const extensions = [...PERSON, `crlDistributionPoints = URI:${address}/rekeyed.crl`];
+    const next = new TestAuthority({ subject: '/CN=Новый ключ' }, issuer);
+    const [revoked, other, later] = [issuer, issuer, next].map((one, i) =>
+      parseCertificate(one.issue({ subject: `/CN=R${i}`, extensions }).certificate),
+    );
+    provider().stores.add('CA', { type: 'CERTIFICATE', object: parseCertificate(next.certificate) });
+    const enclosed = [rootList, listOf(issuer, { from: 20, until: -9 })].map(parseRevocationList);
+    const ask = (certificate?: CertificateData) =>
+      checkChainOnline({ certificate: certificate!, revocationLists: enclosed });
+    writeFileSync(inFolder('rekeyed.crl'), listOf(issuer, { from: 10, until: -9 }, revoked));
+    expect(await ask(revoked)).toMatchObject({ reason: 'revoked' });
+    writeFileSync(inFolder('rekeyed.crl'), listOf(next, { from: 1, until: -9 }));
+    askAuthoritiesAnew();
+    expect(await ask(other)).toMatchObject({ state: 'valid' });
+    expect(await ask(later)).toMatchObject({ state: 'valid' });
+    expect(await ask(revoked)).toMatchObject({ reason: 'revoked' });
+  });
+
   it('are not wiped out by a service that lags behind, and accuse somebody in all processes', async () => {
     const services = 'authorityInfoAccess = OCSP;URI:http://late,OCSP;URI:http://first';
     const person = issuer.issue({ subject: '/CN=N', extensions: [...PERSON, services] });

@@ -15,7 +15,7 @@ import { toDer } from '../x509/pem';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
 import { makePrivateFolder, replaceFile } from './files';
 import { log } from './log';
-import { fileNameOf, isRecent, RECENT_MS, type ListFolder } from './recentLists';
+import { fileNameOf, isRecent, namesOfList, RECENT_MS, type ListFolder } from './recentLists';
 import { WatchedFolder } from './watchedFolder';
 
 /** Nothing is asked for twice within this time: a list that has run out is not fetched again and again. */
@@ -106,7 +106,7 @@ export class RevocationData {
   knows(certificate: CertificateData, issuer: CertificateData): boolean {
     const now = new Date();
     const ocspResponses = certificate.ocspUrls.flatMap((url) => this.recentAnswer(url, certificate) ?? []);
-    const revocationLists = certificate.crlUrls.flatMap((url) => this.recentList(url) ?? []);
+    const revocationLists = certificate.crlUrls.flatMap((url) => this.recentList(url, issuer) ?? []);
     if (certificate.notAfter < now) {
       // Authorities forget expired certificates: what they say now clears nobody, but may still name the revoked.
       return (
@@ -118,19 +118,18 @@ export class RevocationData {
     const { state } = revocationStatus({ ...question, revocationLists, ocspResponses });
     // What an address has said before accuses the holder until it is asked again.
     if (state !== 'good') return state !== 'unknown';
-    return revocationStatus({ ...question, ...this.saidBefore(certificate) }).state === 'good';
+    return revocationStatus({ ...question, ...this.saidBefore(certificate, issuer) }).state === 'good';
   }
 
   /** What the certificate's own addresses have told last, however long ago. */
-  private saidBefore({ thumbprint, ocspUrls, crlUrls }: CertificateData) {
+  private saidBefore({ thumbprint, ocspUrls, crlUrls }: CertificateData, issuer: CertificateData) {
     const accusations = this.accusations.entries();
-    const lists = this.folder.entries();
     return {
       ocspResponses: ocspUrls.flatMap((url) => {
         const mark = ocspMark(url, thumbprint);
         return accusations.get(fileNameOf(mark)) ?? this.answers.get(mark)?.answer ?? [];
       }),
-      revocationLists: crlUrls.flatMap((url) => lists.get(fileNameOf(url)) ?? []),
+      revocationLists: crlUrls.flatMap((url) => this.listOf(url, issuer)?.list ?? []),
     };
   }
 
@@ -169,9 +168,19 @@ export class RevocationData {
     return isRecent ? known.answer : undefined;
   }
 
-  private recentList(url: string): RevocationListData | undefined {
-    const list = this.folder.entries().get(fileNameOf(url));
-    return list && isRecent(this.listFolder, url) ? list : undefined;
+  private recentList(url: string, issuer: CertificateData): RevocationListData | undefined {
+    const found = this.listOf(url, issuer);
+    return found && isRecent(this.listFolder, found.name) ? found.list : undefined;
+  }
+
+  /** What an address has given last of the issuer's key. */
+  private listOf(url: string, issuer: CertificateData) {
+    const lists = this.folder.entries();
+    for (const name of namesOfList(url, issuer)) {
+      const list = lists.get(name);
+      if (list && isSignedBy(list, issuer)) return { name, list };
+    }
+    return undefined;
   }
 
   get listFolder(): ListFolder {
@@ -191,7 +200,10 @@ export class RevocationData {
         const ask = () => this.askOcsp(url, certificate, issuer);
         return this.once(url, ocspMark(url, certificate.thumbprint), ask);
       }),
-      ...certificate.crlUrls.map((url) => () => this.once(url, url, () => this.fetchList(url, issuer))),
+      ...certificate.crlUrls.map((url) => () => {
+        const [, mark] = namesOfList(url, issuer);
+        return this.once(url, mark, () => this.fetchList(url, issuer));
+      }),
     ];
     const asked: Promise<boolean>[] = [];
     for (const ask of addresses) {
@@ -334,17 +346,15 @@ export class RevocationData {
   private async fetchList(url: string, issuer: CertificateData): Promise<void> {
     const answer = await this.send({ url, timeoutMs: TIMEOUT_MS, maxBytes: MAX_LIST_BYTES });
     const list = parseRevocationList(toDer(answer));
-    const known = this.folder.entries().get(fileNameOf(url));
+    const known = this.listOf(url, issuer);
     // Anybody on the way can answer with a list of his own or of last year, and wipe out who is known to be revoked.
-    if (
-      known &&
-      isSignedBy(known, issuer) &&
-      (!isSignedBy(list, issuer) || isOlder(list.thisUpdate, known.thisUpdate))
-    ) {
+    if (!isSignedBy(list, issuer) || isOlder(list.thisUpdate, known?.list.thisUpdate)) {
       throw new Error(`The revocation list at ${url} is older than the known one, or not the issuer's`);
     }
-    replaceFile(join(this.folder.path, fileNameOf(url)), list.der);
-    if (known && !equalBytes(known.der, list.der)) this.onNews();
+    const [name, another] = namesOfList(url, issuer);
+    const free = this.folder.entries().has(name) ? another : name;
+    replaceFile(join(this.folder.path, known?.name ?? free), list.der);
+    if (known && !equalBytes(known.list.der, list.der)) this.onNews();
   }
 }
 

@@ -102,7 +102,7 @@ export const threadFunctions = {
         intermediates: certificates(stamps.intermediates),
         roots: certificates(stamps.roots),
         revocationLists: stamps.revocationLists.map(parseRevocationList),
-        recentList: (url) => readRecentList(stamps.listFolder, url),
+        recentList: (url, issuer) => readRecentList(stamps.listFolder, url, issuer),
       });
     } finally {
       pkcs8.fill(0);
