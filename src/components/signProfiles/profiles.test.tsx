@@ -10,6 +10,7 @@ import { hasAttorneyExpired } from '../../store/documents/powerOfAttorney';
 import { requestMain } from '../../store/requests/requestMain';
 import { addContactsToProfile } from '../../store/signProfiles/addContactsToProfile';
 import { chooseProfile } from '../../store/signProfiles/chooseProfile';
+import { keepInProfiles } from '../../store/signProfiles/keepInProfiles';
 import { nameOfProfile } from '../../store/signProfiles/nameOfProfile';
 import { addProfile, editProfile } from '../../store/signProfiles/profileTabs';
 import { loadSignProfiles } from '../../store/signProfiles/signProfileRequests';
@@ -276,4 +277,22 @@ it('takes a profile as an earlier version has stored it, with a number, texts fo
   expect(profiles[1]).toMatchObject({ ...read, ...none });
   const removed = [own, { ...own, category: 'AddressBook' }] as const;
   expect(removed.map((certificate) => signsWith(profiles[1]!, certificate))).toEqual([true, false]);
+});
+
+it('keeps recipients whose certificates leave the store, where an earlier version has stored them without their text', async () => {
+  const [named, other] = [{ hash: 'a' }, { hash: 'b' }];
+  const rows = [[named, other], [other]].map((selectedCertificatesOfEncryption, i) => ({
+    id: i + 1,
+    profile: JSON.stringify({ selectedCertificatesOfEncryption }),
+  }));
+  const saved = vi.fn();
+  vi.mocked(requestMain).mockImplementation((_, request) => {
+    const { query, bindParams } = request as { query: string; bindParams: [number, string] };
+    if (query.startsWith('SELECT')) return Promise.resolve(rows) as never;
+    saved(bindParams[0], JSON.parse(bindParams[1]));
+    return Promise.resolve({}) as never;
+  });
+  const whole = { ...named, x509: 'MII' };
+  await store.dispatch(keepInProfiles([whole, { hash: 'c', x509: 'MII' }]));
+  expect(saved.mock.calls).toEqual([[1, { id: 1, selectedCertificatesOfEncryption: [whole, other] }]]);
 });

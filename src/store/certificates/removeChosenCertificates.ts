@@ -6,6 +6,7 @@ import { dataOf } from '../requests/dataOf';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import { forgetSignCertificates } from '../signProfiles/forgetSignCertificates';
+import { keepInProfiles } from '../signProfiles/keepInProfiles';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
 import { forgetServiceCertificates } from '../webApi/allowedServices';
@@ -23,7 +24,10 @@ export const removeChosenCertificates =
     const isUsed = ({ category }: PkiItem): boolean => USED.includes(category ?? '');
     try {
       // Before they go: the program may end meanwhile.
-      if (certificates.some(isUsed)) await dispatch(keepOnCards(certificates));
+      if (certificates.some(isUsed)) {
+        await dispatch(keepOnCards(certificates));
+        await dispatch(keepInProfiles(certificates));
+      }
     } catch (error) {
       dispatch(tellFailure(route, error));
       return;
