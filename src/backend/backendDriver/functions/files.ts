@@ -1,38 +1,22 @@
 import { createHash } from 'node:crypto';
-import type { Dirent } from 'node:fs';
-import { readdir, stat, unlink } from 'node:fs/promises';
-import { join } from 'node:path';
+import { unlink } from 'node:fs/promises';
 import { SECTION } from '../../../constants/sections';
-import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type {
   DescribedFile,
   FileRemoval,
   FileWorkerFunctions,
-  ListedFile,
   RemovableFile,
   WorkerHandlers,
 } from '../../../types/messages';
-import type { SignerProps } from '../../../types/signatures';
 import { sideBySide, unlessSilent } from '../../sideBySide';
-import { getSignProps } from '../../crypto/getSignProps';
+import { describeAll, describeFolder, PROPERTIES } from '../../describeFiles';
 import { droppedFiles } from '../../droppedFiles';
-import { asErrorMsg, failure } from '../../failure';
-import {
-  expectUnchanged,
-  findChangedFiles,
-  getFileInfo,
-  isBinExtension,
-  isDirectory,
-  isGone,
-  isTaken,
-  isUnfinished,
-  readFilesAnew,
-} from '../../files';
+import { failure } from '../../failure';
+import { expectUnchanged, findChangedFiles, readFilesAnew } from '../../files';
 import { logger } from '../../journal';
-import { report, reportAll, resultOf } from '../../report';
+import { report, resultOf } from '../../report';
 
 const service = SECTION.documents;
-const PROPERTIES = { service, operation: 'Получение свойств документа' };
 
 /** A network drive that wakes up answers sooner, one that is lost never does. */
 const DRIVE_SILENCE_MS = 60_000;
@@ -41,77 +25,6 @@ const DRIVE_SILENCE_MS = 60_000;
 const FILES_IN_ANSWER = 2000;
 /** The list that was read last, until all of it has been fetched. */
 let unsent: { readonly mark: string; readonly files: DescribedFile[] } | undefined;
-
-/** A ".bin" file is signed only when a signature is found in it. */
-const signPropsOf = (path: string): Promise<SignerProps[] | undefined> =>
-  getSignProps(path).then(
-    (signProps) => (signProps[0]?.isNotSigned ? undefined : signProps),
-    () => undefined,
-  );
-
-/** Files as the lists of a tab hold them. Those that cannot be read are told about. */
-async function describeAll(
-  paths: readonly string[],
-  earlierFailures: readonly ErrorMsg[],
-  goesOn = () => {},
-): Promise<ServiceResult<ListedFile[]>> {
-  const data: ListedFile[] = [];
-  const errorMsgs = reportAll(earlierFailures, PROPERTIES);
-  const describe = async (path: string): Promise<ListedFile | ErrorMsg> => {
-    try {
-      const info = await getFileInfo(path);
-      const signProps = isBinExtension(info.extname) ? await signPropsOf(path) : undefined;
-      return { ...info, signProps, id: path };
-    } catch (error) {
-      return report(error, { functionName: 'getPropertiesByFilePath', ...PROPERTIES });
-    }
-  };
-  await sideBySide(paths, describe, (found) => {
-    goesOn();
-    if ('id' in found) data.push(found);
-    else errorMsgs.push(found);
-  });
-  return { data, errorMsgs };
-}
-
-/** The files that lie directly in a folder, each noted as soon as it is known; no list at all when it cannot be read. */
-async function describeFolder(
-  folder: string,
-  note = (_: DescribedFile) => {},
-): Promise<ServiceResult<DescribedFile[]>> {
-  const errorMsgs: ErrorMsg[] = [];
-  const tell = (error: unknown) =>
-    errorMsgs.push(report(error, { functionName: 'getFilesFromFolder', ...PROPERTIES }));
-  let entries: Dirent[];
-  try {
-    entries = await readdir(folder, { withFileTypes: true });
-  } catch (error) {
-    // A link that leads nowhere has its files on a drive that is away.
-    if (isGone(error) && !(await isTaken(folder))) return { data: [], errorMsgs };
-    tell(asErrorMsg(error, 'readdir', { title: `Не удалось открыть папку ${folder}` }));
-    return { errorMsgs };
-  }
-  const describe = async (entry: Dirent): Promise<DescribedFile | undefined> => {
-    const path = join(folder, entry.name);
-    try {
-      if (entry.isDirectory() || (entry.isSymbolicLink() && (await isDirectory(path)))) return undefined;
-      const info = await getFileInfo(path);
-      return { ...info, signProps: isBinExtension(info.extname) ? await signPropsOf(path) : undefined };
-    } catch (error) {
-      // Nothing is wrong with a file that was deleted since the folder was read, or a link that leads nowhere.
-      if (!(await stat(path).then(() => false, isGone))) tell(error);
-      return undefined;
-    }
-  };
-  const data: DescribedFile[] = [];
-  const finished = entries.filter(({ name }) => !isUnfinished(name));
-  await sideBySide(finished, describe, (file) => {
-    if (!file) return;
-    data.push(file);
-    note(file);
-  });
-  return { data, errorMsgs };
-}
 
 /** Files on disk, which the user has chosen or dropped. */
 export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
