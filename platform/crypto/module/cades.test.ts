@@ -183,69 +183,85 @@ it('a stopped signature reads no further in its file', async () => {
   await expect(signed).rejects.toThrow('Операция отменена');
 });
 
-it('evidence is found for that certificate of an authority which holds, of several for one key', async () => {
-  const [root, silent] = ['Корень', 'Прежний корень'].map(
-    (subject) => new TestAuthority({ subject: `/CN=${subject}` }),
-  ) as [TestAuthority, TestAuthority];
+describe('evidence about authorities that have several certificates for one key', () => {
   const [hourAgo, minuteAgo] = [60, 1].map((minutes) => new Date(Date.now() - minutes * 60_000));
-  const past = new TestAuthority({ subject: '/CN=Истёкший корень', notBefore: hourAgo, notAfter: minuteAgo });
-  const lists = new Map([root, past].map((one, i) => [`/list${i}`, one.revocationList()]));
-  const address = await serve((request, response) => response.end(lists.get(request.url!)));
-  const certified = (name: string) => [...AUTHORITY, `crlDistributionPoints = URI:${address}/${name}`];
-  const issuer = new TestAuthority({ subject: '/CN=CA', extensions: certified('list0') }, root);
-  const request = openssl(['req', '-new', '-key', issuer.keyFile, '-subj', '/CN=CA']);
-  const expired = { extensions: AUTHORITY, notBefore: hourAgo, notAfter: minuteAgo };
-
-  configureProvider(aProviderFolder());
   const add = (category: string, der: Uint8Array) =>
     provider().stores.add(category, { type: 'CERTIFICATE', object: parseCertificate(der) });
-  for (const { certificate } of [root, silent, past]) add('ROOT', certificate);
-  add('CA', issuer.certificate);
-  add('CA', past.issueOn(request, { extensions: certified('list1') }));
-  for (const _ of [1, 2, 3]) add('CA', root.issueOn(request, expired));
-  for (const _ of [1, 2, 3]) {
-    add('CA', silent.issueOn(request, { extensions: certified('gone'), notBefore: hourAgo }));
-  }
-  // The same of the authority of the stamp service.
-  const other = new TestAuthority({ subject: '/CN=CA штампов', extensions: certified('list0') }, root);
-  const its = openssl(['req', '-new', '-utf8', '-key', other.keyFile, '-subj', '/CN=CA штампов']);
-  const notAfter = new Date(Date.now() + 500 * 86_400_000);
-  add('CA', other.certificate);
-  add('CA', silent.issueOn(its, { extensions: certified('gone'), notAfter }));
-  lists.set('/own', other.revocationList());
-  const stampService = other.issue({
-    subject: '/CN=Штампы',
-    extensions: [...STAMP_SERVICE, `crlDistributionPoints = URI:${address}/own`],
-  });
-  const service = await serveWorld({ ...world, issuer, ocspResponder: issuer, stampService });
-  const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${service.ocspUrl}`];
-  const person = installHolder(issuer.issue({ subject: '/CN=Пётр', extensions }));
-  // Its OCSP service answers for another authority.
-  const params = cadesParams(CadesType.ctCadesXLT1);
-  params.connSettings = connection(service.stampUrl);
-  const { signer } = await signAndLoad(params, 'ways', false, person);
-  const list = lists.get('/list0')!;
-  lists.delete('/list0');
-  // One way is left about which all can be had, and it leads to a root that has expired.
-  await expect(signAndLoad(params, 'no way', false, person)).rejects.toThrow('Неизвестно, отозван ли');
-  lists.set('/list0', list);
-  expect((await signer.checkTrust()).chain.state).toBe('valid');
-  lists.clear();
-  // The check has fetched all lists just before, also that of the stamp service.
-  const { signer: checked } = await signAndLoad(params, 'checked', false, person);
-  await service.close();
-  const values = signer.certificateValues;
-  const enclosed = [...Array(values.length).keys()].map((i) => values.items(i).data.thumbprint);
-  expect(enclosed).toContain(parseCertificate(issuer.certificate).thumbprint);
 
-  configureProvider(aProviderFolder());
-  add('ROOT', root.certificate);
-  add('ROOT', silent.certificate);
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * 365 * 86_400_000 });
-  const found = await Promise.all([signer, checked].map((one) => one.checkTrust())).finally(() =>
-    vi.useRealTimers(),
-  );
-  expect(found.map(({ chain, provenTime }) => [chain.state, provenTime])).toEqual(
-    Array(2).fill(['valid', expect.any(Date)]),
-  );
+  /** A signer and a stamp service. To the authority of each several ways lead, and one of them holds. */
+  async function manyWays() {
+    const [root, silent] = ['Корень', 'Прежний корень'].map(
+      (subject) => new TestAuthority({ subject: `/CN=${subject}` }),
+    ) as [TestAuthority, TestAuthority];
+    const past = new TestAuthority({
+      subject: '/CN=Истёкший корень',
+      notBefore: hourAgo,
+      notAfter: minuteAgo,
+    });
+    const lists = new Map([root, past].map((one, i) => [`/list${i}`, one.revocationList()]));
+    const address = await serve((request, response) => response.end(lists.get(request.url!)));
+    const listAt = (name: string) => `crlDistributionPoints = URI:${address}/${name}`;
+    const certified = (name: string) => [...AUTHORITY, listAt(name)];
+    const [issuer, ofStamps] = ['CA', 'CA штампов'].map(
+      (name) => new TestAuthority({ subject: `/CN=${name}`, extensions: certified('list0') }, root),
+    ) as [TestAuthority, TestAuthority];
+    lists.set('/own', ofStamps.revocationList());
+    const requestOf = ({ keyFile }: TestAuthority, name: string) =>
+      openssl(['req', '-new', '-utf8', '-key', keyFile, '-subj', `/CN=${name}`]);
+
+    configureProvider(aProviderFolder());
+    for (const { certificate } of [root, silent, past]) add('ROOT', certificate);
+    for (const { certificate } of [issuer, ofStamps]) add('CA', certificate);
+    const request = requestOf(issuer, 'CA');
+    add('CA', past.issueOn(request, { extensions: certified('list1') }));
+    const expired = { extensions: AUTHORITY, notBefore: hourAgo, notAfter: minuteAgo };
+    for (const _ of [1, 2, 3]) add('CA', root.issueOn(request, expired));
+    const unproven = { extensions: certified('gone') };
+    for (const _ of [1, 2, 3]) add('CA', silent.issueOn(request, { ...unproven, notBefore: hourAgo }));
+    const notAfter = new Date(Date.now() + 500 * 86_400_000);
+    add('CA', silent.issueOn(requestOf(ofStamps, 'CA штампов'), { ...unproven, notAfter }));
+
+    const stampService = ofStamps.issue({
+      subject: '/CN=Штампы',
+      extensions: [...STAMP_SERVICE, listAt('own')],
+    });
+    const service = await serveWorld({ ...world, issuer, ocspResponder: issuer, stampService });
+    const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${service.ocspUrl}`];
+    const person = installHolder(issuer.issue({ subject: '/CN=Пётр', extensions }));
+    // Its OCSP service answers for another authority.
+    const params = cadesParams(CadesType.ctCadesXLT1);
+    params.connSettings = connection(service.stampUrl);
+    const sign = async (name: string) => (await signAndLoad(params, name, false, person)).signer;
+    return { roots: [root, silent], issuer, lists, sign, close: service.close };
+  }
+
+  it('is found for the one that holds', async () => {
+    const { issuer, lists, sign, close } = await manyWays();
+    const { certificateValues: values } = await sign('ways');
+    const enclosed = [...Array(values.length).keys()].map((i) => values.items(i).data.thumbprint);
+    expect(enclosed).toContain(parseCertificate(issuer.certificate).thumbprint);
+    lists.delete('/list0');
+    // One way is left about which all can be had, and it leads to a root that has expired.
+    await expect(sign('no way')).rejects.toThrow('Неизвестно, отозван ли');
+    await close();
+  });
+
+  it('proves signatures for years, also with lists that only a check before has fetched', async () => {
+    const { roots, lists, sign, close } = await manyWays();
+    const signer = await sign('fetched');
+    expect((await signer.checkTrust()).chain.state).toBe('valid');
+    lists.clear();
+    const checked = await sign('checked');
+    await close();
+
+    configureProvider(aProviderFolder());
+    for (const { certificate } of roots) add('ROOT', certificate);
+    vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * 365 * 86_400_000 });
+    const found = await Promise.all([signer, checked].map((one) => one.checkTrust())).finally(() =>
+      vi.useRealTimers(),
+    );
+    expect(found.map(({ chain, provenTime }) => [chain.state, provenTime])).toEqual(
+      Array(2).fill(['valid', expect.any(Date)]),
+    );
+  });
 });
