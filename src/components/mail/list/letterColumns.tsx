@@ -4,6 +4,7 @@ import { letterDate } from '../../../shared/dates';
 import { foldText } from '../../../shared/foldText';
 import { letterVerdict, signerInWords } from '../../../shared/letterVerdict';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { selectNamedFinder } from '../../../store/mail/drafts/recipients';
 import { type RootState, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -55,7 +56,7 @@ function PeopleCell({ letter, showsRecipients: isOfOwn, isSent, isTall }: People
   const showsRecipients = useAppSelector((state) => isOfOwn && selectIsOwn(state, letter));
   const signs = useSignCount(letter, isSent);
   const known = useAppSelector(selectKnownPeople);
-  const people = rowPeople(letter, showsRecipients, known);
+  const people = rowPeople(letter, showsRecipients, known, useAppSelector(selectNamedFinder));
   const avatar = <ListAvatar contact={people[0]!} />;
   const shown = people.map(personName).join(', ');
   // An address book may call him otherwise than the letter does, and it is this name that the reader believes.

@@ -35,6 +35,9 @@ it('names people as the letter does, and first of all those in the address books
   expect(from('"Иван ivan＠b.ru" <n@b.ru>')).toEqual(['n@b.ru (Иван ivan＠b.ru)']);
   expect(from('anna@b.ru')).toEqual(['anna@b.ru']);
   expect(from('"П. О." <Petr@c.ru>')).toEqual(['Пётр Орлов']);
+  const wife = { name: 'Яна', surname: 'Орлова', email: 'petr@c.ru' } as ContactEntry;
+  const findNamed = (entry: string) => (entry.startsWith('Яна') ? wife : undefined);
+  expect(rowPeople({ From: 'Яна <petr@c.ru>' }, false, known, findNamed)).toEqual([wife]);
   expect(to('"Белова, Анна" <anna@b.ru>, vera@b.ru, "П" <petr@c.ru>')).toEqual([
     'Пётр Орлов',
     'Белова, Анна',

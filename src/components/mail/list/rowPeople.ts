@@ -9,6 +9,8 @@ export interface RowPerson {
   readonly name?: string | null;
   readonly surname?: string | null;
   readonly email?: string | null;
+  /** As the letter has it. */
+  readonly entry?: string;
 }
 
 interface KnownPerson {
@@ -30,7 +32,7 @@ export const selectKnownPeople = createSelector([selectKeptContacts], (contacts)
 
 const personOf = (entry: string): RowPerson => {
   const { shown: name, email } = personIn(entry);
-  return { name, email };
+  return { name, email, entry };
 };
 
 /** A row has room for a few names. Those of thousands of recipients in each would take the browser seconds to lay out. */
@@ -45,17 +47,22 @@ function recipientsOf({ To = [], Cc = [], Bcc = [] }: Partial<Addressed>): reado
 
 type Addressed = Pick<MailMessage, 'From' | 'To' | 'Cc' | 'Bcc'>;
 
-/** Whom a row names, those from the address books first. */
+/** Whom a row names, those from the address books first. `findNamed` tells people apart who share an address. */
 export function rowPeople(
   letter: Pick<Addressed, 'From'> & Partial<Addressed>,
   showsRecipients: boolean,
   known: KnownPeople,
+  findNamed: (entry: string) => ContactEntry | undefined = () => undefined,
 ): readonly RowPerson[] {
   const people = showsRecipients ? recipientsOf(letter) : authorsOf(letter.From).map(personOf);
   const knownOf = ({ email }: RowPerson) => known.get(email?.toLowerCase() ?? '');
-  const found = new Set(people.flatMap((person) => knownOf(person) ?? []));
+  const places = new Map<ContactEntry, number>();
+  for (const person of people) {
+    const found = knownOf(person);
+    if (found) places.set(findNamed(person.entry ?? '') ?? found.contact, found.place);
+  }
   return [
-    ...[...found].sort((one, other) => one.place - other.place).map(({ contact }) => contact),
+    ...[...places].sort(([, one], [, other]) => one - other).map(([contact]) => contact),
     ...people.filter((person) => !knownOf(person)),
   ];
 }

@@ -103,13 +103,23 @@ function findNamed(known: ReadonlyMap<string, ContactEntry>, name: string): Cont
   return near.length === 1 ? near[0] : undefined;
 }
 
-const selectPeopleFinder = createSelector(
+/** Gives whom an entry in a letter names of several with its address. */
+export const selectNamedFinder = createSelector(
   [selectEverybodyByAddress, selectNamedPeople],
   (everybody, namedAt) =>
-    (entry: string): readonly ContactEntry[] => {
+    (entry: string): ContactEntry | undefined => {
       const email = getEmail(entry).toLowerCase();
-      const people = everybody.get(email) ?? NOBODY;
-      const named = people.length > 1 && findNamed(namedAt(email), personIn(entry).name);
+      const isShared = (everybody.get(email) ?? NOBODY).length > 1;
+      return isShared ? findNamed(namedAt(email), personIn(entry).name) : undefined;
+    },
+);
+
+const selectPeopleFinder = createSelector(
+  [selectEverybodyByAddress, selectNamedFinder],
+  (everybody, findNamedIn) =>
+    (entry: string): readonly ContactEntry[] => {
+      const people = everybody.get(getEmail(entry).toLowerCase()) ?? NOBODY;
+      const named = findNamedIn(entry);
       return named && named !== people[0] ? [named, ...people.filter((one) => one !== named)] : people;
     },
 );
@@ -159,10 +169,13 @@ const selectSharedNames = createSelector([selectEverybodyByAddress], (everybody)
   return shared;
 });
 
-/** The short name, unless it means another one at this address: father and son may share a mailbox. */
+/** The short name, unless another of the user's own cards has it, too, at this address: father and son may share a mailbox. */
 export function selectNameAt(state: RootState, contact: ContactEntry, email: string): string {
-  const name = nameOf(contact);
-  return selectPersonOf(state, personWithAddress(name, email)) === contact ? name : wholeNameOf(contact);
+  const [name, whole] = [nameOf(contact), wholeNameOf(contact)];
+  const isShared = selectPeopleOf(state, email).some(
+    (one) => one.type === AddressBookType.local && nameOf(one) === name && wholeNameOf(one) !== whole,
+  );
+  return isShared ? whole : name;
 }
 
 /** As a letter being written shows a contact with this address. */
