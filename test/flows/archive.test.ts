@@ -97,8 +97,9 @@ it('keeps in the archive what is dropped there, and follows what others do in it
   await show('Подпись и шифрование');
   await show('Документы');
   await row('вложено.txt').waitFor({ state: 'detached' });
+});
 
-  // A list of thousands comes in parts, and goes from it again.
+it('lists thousands of files, which come in parts, and forgets them when they have gone', async () => {
   const shown = (count: number) =>
     page.locator(`[aria-label="Архив"][aria-rowcount="${count + 1}"]`).waitFor();
   const many = Array.from({ length: 4500 }, (_, number) => join(archive, `${number}.txt`));

@@ -416,12 +416,15 @@ it('sends what is written beside a table without a key, as by an emoji panel', a
   await page.waitForTimeout(100);
   for (const sign of ['8', '9']) await page.keyboard.insertText(sign);
   await waitFor(async () => (await written('instead'))?.text.trimEnd() === '789', 'both signs', 5000);
+});
 
+it('puts a sign without a key in the place of all selected cells', async () => {
   await open('write', 'cells-instead', '<table><tr><td>7</td><td>8</td><td>9</td></tr></table>');
   await text().getByText('7').click();
   await text()
     .getByText('8')
     .click({ modifiers: ['Shift'] });
+  // Until the editor has heard of the selection.
   await page.waitForTimeout(100);
   await page.keyboard.insertText('😀');
   await waitFor(
@@ -473,7 +476,9 @@ it('puts links and pictures into a text', async () => {
     /^<p>Смотрите <a href="http:\/\/b\.ru" target="_self">сайт<\/a><a href="http:\/\/c\.ru" target="_self"><img src="cid:[\w-]+" alt="Image" style="[^"]*height: 40px;[^"]*"><\/a><\/p>$/,
   );
   expect((await written('links'))?.text).toBe('Смотрите сайт <http://b.ru>');
+});
 
+it('changes the text and the address of a link to a mail address', async () => {
   await open('write', 'mail-link', '<p><a href="mailto:anna@office.ru?subject=A">Анна</a></p>');
   for (const [label, value] of [
     ['Текст ссылки', 'Анна Белова'],
@@ -482,7 +487,7 @@ it('puts links and pictures into a text', async () => {
     await text().getByText('Анна').click();
     await page.getByRole('button', { name: 'Вставить ссылку' }).click();
     await page.getByRole('textbox', { name: label }).fill(value);
-    await insert.click();
+    await page.getByRole('button', { name: 'Вставить', exact: true }).click();
     await page.getByRole('dialog').waitFor({ state: 'detached' });
     const href = value.includes('@') ? `mailto:${value}` : 'mailto:anna@office.ru?subject=A';
     await text().locator(`a[href="${href}"]`, { hasText: 'Анна Белова' }).waitFor();

@@ -221,11 +221,13 @@ it('says of a chosen power of attorney when its principal has been revoked since
   );
   await panel.getByText('Действительна', { exact: true }).waitFor();
   rmSync(at('dialog.json'));
-
-  // It is laid beside what is signed with it, and its signature shows its verdict like any other.
   await page.keyboard.press('Escape');
-  mkdirSync(at('По доверенности'));
-  const document = at('По доверенности/акт.txt');
+});
+
+it('lays the power of attorney beside what is signed with it, and shows what its signature is worth', async () => {
+  const folder = join(station.home, 'По доверенности');
+  mkdirSync(folder);
+  const document = join(folder, 'акт.txt');
   writeFileSync(document, 'Акт');
   await drop(document);
   await chooseCertificate('Ёлкина');
