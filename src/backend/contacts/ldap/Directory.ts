@@ -54,15 +54,20 @@ export interface Page {
   readonly isCut: boolean;
 }
 
+/** On these nobody listens for anything but TLS. */
+const TLS_PORTS = ['636', '3269'];
+const OPEN_PORTS = ['389', '3268'];
+
 /** Where the profile's server is: its form has name and port apart, and a whole address is good as well. */
 export function directoryUrl({ serverUrl, port }: Pick<LdapProfile, 'serverUrl' | 'port'>): string {
   const typed = decodeURI(serverUrl?.trim() ?? '').replace(/\/+$/, '');
   const [, scheme, host, ownPort] = /^(?:(ldaps?):\/\/)?(.+?)(?::(\d+))?$/i.exec(typed) ?? [];
   if (!host) throw new Error('Не указан адрес сервера LDAP');
-  const number = ownPort ?? (numberIn(port) || undefined);
-  // On these ports nobody listens for anything but TLS.
-  const isProtected = scheme ? /s$/i.test(scheme) : ['636', '3269'].includes(String(number));
-  return `${isProtected ? 'ldaps' : 'ldap'}://${host}:${number ?? (isProtected ? 636 : 389)}`;
+  const typedPort = ownPort ?? String(numberIn(port) || '');
+  const isProtected = /s$/i.test(scheme ?? '') || TLS_PORTS.includes(typedPort);
+  // Earlier versions have taken no notice of the port beside a whole address: "ldaps://dc.ru" has worked for years, with 389 beside it.
+  const number = isProtected && !ownPort && OPEN_PORTS.includes(typedPort) ? '' : typedPort;
+  return `${isProtected ? 'ldaps' : 'ldap'}://${host}:${number || (isProtected ? 636 : 389)}`;
 }
 
 /** A directory server that the profile's user has logged in to. */

@@ -319,6 +319,8 @@ it.each([
   ['dc.ru', '636', 'ldaps://dc.ru:636'],
   ['ldap://dc.ru/', '3268', 'ldap://dc.ru:3268'],
   ['LDAPS://dc.ru', '', 'ldaps://dc.ru:636'],
+  ['ldaps://dc.ru', '389', 'ldaps://dc.ru:636'],
+  ['ldap://dc.ru', '636', 'ldaps://dc.ru:636'],
   ['ldap://dc.ru:1389', '389', 'ldap://dc.ru:1389'],
 ])('finds the server of %j with the port %j', (serverUrl, port, url) => {
   expect(directoryUrl({ serverUrl, port })).toBe(url);
