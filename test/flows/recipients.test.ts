@@ -97,6 +97,11 @@ it('tells people apart who share an address', async () => {
   await field().getByLabel('Удалить из списка').click();
   await page.keyboard.type('eva@b.ru;');
   await expect.poll(chips).toEqual(['Ева Белова']);
+  await page.keyboard.type('Седов');
+  await page.getByRole('option', { name: /Яков Седов/ }).click();
+  await expect.poll(chips).toEqual(['Ева Белова', 'Яков Седов']);
+  await field().getByLabel('Удалить из списка').first().click();
+  await expect.poll(chips).toEqual(['Яков Седов']);
 });
 
 it('takes a typed name for a person only when it leaves no other', async () => {

@@ -4,11 +4,12 @@ import ListItemText from '@mui/material/ListItemText';
 import type { SxProps, Theme } from '@mui/material/styles';
 import { BookUser, Mail } from 'lucide-react';
 import { useState } from 'react';
-import { getEmail, personIn, personWithAddress } from '../../shared/addresses';
+import { personIn, personWithAddress } from '../../shared/addresses';
 import { foldText } from '../../shared/foldText';
 import type { ContactEntry } from '../../store/contacts/contactsState';
 import {
   selectEverybodyByAddress,
+  selectRecipientKeys,
   selectSearchedTexts,
   wholeNameOf,
 } from '../../store/mail/drafts/recipients';
@@ -94,6 +95,7 @@ export function AddressField({
 }: AddressFieldProps) {
   const everybody = useAppSelector(selectEverybodyByAddress);
   const searchedTexts = useAppSelector(selectSearchedTexts);
+  const keyOf = useAppSelector(selectRecipientKeys);
   const [text, setText] = useState('');
   const [isOpen, setIsOpen] = useState(false);
   const [isInUse, setIsInUse] = useState(false);
@@ -107,14 +109,17 @@ export function AddressField({
   function suggestions(): readonly Suggestion[] {
     // Directories write names as they like, with the surname first or last.
     const words = foldText(text).split(' ');
-    const taken = new Set(entries.map((entry) => getEmail(entry).toLowerCase()));
+    const chosen = new Set(entries.map(keyOf));
+    const offered = new Set<string>();
     const found: Suggestion[] = [];
     const offer = (kind: Suggestion['kind'], name: string, email: string, searched?: string): void => {
       const key = email.toLowerCase();
-      if (taken.has(key)) return;
+      if (offered.has(key)) return;
       const known = searched ?? foldText(`${name} ${key}`);
       if (!words.every((word) => known.includes(word))) return;
-      taken.add(key);
+      // Somebody else with the address may stand there already.
+      if (chosen.has(keyOf(entryOf({ kind, name, email })))) return;
+      offered.add(key);
       found.push({ kind, name, email });
     };
     if (ownEmail) offer('self', 'Письмо себе', ownEmail, foldText(ownEmail));
