@@ -247,12 +247,14 @@ it('a letter stands once whose number its server has not told an earlier program
     `INSERT INTO Preview (id, folderId, accountId, UID, messageId, date, subject, "from", isEncrypted, localMessage) VALUES
        (20, 8, 3, 0, 'a', '2026-03-01T10:00:00.125Z', '№12', 'b', 0, 0), (21, 8, 3, 0, 'a', '2026-03-01T10:00:00.000Z', '№12', 'b', 1, 0),
        (22, 8, 3, 0, 'a', '2026-03-01T10:00:01.000Z', '№12', 'b', 0, 0), (23, 8, 3, 0, 'a', '2026-03-01T10:00:00.000Z', '№12', 'b', 0, 1),
-       (24, 8, 3, 0, 'b', '2026-03-01T10:00:00.000Z', '№12', 'b', 0, 0), (25, 8, 3, 0, 'b', '2026-03-01T10:00:00.000Z', '№12', 'b', 0, 1)`,
+       (24, 8, 3, 0, 'b', '2026-03-01T10:00:00.000Z', '№12', 'b', 0, 0), (25, 8, 3, 0, 'b', '2026-03-01T10:00:00.000Z', '№12', 'b', 0, 1),
+       (26, 8, 3, 7, 'made-up', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0), (27, 8, 3, 0, 'also-so', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0),
+       (28, 8, 3, 0, 'or-so', '2026-03-02T10:00:00.000Z', '№13', 'c', 0, 0), (29, 8, 3, 0, 'a@b', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0)`,
   );
   const dataBase = new DataBase({ file });
   const ids = dataBase.rows<{ id: number }>('SELECT id FROM Preview ORDER BY id').map(({ id }) => id);
-  expect(ids).toEqual([12, 15, 16, 21, 22, 23, 25]);
-  expect(dataBase.getUnsettledMessages(3).map(({ id }) => id)).toEqual([21, 22]);
+  expect(ids).toEqual([12, 15, 16, 21, 22, 23, 25, 26, 28, 29]);
+  expect(dataBase.getUnsettledMessages(3).map(({ id }) => id)).toEqual([21, 22, 28, 29]);
   dataBase.close();
 });
 

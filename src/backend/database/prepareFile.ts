@@ -176,6 +176,10 @@ const IS_UNPLACED = `localMessage = 0 AND id IN (
   SELECT id FROM Preview INDEXED BY preview_by_folder_and_uid
   WHERE folderId IN (SELECT id FROM Folder WHERE local = 0) AND (UID IS NULL OR UID = 0))`;
 
+/** Whether `other` may be such a letter again, and it is known where that one is. */
+const IS_PLACED_TWIN = `other.folderId = Preview.folderId AND (other.UID > 0 OR other.localMessage = 1)
+  AND other.isEncrypted IS Preview.isEncrypted AND other.subject IS Preview.subject`;
+
 /** Puts conversations right that earlier versions have left otherwise. */
 const THREADS_ANEW: readonly string[] = [
   // Two of their processes could thread letters at once. One whose thread has gone would stand in no list.
@@ -201,9 +205,12 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
     // says may stand in their own alone.
     `DELETE FROM Preview WHERE ${IS_UNPLACED}
        AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_messageid
-         WHERE other.messageId = Preview.messageId AND other.folderId = Preview.folderId
-           AND (other.UID > 0 OR other.localMessage = 1) AND other.isEncrypted IS Preview.isEncrypted AND other.subject IS Preview.subject
-           AND substr(other.date, 1, 19) = substr(Preview.date, 1, 19))`,
+         WHERE other.messageId = Preview.messageId AND substr(other.date, 1, 19) = substr(Preview.date, 1, 19) AND ${IS_PLACED_TWIN})`,
+    // One without a Message-ID got another made-up one each time.
+    `DELETE FROM Preview WHERE ${IS_UNPLACED} AND instr(messageId, '@') = 0
+       AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_folder_and_date
+         WHERE other.date = Preview.date AND instr(other.messageId, '@') = 0 AND ${IS_PLACED_TWIN}
+           AND other."from" IS Preview."from" AND other.plainText IS Preview.plainText)`,
     // The others are looked for. What no server has is kept here; otherwise nobody could move or delete it.
     `INSERT INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${IS_UNPLACED}`,
     // They noted the signer of a letter with all those of its Message-ID, which a forger chooses: lists told that his is valid. Whoever
