@@ -26,6 +26,7 @@ import {
   type MessagesState,
   shownListKey,
 } from './messagesState';
+import { replaceOpened } from './replaceOpened';
 
 declare module '../state' {
   interface RootState {
@@ -327,28 +328,7 @@ export const messagesSlice = createSlice({
         state.messagesToView = { ...state.messagesToView, [key]: toLetters(preview) };
       },
     ),
-    /** An opened letter that the store has as another one now. So it has what answers to it quote. */
-    replaceOpened: by(
-      (state: State, { id, letter }: { readonly id: number; readonly letter: MailMessage }) => {
-        const { messageDrafts, messagesToView, movedLetters, selectedMessageId } = before(state);
-        const isOpened = (key: string) => (movedLetters[key] ?? Number(key)) === id;
-        const tabs = Object.keys(messagesToView).filter(isOpened);
-        state.movedLetters = { ...movedLetters, ...Object.fromEntries(tabs.map((key) => [key, letter.id])) };
-        state.messagesToView = Object.fromEntries(
-          Object.entries(messagesToView).map(([key, letters]) => [
-            key,
-            letters.map((one) => (one.id === id ? letter : one)),
-          ]),
-        );
-        if (selectedMessageId === id) state.selectedMessageId = letter.id;
-        for (const [index, draft] of Object.entries(messageDrafts))
-          if (draft.quotedIds?.includes(id))
-            state.messageDrafts[index] = {
-              ...draft,
-              quotedIds: draft.quotedIds.map((one) => (one === id ? letter.id : one)),
-            };
-      },
-    ),
+    replaceOpened: by(replaceOpened),
     saveMailAttachFiles: by(
       (state: State, { id, files }: { readonly id: number; readonly files: readonly ListedAttachment[] }) => {
         state.attachFiles = { ...state.attachFiles, [id]: files };
