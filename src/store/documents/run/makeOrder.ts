@@ -34,6 +34,9 @@ export function makeOrder(state: RootState, key: string): RunOrder {
       ...asKnownNow(state, certificate),
       ...(!selectIsForEncryption(state, certificate) && { isNotForEncryption: true }),
     })),
+    missing: recipients
+      .filter((certificate) => isNotInStore(state, certificate))
+      .flatMap((certificate) => asKnownNow(state, certificate).subjectFriendlyName ?? []),
     unreachable: people
       .filter(({ certificates }) => certificates.length === 0)
       .map(({ person }) => nameOfRecipient(person)),

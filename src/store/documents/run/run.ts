@@ -20,6 +20,8 @@ export interface RunOrder {
   readonly isSignerMissing?: boolean;
   /** The certificates of all for whom is encrypted, chosen contacts included. */
   readonly recipients?: readonly PkiItem[];
+  /** Owners of chosen certificates of which only the name is known: the store does not hold them. */
+  readonly missing?: readonly string[];
   /** Names of chosen contacts for whom nothing can be encrypted. */
   readonly unreachable?: readonly string[];
   /** The power of attorney and its signatures, as they were when they were checked. */

@@ -46,6 +46,12 @@ it.each<[string, RunOrder, Partial<RunPlace>, RegExp | undefined]>([
   ['a typed folder', signed({ pathToSaveFile: 'D:\\Готово' }), {}, undefined],
   ['no signer', signed({ signCertificate: undefined }), {}, /сертификат подписи/],
   ['a missing signer', anOrder({ sign: true }, {}, { isSignerMissing: true }), {}, /нет в хранилище/],
+  [
+    'missing recipients',
+    anOrder({ encrypt: true }, {}, { missing: ['Вера'] }),
+    {},
+    /нет .+ получателей: «Вера»/,
+  ],
   ['one that has nothing to do', anOrder({ encrypt: true }, {}, { isSignerMissing: true }), {}, undefined],
   ['a plain signature with any key', signed({ signCertificate: RSA }), {}, undefined],
   [

@@ -91,13 +91,17 @@ function ofSignature(order: RunOrder, place: RunPlace): readonly Check[] {
   ];
 }
 
-function ofEncryption({ recipients = [], unreachable = [] }: RunOrder): readonly Check[] {
-  const names = someNames(unreachable.map((name) => `«${name}»`));
+function ofEncryption({ recipients = [], missing = [], unreachable = [] }: RunOrder): readonly Check[] {
+  const [names, owners] = [unreachable, missing].map((list) => someNames(list.map((name) => `«${name}»`)));
   const unfit = recipients.find(({ isNotForEncryption }) => isNotForEncryption);
   return [
     [
       names,
       `Нет сертификата для шифрования: ${names}. Обновите контакты в адресной книге или уберите их из получателей`,
+    ],
+    [
+      owners,
+      `В хранилище нет сертификатов получателей: ${owners}. Импортируйте их в раздел «Других пользователей» или уберите из получателей`,
     ],
     [recipients.length === 0, NO_RECIPIENT],
     [
