@@ -147,22 +147,21 @@ function storeEntry(store: Store, entry: LdapEntry, folders: KnownFolders): void
     other: JSON.stringify(attributes),
     ...known,
   });
-  storeLists(store, { contactId, adressBookId }, attributes);
+  for (const { table } of LISTS) store.run(`DELETE FROM ${table} WHERE contactId = ?`, contactId);
+  addLists(store, { contactId, adressBookId }, attributes);
 }
 
 type Texts = readonly (LdapAttribute & { readonly vals: readonly string[] })[];
 
-function storeLists(
+function addLists(
   store: Store,
   person: { readonly contactId: number; readonly adressBookId: number | null },
   attributes: Texts,
 ): void {
-  for (const { table, types, rowOf } of LISTS) {
-    store.run(`DELETE FROM ${table} WHERE contactId = ?`, person.contactId);
+  for (const { table, types, rowOf } of LISTS)
     for (const { type, vals } of attributes)
       if ((types as readonly string[]).includes(nameOf(type)))
         for (const value of vals) insertRow(store, table, { ...rowOf(type, value), ...person });
-  }
 }
 
 /**
@@ -183,7 +182,7 @@ export function restoreLists(store: Store): void {
       const result = tryPart(store, () => {
         const attributes = JSON.parse(other!) as LdapAttribute[];
         const texts = attributes.map(({ type, vals }) => ({ type, vals: vals.map(textOf) }));
-        storeLists(store, { contactId: id, adressBookId }, texts);
+        addLists(store, { contactId: id, adressBookId }, texts);
       });
       if (result.status === 'rejected')
         console.error(`Directory entry ${id} is not restored:`, result.reason);
