@@ -17,6 +17,7 @@ import { treeRows } from './treeRows';
 
 /** What an account has of Майя by now. */
 let ofAccount: Partial<LocalContact> = {};
+let readings = 0;
 /** Happens after the store has been read, before the window has the answer. */
 let meanwhile = (): unknown => undefined;
 
@@ -31,6 +32,7 @@ vi.mock('../requests/database', () => ({
 vi.mock('../requests/contacts', async (original) => ({
   ...(await original<object>()),
   loadCardDavContacts: async () => {
+    readings++;
     const found = [{ id: 1, name: 'Майя', adressBookId: '1', ...ofAccount }];
     const happens = meanwhile;
     meanwhile = () => undefined;
@@ -138,7 +140,13 @@ describe('the list', () => {
     };
     await store.dispatch(reloadCardDavContacts());
     expect(selectContact(store.getState(), '1.cardDav')?.name).toBe('Майя Белова');
+
+    // Each account that has been downloaded has all read anew: they do not have one another do so again and again.
+    readings = 0;
     ofAccount = {};
+    await Promise.all(Array.from({ length: 20 }, () => store.dispatch(reloadCardDavContacts())));
+    expect(readings).toBe(21);
+    expect(selectContact(store.getState(), '1.cardDav')?.name).toBe('Майя');
   });
 
   it('chooses nobody in the place of a contact that others have deleted', () => {

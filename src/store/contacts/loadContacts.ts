@@ -46,16 +46,18 @@ export const toEntry = (type: AddressBookType, contact: LocalContact | LdapConta
 };
 
 /** What is shown stays when it cannot be read anew, and the reason is told. */
-const reloading =
-  <T>(
-    replaced: (contacts: ContactsState) => readonly unknown[],
-    read: () => Promise<T>,
-    save: (found: T, dispatch: AppDispatch) => void,
-  ) =>
-  (): AppThunk<Promise<void>> =>
-    telling(CONTACTS_ROUTE, async (dispatch, getState) => {
-      save(await readUndisturbed(() => replaced(getState().contacts), read), dispatch);
-    });
+function reloading<T>(
+  replaced: (contacts: ContactsState) => readonly unknown[],
+  read: () => Promise<T>,
+  save: (found: T, dispatch: AppDispatch) => void,
+): () => AppThunk<Promise<void>> {
+  const reload = readUndisturbed(
+    ({ contacts }) => replaced(contacts),
+    read,
+    (found) => (dispatch) => save(found, dispatch),
+  );
+  return () => telling(CONTACTS_ROUTE, reload());
+}
 
 const reloadingContacts = (
   type: AddressBookType,

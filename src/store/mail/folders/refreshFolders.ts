@@ -22,21 +22,22 @@ async function loadFolders(accountId: number): Promise<MailFolderEntry[]> {
 }
 
 /** Reads all counters anew. */
-export const refreshMailCounters = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
-  const chosenId = () => getState().mailAccounts.choosedMailAccountId;
-  const shown = () => {
-    const { folders, virtualFolders } = getState().messages;
-    return [chosenId(), folders, virtualFolders];
-  };
-  const read = async () => {
-    const accountId = chosenId();
-    const hideReports = selectAreReportsApart(getState());
+export const refreshMailCounters = readUndisturbed(
+  ({ mailAccounts, messages }) => [
+    mailAccounts.choosedMailAccountId,
+    messages.folders,
+    messages.virtualFolders,
+  ],
+  async (state) => {
+    const accountId = state.mailAccounts.choosedMailAccountId;
+    const hideReports = selectAreReportsApart(state);
     return { accountId, counts: await invokeBackend('getMailCounts', { accountId, hideReports }) };
-  };
-  const found = await readUndisturbed(shown, read);
-  // The store still has letters that have left the lists: the end of that action asks again.
-  if (getState().messages.removalsUnderWay === 0) dispatch(messagesActions.setCounts(found));
-};
+  },
+  (found) => (dispatch, getState) => {
+    // The store still has letters that have left the lists: the end of that action asks again.
+    if (getState().messages.removalsUnderWay === 0) dispatch(messagesActions.setCounts(found));
+  },
+);
 
 /** Folders appear at once, and their counters a little later. */
 const refreshFoldersOf =
