@@ -2,7 +2,7 @@ import Chip from '@mui/material/Chip';
 import ClickAwayListener from '@mui/material/ClickAwayListener';
 import { ChevronDown } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
-import { asKnownNow } from '../../../store/certificates/asKnownNow';
+import { asKeptNow } from '../../../store/certificates/asKnownNow';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { selectRecipients } from '../../../store/certificates/lists';
 import { selectRecipientCandidates } from '../../../store/contacts/contactLists';
@@ -61,7 +61,7 @@ export function ChooseEncryptCertificates() {
     (state) =>
       encryptCertificates
         .slice(MOST_CHIPS)
-        .some((certificate) => asKnownNow(state, certificate).status === false) ||
+        .some((certificate) => asKeptNow(state, certificate).status === false) ||
       contacts
         .slice(Math.max(MOST_CHIPS - encryptCertificates.length, 0))
         .some((contact) => selectRecipientProblem(state, contact)),
