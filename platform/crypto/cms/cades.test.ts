@@ -186,13 +186,24 @@ describe('CAdES', () => {
     const extensions = [...STAMP_SERVICE, `crlDistributionPoints = URI:${list}`];
     const stampService = world.issuer.issue({ subject: '/CN=TSA', extensions });
     const { stampUrl, close } = await serveWorld({ ...world, stampService });
+    let isThere = true;
+    const first = await serve((request, response) => {
+      if (!isThere) request.socket.destroy();
+      else
+        void buffer(request).then((query) =>
+          response.end(world.issuer.answerOcsp(query, world.ocspResponder)),
+        );
+    });
+    const both = `authorityInfoAccess = OCSP;URI:${first},OCSP;URI:${services.ocspUrl}`;
+    const person = identity(world.issuer.issue({ subject: '/CN=Пётр', extensions: [...PERSON, both] }));
     const revocationLists = order.revocationLists!.slice(1);
     const timeStampService = { url: stampUrl };
     for (const _ of [1, 2]) {
       await signWithStamps(
-        { ...identity(world.ivan), content: contract },
-        { ...order, timeStampService, revocationLists, level: 'XLT1' },
+        { ...person, content: contract },
+        { ...order, ocspService: undefined, timeStampService, revocationLists, level: 'XLT1' },
       );
+      isThere = false;
     }
     await close();
     expect(answers).toEqual([]);

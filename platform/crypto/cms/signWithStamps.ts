@@ -85,14 +85,31 @@ function inHaste(order: StampOrder): StampOrder {
 /** By way, whoever it was for. */
 const answeredAt = new Map<string, number>();
 
-/**
- * A service is started anew, or a computer changes its network, in the middle of a run: thousands of files would fail within seconds. Who
- * has not answered for longer is asked once.
- */
 const isAwayForMoment = (way: string, error: unknown): boolean =>
   error instanceof HttpError &&
   error.failure === 'connection' &&
   performance.now() - (answeredAt.get(way) ?? -Infinity) < 30_000;
+
+/** Those in which somebody was away who had just answered. */
+const interrupted = new WeakSet<StampOrder>();
+
+class RevokedError extends Error {}
+
+/**
+ * A service is started anew, or a computer changes its network, in the middle of a run: thousands of files would fail within seconds. Who
+ * has not answered for longer is not waited for, and nobody is where another service answers.
+ */
+async function untilBack<T>(order: StampOrder, work: () => Promise<T>): Promise<T> {
+  for (;;) {
+    interrupted.delete(order);
+    try {
+      return await work();
+    } catch (error) {
+      if (!interrupted.has(order) || error instanceof RevokedError) throw error;
+      await setTimeout(1000, undefined, { signal: order.signal }).catch(() => order.signal?.throwIfAborted());
+    }
+  }
+}
 
 /** Waits for nobody again who was silent before. */
 function sender(order: StampOrder): SendRequest {
@@ -104,20 +121,18 @@ function sender(order: StampOrder): SendRequest {
     const silence = silent.get(way);
     if (silence) throw silence;
     const timeoutMs = (latest.has(way) && patienceMs) || request.timeoutMs;
-    for (;;) {
-      try {
-        const answer = await sendRequest({ ...request, timeoutMs, signal, trustedRoots: inPem(roots) });
-        latest.delete(way);
-        answeredAt.set(way, performance.now());
-        return answer;
-      } catch (error) {
-        if (isSilence(error)) {
-          silent.set(way, error);
-          latest.set(way, { error, at: performance.now() });
-        }
-        if (patienceMs !== undefined || !isAwayForMoment(way, error)) throw error;
-        await setTimeout(1000, undefined, { signal }).catch(() => signal?.throwIfAborted());
+    try {
+      const answer = await sendRequest({ ...request, timeoutMs, signal, trustedRoots: inPem(roots) });
+      latest.delete(way);
+      answeredAt.set(way, performance.now());
+      return answer;
+    } catch (error) {
+      if (isSilence(error)) {
+        silent.set(way, error);
+        latest.set(way, { error, at: performance.now() });
       }
+      if (isAwayForMoment(way, error)) interrupted.add(order);
+      throw error;
     }
   };
 }
@@ -159,7 +174,9 @@ export async function signWithStamps(request: SignRequest, order: StampOrder): P
 }
 
 const requestStamp = (order: StampOrder, digest: Uint8Array): Promise<TimeStampToken> =>
-  requestTimeStamp({ service: order.timeStampService, hash: STAMP_HASH, digest, send: sender(order) });
+  untilBack(order, () =>
+    requestTimeStamp({ service: order.timeStampService, hash: STAMP_HASH, digest, send: sender(order) }),
+  );
 
 /**
  * The signer's certificate is judged as of this stamp for ever: outside its time, the signature would never be valid. Who signs
@@ -203,7 +220,9 @@ async function gatherEvidence(
 ): Promise<Uint8Array[]> {
   const { roots, revocationLists } = order;
   const intermediates = [...order.intermediates, ...given];
-  const { chain, found } = await proveChain(certificate, { intermediates, roots }, order);
+  const { chain, found } = await untilBack(order, () =>
+    proveChain(certificate, { intermediates, roots }, order),
+  );
 
   const helpers = found.flatMap(({ responder }) => responder ?? []);
   const more: Proof[] = [];
@@ -291,7 +310,7 @@ async function findProof(
 ): Promise<Found> {
   const { revocationLists = [], recentList } = order;
   const name = `«${certificate.subjectFriendlyName}»`;
-  const revoked = new Error(`Сертификат ${name} отозван`);
+  const revoked = new RevokedError(`Сертификат ${name} отозван`);
   const now = new Date();
   const ask = async (service?: ServiceConnection, by = order): Promise<Found> => {
     const { answer, verdict } = await requestOcsp({
