@@ -105,10 +105,19 @@ export const getDraftsNamed = (store: Store, messageId: string): number[] =>
     )
     .map(({ id }) => id);
 
+/** Below or above the text of a draft its letter has a signature. What cannot be read is taken for it. */
+const SAYS_THE_SAME = `(letter.isEncrypted = 1 AND letter.decryptStatus = 0 OR ${['plainText', 'htmlBody']
+  .map(
+    (text) =>
+      `instr(what_is_written('', '', letter.${text}), substr(what_is_written('', '', draft.${text}), 3)) > 0`,
+  )
+  .join(' OR ')})`;
+
 /**
  * Drafts that were written here and whose letters have gone out: an account's Sent folder has them. Where the program has
  * learnt that from the server alone, its user may have gone on writing: a draft later than the letter stays. Servers tell the
- * time of a letter in whole seconds. One whose hidden copies are still going out stays, too: it tells who lacks his.
+ * time of a letter in whole seconds. So does one that says something else: another computer may have sent an earlier version. One
+ * whose hidden copies are still going out stays, too: it tells who lacks his.
  */
 export const getSentDrafts = (store: Store, accountId: number): number[] =>
   store
@@ -119,7 +128,8 @@ export const getSentDrafts = (store: Store, accountId: number): number[] =>
          AND EXISTS (
            SELECT 1 FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
            WHERE letter.messageId = draft.messageId AND folder.accountId = @accountId AND folder.flags & @sent <> 0
-             AND (letter.verifyTime = '' OR substr(draft.date, 1, 19) <= substr(letter.date, 1, 19))
+             AND (letter.verifyTime = ''
+               OR (substr(draft.date, 1, 19) <= substr(letter.date, 1, 19) AND ${SAYS_THE_SAME}))
          )
          AND draft.id NOT IN (SELECT previewId FROM HiddenCopy)
        ORDER BY draft.id`,

@@ -322,6 +322,27 @@ it('keeps what was changed in a draft after its letter had gone out unnoticed', 
   expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [draft], stored: [{}] });
 });
 
+it('keeps what was added to a draft of which another computer has then sent an earlier version', async () => {
+  const anna = await aSender('computers@x');
+  const list =
+    '<p>Добрый день!</p><ol><li>Счёт<br>на&nbsp;оплату</li></ol><a href="https://a.ru">Договор</a>';
+  const preview = 'Добрый день!\n\nСчёт\nна оплату\n\nДоговор';
+  const changed = aLetter(anna, { content: `${list}<p>И акт</p>`, preview: `${preview}\n\nИ акт` });
+  const sent = aLetter(anna, { content: list, preview });
+  await saveDraft(changed);
+  await saveDraft(sent);
+  const [draft] = (await inFolder(anna, 'Drafts')).onServer;
+  const later = new Date(Date.now() + 60_000).toUTCString();
+  for (const { Message_ID } of [changed, sent]) {
+    await send(order({ ...sent, Message_ID: 'x@x', content: `${list}<p>С уважением, Анна</p>` }));
+    const copy = String(service.smtp.letters.at(-1)!.source).replace(/^Date: .*$/m, `Date: ${later}`);
+    const content = Buffer.from(copy.replace('<x@x>', `<${Message_ID}>`));
+    await anna.session.appendMessageAsync('Sent', { content }, 1);
+  }
+  for (const fastSync of [true, false, false]) await synchronizeAllMailAccounts(fastSync);
+  expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [draft], stored: [{}] });
+});
+
 it('keeps and sends one letter after another beside a mail server that says nothing', async () => {
   const anna = await aSender('silent@x');
   const { imapPort } = dataBase.getMailAccount(anna.accountId);
