@@ -52,6 +52,12 @@ export function addCertificates(
   return isSame ? chosen : [...completed, ...others];
 }
 
+/** The list as it is to stay when a certificate leaves the store: one that stands there without its text gets it. */
+export const keepingText = (chosen: readonly PkiItem[], leaving: PkiItem): readonly PkiItem[] =>
+  chosen.some((one) => !one.x509 && isSameCertificate(one, leaving))
+    ? addCertificates(chosen, [leaving])
+    : chosen;
+
 export const withoutCertificates = (
   chosen: readonly PkiItem[],
   removed: readonly PkiItem[],

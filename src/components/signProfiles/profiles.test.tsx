@@ -2,6 +2,7 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { Provider } from 'react-redux';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { certificateRemoved } from '../../store/certificateRemoved';
 import { certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../store/createAppStore';
 import { documentsActions, documentsSlice } from '../../store/documents/documentsSlice';
@@ -295,4 +296,10 @@ it('keeps recipients whose certificates leave the store, where an earlier versio
   const whole = { ...named, x509: 'MII' };
   await store.dispatch(keepInProfiles([whole, { hash: 'c', x509: 'MII' }]));
   expect(saved.mock.calls).toEqual([[1, { id: 1, selectedCertificatesOfEncryption: [whole, other] }]]);
+
+  // Nor does the one lose them that is being edited meanwhile.
+  for (const certificate of [named, other])
+    store.dispatch(signProfilesActions.changeCertificateEntryptInProfile({ key: '2', certificate }));
+  store.dispatch(certificateRemoved(whole));
+  expect(draft().selectedCertificatesOfEncryption).toEqual([whole, other]);
 });

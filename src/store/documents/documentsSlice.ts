@@ -1,4 +1,6 @@
 import { createSlice } from '@reduxjs/toolkit';
+import { keepingText } from '../../shared/certificateLists';
+import { asStored } from '../asStored';
 import { certificateRemoved } from '../certificateRemoved';
 import { type ClosedTab, deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';
@@ -112,10 +114,13 @@ export const documentsSlice = createSlice({
     builder
       .addCase(deleteTabData, reducerOf(forgetTab))
       .addCase(certificateRemoved, (state, { payload: certificate }) => {
-        for (const [index, { signCertificate }] of Object.entries(state.processProps)) {
+        for (const [index, props] of Object.entries(asStored(state.processProps))) {
+          const { signCertificate, encryptCertificates = [] } = props;
           if (signsWith({ selectedCertificateOfSign: signCertificate }, certificate)) {
             settings.changeSignCertificate(state, { index, remove: true });
           }
+          const certs = keepingText(encryptCertificates, certificate);
+          if (certs !== encryptCertificates) settings.changeEncryptCertificates(state, { index, certs });
         }
       }),
 });
