@@ -173,6 +173,18 @@ it('a table gets the columns that it lacks, whatever version its file names', ()
   db.close();
 });
 
+it('a file becomes whole whose first start an earlier version has not survived, or that lacks a column of letters', () => {
+  mkdirSync(join(DEFAULT_MESSAGES_DIR, 'a@b.ru'), { recursive: true });
+  const begun = join(mkdtempSync(join(tmpdir(), 'old-')), 'quorvex.db');
+  change(
+    begun,
+    `${createTable('user_params', TABLES.user_params)}; INSERT INTO user_params VALUES ('tableVersion', '${TABLE_VERSION_CURRENT}')`,
+  );
+  expect(contents(begun)).toMatchObject({ rows: { Preview: [] }, indexes: INDEXES });
+  const { rows } = contents(oldFile(TABLE_VERSION_CURRENT, ['Preview.localMessage']));
+  expect(rows.Preview).toMatchObject(ROWS.Preview!);
+});
+
 it('triggers and indexes that an earlier version has made otherwise become as they are declared', () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
   const schema = () => {

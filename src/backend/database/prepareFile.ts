@@ -56,6 +56,9 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
   } else if (isEarlier) copyIfPossible(connection, file, version);
   else removeOldCopies(file);
   if (isEarlier) {
+    // Earlier versions name the present version before they make their tables, and whatever has become of their columns.
+    create(store, missingTables(store));
+    create(store, missingColumns(store, 'Preview', TABLES.Preview));
     giveOwnTexts(store);
     partFromRemoved(store);
     restoreLists(store);
