@@ -56,7 +56,7 @@ describe('the program', () => {
     expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0);
     const page = await loading;
     const commands = () =>
-      station.journal().filter(({ text }) => text?.startsWith('parseURL error: Malformed'));
+      station.journal().filter(({ title }) => title === 'Ошибка обработки входящего Url');
     await waitFor(() => commands().length > 0, 'the command');
 
     const folder = join(station.home, 'Договоры');

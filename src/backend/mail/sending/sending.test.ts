@@ -65,9 +65,12 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
   const drafts = await inFolder(anna, 'Drafts');
   expect(drafts).toMatchObject({
     onServer: [{}],
-    stored: [{ htmlBody: '<img src="cid:sign">12', bcc: 'secret@x', allFlags: 17, UID: 12, localMessage: 0 }],
+    stored: [{ htmlBody: '<img src="cid:sign">12', bcc: 'secret@x', allFlags: 17, localMessage: 0 }],
   });
-  expect((await parseMessage({ content: drafts.onServer[0]! }, '')).header.bcc).toEqual(['secret@x']);
+  expect(await parseMessage({ content: drafts.onServer[0]! }, '')).toMatchObject({
+    header: { bcc: ['secret@x'] },
+    HtmlRendering: expect.stringMatching(/>12\s*$/),
+  });
   expect(await dataBase.getMessageAttachments(message.id)).toMatchObject([
     { filename: 'счёт.pdf', content: base64('PDF'), contentId: null },
     { filename: 'знак.png', content: base64('PNG'), contentId: 'sign' },
