@@ -94,6 +94,11 @@ const cases: Record<string, Case> = {
     shared: [aCertificate('valid shared', 'boris@b.ru')],
     found: ['valid', 'valid shared'],
   },
+  'the one that names the address beside one for another address of his': {
+    own: [aCertificate('valid at home', 'boris@home.ru')],
+    shared: [aCertificate('valid at work', 'boris@b.ru')],
+    found: ['valid at home', 'valid at work'],
+  },
   'none that has expired or was revoked, and tells why': {
     own: [aCertificate('expired', 'boris@b.ru'), aCertificate('revoked', 'boris@b.ru')],
     found: [],
@@ -157,6 +162,13 @@ it.each(Object.entries(cases))('encrypts for %s', async (_, { own, shared = [], 
   know(AddressBookType.cardDav, { ...eve, certificates: shared });
   if (own) know(AddressBookType.local, { ...boris, certificates: own });
   expect(await find()).toEqual([expected]);
+});
+
+it('encrypts also for what others publish of him without an address, where his card has one for another address', async () => {
+  const { know, find } = aLetter();
+  know(AddressBookType.cardDav, { ...boris, id: '3', certificates: [aCertificate('valid at work')] });
+  know(AddressBookType.local, { ...boris, certificates: [aCertificate('valid at home', 'boris@home.ru')] });
+  expect(await find()).toEqual([{ found: ['valid at home', 'valid at work'] }]);
 });
 
 it('encrypts of people who share an address for whom the letter names, with all that he has in several books', async () => {

@@ -130,31 +130,38 @@ function choose(
 ): EncryptedFor {
   const email = getEmail(recipient);
   const able = held.filter(canCount);
-  const namesAddress = ({ certificate, contact }: Held): boolean => {
+  const names = ({ certificate }: Held, emails: readonly string[]): boolean => {
+    const his = new Set(emails.map(comparable));
+    return certificateEmails(certificate).some((one) => his.has(comparable(one)));
+  };
+  const namesAddress = (one: Held): boolean => {
+    const { certificate, contact } = one;
     // The user himself has noted where else that person can be reached.
     const isNoted =
       contact.type === AddressBookType.local &&
       isSamePerson(contact, people[0]!) &&
       isOwner(certificate, contact);
-    const his = new Set((isNoted ? emailsOf(contact) : [email]).map(comparable));
-    return certificateEmails(certificate).some((one) => his.has(comparable(one)));
+    return names(one, isNoted ? emailsOf(contact) : [email]);
   };
   const namesOwner = ({ certificate, contact }: Held): boolean =>
     certificateEmails(certificate).length === 0 &&
     isOwner(certificate, contact) &&
     isOwner(certificate, people[0]);
   const sound = able.filter(isSound);
+  // Others may share the address.
+  const his = sound.filter(({ certificate }) => isOwner(certificate, people[0]));
   const first =
-    // Others may share the address.
-    sound.find((one) => namesAddress(one) && isOwner(one.certificate, people[0])) ??
+    // Where he reads this letter he may not have the key of one that names another address of his.
+    his.find((one) => names(one, [email])) ??
     sound.find(namesOwner) ??
+    his.find(namesAddress) ??
     sound.find(namesAddress);
   if (first) {
     // What the window shows on his card counts, too: it may be newer, and he has perhaps only its key.
     const isHis = ({ contact }: Held): boolean =>
       [first.contact, people[0]!].some((one) => isSamePerson(contact, one));
-    const his = sound.filter((one) => isHis(one) && (namesAddress(one) || namesOwner(one)));
-    return { recipient, certificates: his.map(({ certificate }) => certificate) };
+    const chosen = sound.filter((one) => isHis(one) && (namesAddress(one) || namesOwner(one)));
+    return { recipient, certificates: chosen.map(({ certificate }) => certificate) };
   }
   if (own.length > 0) return { recipient, certificates: own };
   const doubted = able.find((one) => namesAddress(one) || namesOwner(one)) ?? able.find(isSound) ?? able[0];
