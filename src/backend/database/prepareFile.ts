@@ -82,11 +82,12 @@ export const isPrepared = (store: Store): boolean =>
 function addMissing(store: Store): void {
   create(store, missing(store));
   if (!isSearchPrepared(store)) prepareSearch(store);
-  if (!isRepeatedPrepared(store)) prepareRepeated(store);
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
   plantSeeds(store);
   giveSyncPeriods(store);
   joinRepeatedFolders(store, () => create(store, THREADS_ANEW));
+  // Only now: its triggers would compare each letter of a folder that was made a thousand times with all of its copies.
+  if (!isRepeatedPrepared(store)) prepareRepeated(store);
   listSpecialFolders(store);
   settlePlaces(store);
   forgetEarlierStamps(store);
