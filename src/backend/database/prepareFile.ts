@@ -221,8 +221,8 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
     // opens one has it checked.
     `UPDATE Preview SET signerCert = NULL
      WHERE id IN (SELECT id FROM Preview INDEXED BY preview_by_account_and_date WHERE isSigned = 1)
-       AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_messageid
-         WHERE other.messageId = Preview.messageId AND other.folderId = Preview.folderId AND other.id <> Preview.id)`,
+       AND (messageId, folderId) IN (
+         SELECT messageId, folderId FROM Preview INDEXED BY preview_by_thread_counts GROUP BY messageId, folderId HAVING count(*) > 1)`,
     // They also lost the folders of letters that only they had, and went on showing these among the saved ones.
     `UPDATE Preview SET folderId = 0
      WHERE localMessage = 1 AND accountId IN (SELECT id FROM MailAccount) AND ${IS_WITHOUT_FOLDER}`,
