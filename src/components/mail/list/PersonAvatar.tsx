@@ -1,3 +1,4 @@
+import { selectNamedFinder } from '../../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../../store/state';
 import { ListAvatar } from '../../common/ListAvatar';
 import { selectKnownPeople } from './rowPeople';
@@ -6,11 +7,14 @@ interface PersonAvatarProps {
   /** As a letter names the person: an address book may know better. */
   readonly name?: string;
   readonly email: string;
+  /** His entry in the letter, which tells him apart from others with his address. */
+  readonly entry: string;
   readonly size?: number;
 }
 
 /** Whoever writes or gets a letter: the same initials and colour wherever he is shown. */
-export function PersonAvatar({ name, email, size }: PersonAvatarProps) {
+export function PersonAvatar({ name, email, entry, size }: PersonAvatarProps) {
   const known = useAppSelector((state) => selectKnownPeople(state).get(email.toLowerCase())?.contact);
-  return <ListAvatar contact={known ?? { name, email }} size={size} />;
+  const named = useAppSelector(selectNamedFinder)(entry);
+  return <ListAvatar contact={named ?? known ?? { name, email }} size={size} />;
 }

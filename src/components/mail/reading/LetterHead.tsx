@@ -91,7 +91,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   const warning = letter.isSigned && (isBad ? badInWords(verdict) : verdict.warning);
   return (
     <Head>
-      <PersonAvatar name={name} email={email} size={40} />
+      <PersonAvatar name={name} email={email} entry={author} size={40} />
       <div className="texts">
         <div className="line">
           <AddressPopover

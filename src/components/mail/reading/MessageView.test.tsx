@@ -2,9 +2,11 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AddressBookType } from '../../../constants/addressBooks';
 import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
 import { previewToMail } from '../../../shared/mailMessages';
 import { contactsSlice } from '../../../store/contacts/contactsSlice';
+import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { type AppStore, createAppStore } from '../../../store/createAppStore';
 import { mailAccountsSlice } from '../../../store/mail/accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../../../store/mail/messagesSlice';
@@ -53,4 +55,17 @@ it.each([
   render(view(store, { id: 1, localMessage: 1 }));
   fireEvent.click(screen.getByRole('button', { name: 'Ещё' }));
   expect(screen.getByRole('menuitem', { name })).toBeTruthy();
+});
+
+it('draws whoever has written as the list does, also when he shares his address', () => {
+  const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
+  const type = AddressBookType.local;
+  const email = 'info@firm.ru';
+  const contacts = [
+    { id: 1, name: 'Мария', surname: 'Семёнова', email, type },
+    { id: 2, name: 'Олег', surname: 'Громов', email, type },
+  ] as unknown as ContactEntry[];
+  store.dispatch(contactsSlice.actions.saveContacts({ type, contacts }));
+  render(view(store, { id: 1, from: 'Олег Громов <info@firm.ru>' }));
+  expect(screen.getByText('ОГ')).toBeTruthy();
 });
