@@ -106,12 +106,13 @@ export const getDraftsNamed = (store: Store, messageId: string): number[] =>
     .map(({ id }) => id);
 
 /** Below or above the text of a draft its letter has a signature. What cannot be read is taken for it. */
-const SAYS_THE_SAME = `(letter.isEncrypted = 1 AND letter.decryptStatus = 0 OR ${['plainText', 'htmlBody']
-  .map(
-    (text) =>
-      `instr(what_is_written('', '', letter.${text}), substr(what_is_written('', '', draft.${text}), 3)) > 0`,
-  )
-  .join(' OR ')})`;
+const SAYS_THE_SAME = `(letter.isEncrypted = 1 AND letter.decryptStatus = 0
+  OR coalesce(draft.containAttachments, 0) <= letter.containAttachments AND (${['plainText', 'htmlBody']
+    .map(
+      (text) =>
+        `instr(what_is_written('', '', letter.${text}), substr(what_is_written('', '', draft.${text}), 3)) > 0`,
+    )
+    .join(' OR ')}))`;
 
 /**
  * Drafts that were written here and whose letters have gone out: an account's Sent folder has them. Where the program has

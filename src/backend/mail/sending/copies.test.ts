@@ -329,18 +329,22 @@ it('keeps what was added to a draft of which another computer has then sent an e
   const preview = 'Добрый день!\n\nСчёт\nна оплату\n\nДоговор';
   const changed = aLetter(anna, { content: `${list}<p>И акт</p>`, preview: `${preview}\n\nИ акт` });
   const sent = aLetter(anna, { content: list, preview });
-  await saveDraft(changed);
-  await saveDraft(sent);
-  const [draft] = (await inFolder(anna, 'Drafts')).onServer;
+  const withAct = aLetter(anna, { content: list, preview });
+  const attaches = [{ name: 'счёт.pdf', content: 'UERG' }];
+  await saveDraft(changed, { attaches });
+  await saveDraft(withAct, { attaches: [...attaches, { name: 'акт.pdf', content: 'UERG' }] });
+  await saveDraft(sent, { attaches });
+  const drafts = (await inFolder(anna, 'Drafts')).onServer.slice(0, 2);
   const later = new Date(Date.now() + 60_000).toUTCString();
-  for (const { Message_ID } of [changed, sent]) {
-    await send(order({ ...sent, Message_ID: 'x@x', content: `${list}<p>С уважением, Анна</p>` }));
+  for (const { Message_ID } of [changed, withAct, sent]) {
+    const content = `${list}<p>С уважением, Анна</p>`;
+    await send(order({ ...sent, Message_ID: 'x@x', content }, { attaches }));
     const copy = String(service.smtp.letters.at(-1)!.source).replace(/^Date: .*$/m, `Date: ${later}`);
-    const content = Buffer.from(copy.replace('<x@x>', `<${Message_ID}>`));
-    await anna.session.appendMessageAsync('Sent', { content }, 1);
+    const filed = { content: Buffer.from(copy.replace('<x@x>', `<${Message_ID}>`)) };
+    await anna.session.appendMessageAsync('Sent', filed, 1);
   }
   for (const fastSync of [true, false, false]) await synchronizeAllMailAccounts(fastSync);
-  expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [draft], stored: [{}] });
+  expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: drafts, stored: [{}, {}] });
 });
 
 it('keeps and sends one letter after another beside a mail server that says nothing', async () => {
