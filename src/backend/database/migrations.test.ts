@@ -173,7 +173,7 @@ it('a table gets the columns that it lacks, whatever version its file names', ()
   db.close();
 });
 
-it('a file becomes whole whose first start an earlier version has not survived, or that lacks a column of letters', () => {
+it('a file becomes whole whose first start an earlier version has not survived, or that lacks columns', () => {
   mkdirSync(join(DEFAULT_MESSAGES_DIR, 'a@b.ru'), { recursive: true });
   const begun = join(mkdtempSync(join(tmpdir(), 'old-')), 'quorvex.db');
   change(
@@ -181,7 +181,8 @@ it('a file becomes whole whose first start an earlier version has not survived, 
     `${createTable('user_params', TABLES.user_params)}; INSERT INTO user_params VALUES ('tableVersion', '${TABLE_VERSION_CURRENT}')`,
   );
   expect(contents(begun)).toMatchObject({ rows: { Preview: [] }, indexes: INDEXES });
-  const { rows } = contents(oldFile(TABLE_VERSION_CURRENT, ['Preview.localMessage']));
+  const lacking = ['Preview.localMessage', 'Message.decryptedContent', 'tblLdapUser.other'];
+  const { rows } = contents(oldFile(TABLE_VERSION_CURRENT, lacking));
   expect(rows.Preview).toMatchObject(ROWS.Preview!);
 });
 

@@ -58,7 +58,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
   if (isEarlier) {
     // Earlier versions name the present version before they make their tables, and whatever has become of their columns.
     create(store, missingTables(store));
-    create(store, missingColumns(store, 'Preview', TABLES.Preview));
+    create(store, plainColumns(store));
     giveOwnTexts(store);
     partFromRemoved(store);
     restoreLists(store);
@@ -256,6 +256,12 @@ function missingColumns(store: Store, name: string, { columns }: Table): string[
     .filter(([column, declaration]) => !present.has(column.toLowerCase()) && !IS_FIXED.test(declaration))
     .map(([column, declaration]) => addColumn(name, column, declaration));
 }
+
+/** Those after which nothing else has to be done. */
+const plainColumns = (store: Store): string[] =>
+  LASTING.filter(([name]) => !(name in BEGINNINGS))
+    .flatMap(([name, table]) => missingColumns(store, name, table))
+    .filter((command) => !(command in AFTER_ALL));
 
 /** The statements for indexes that the file lacks, or has as an earlier version declared them. */
 function missingIndexes(stored: StoredStatements, name: string, table: Table): string[] {
