@@ -62,7 +62,7 @@ export const forwardMessages =
       ...protectionOf(letters),
       ...(await quoteLetters(letters, letters.length === 1)),
     };
-    dispatch(openNewLetter(forwarded));
+    dispatch(openNewLetter(forwarded, route));
   };
 
 /** Tells the sender that the letter was read, from each of the user's accounts that it was addressed to. */
