@@ -264,10 +264,13 @@ it('a letter stands once whose number its server has not told an earlier program
        (26, 8, 3, 7, 'made-up', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0), (27, 8, 3, 0, 'also-so', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0),
        (28, 8, 3, 0, 'or-so', '2026-03-02T10:00:00.000Z', '№13', 'c', 0, 0), (29, 8, 3, 0, 'a@b', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0)`,
   );
+  // Only the row of the writer names who gets a hidden copy.
+  change(file, "UPDATE Preview SET bcc = 'c' WHERE id = 20");
   const dataBase = new DataBase({ file });
   const ids = dataBase.rows<{ id: number }>('SELECT id FROM Preview ORDER BY id').map(({ id }) => id);
   expect(ids).toEqual([12, 15, 16, 21, 22, 23, 25, 26, 28, 29]);
   expect(dataBase.getUnsettledMessages(3).map(({ id }) => id)).toEqual([21, 22, 28, 29]);
+  expect(dataBase.rows(`SELECT id FROM Preview WHERE bcc = 'c'`)).toEqual([{ id: 12 }, { id: 23 }]);
   dataBase.close();
 });
 

@@ -183,6 +183,8 @@ const IS_UNPLACED = `localMessage = 0 AND id IN (
 /** Whether `other` may be such a letter again, and it is known where that one is. */
 const IS_PLACED_TWIN = `other.folderId = Preview.folderId AND (other.UID > 0 OR other.localMessage = 1)
   AND other.isEncrypted IS Preview.isEncrypted AND other.subject IS Preview.subject`;
+const IS_NAMED_TWIN = `other.messageId = Preview.messageId AND substr(other.date, 1, 19) = substr(Preview.date, 1, 19)
+  AND ${IS_PLACED_TWIN}`;
 
 /** Puts conversations right that earlier versions have left otherwise. */
 const THREADS_ANEW: readonly string[] = [
@@ -206,10 +208,12 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
     `DELETE FROM Preview WHERE ${IS_EMPTY} AND coalesce(localMessage, 0) <> 1`,
     `UPDATE Preview SET popUID = NULL WHERE ${IS_EMPTY}`,
     // Where a server did not tell the number of a letter that was sent or moved, they fetched it as another one. What an encrypted one
-    // says may stand in their own alone.
+    // says may stand in their own alone, and so do those who get a hidden copy.
+    `UPDATE Preview AS other INDEXED BY preview_by_messageid SET bcc = Preview.bcc
+     FROM (SELECT * FROM Preview WHERE bcc > '' AND ${IS_UNPLACED}) AS Preview
+     WHERE coalesce(other.bcc, '') = '' AND ${IS_NAMED_TWIN}`,
     `DELETE FROM Preview WHERE ${IS_UNPLACED}
-       AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_messageid
-         WHERE other.messageId = Preview.messageId AND substr(other.date, 1, 19) = substr(Preview.date, 1, 19) AND ${IS_PLACED_TWIN})`,
+       AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_messageid WHERE ${IS_NAMED_TWIN})`,
     // One without a Message-ID got another made-up one each time.
     `DELETE FROM Preview WHERE ${IS_UNPLACED} AND instr(messageId, '@') = 0
        AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_folder_and_date
