@@ -2,6 +2,7 @@ import { accessSync, constants, existsSync } from 'node:fs';
 import Sqlite from 'better-sqlite3';
 import { closeToOthers } from '../../../platform/files/closeToOthers';
 import { PATH_TO_DB_FILE, PATH_TO_SECRET_KEY } from '../../constants/paths';
+import { addressesInLists } from './addressesInLists';
 import { whatIsWritten } from '../../shared/whatIsWritten';
 import { makeDefaultDirsSync } from '../files';
 import { makeSecretKey, secretsIn, type Secrets } from '../secrets';
@@ -86,6 +87,7 @@ export class Connection implements Store {
     connection.pragma('secure_delete = on');
     for (const [name, seal] of sealingFunctions(this.secrets)) connection.function(name, seal);
     connection.function('what_is_written', { deterministic: true }, whatIsWritten);
+    connection.function('addresses_in', { deterministic: true }, addressesInLists);
   }
 
   private expectCurrentVersion(): void {

@@ -105,9 +105,16 @@ export const getDraftsNamed = (store: Store, messageId: string): number[] =>
     )
     .map(({ id }) => id);
 
+const headingOf = (letter: string): string =>
+  `what_is_written('', ${letter}.subject, addresses_in(${letter}."to", ${letter}.cc))`;
+
+const enclosedIn = (letter: string): string =>
+  `(SELECT count(*) FROM Attachment WHERE previewId = ${letter}.id)`;
+
 /** Below or above the text of a draft its letter has a signature. What cannot be read is taken for it. */
-const SAYS_THE_SAME = `(letter.isEncrypted = 1 AND letter.decryptStatus = 0
-  OR coalesce(draft.containAttachments, 0) <= letter.containAttachments AND (${['plainText', 'htmlBody']
+const SAYS_THE_SAME = `${headingOf('draft')} = ${headingOf('letter')} AND (
+  letter.isEncrypted = 1 AND letter.decryptStatus = 0
+  OR ${enclosedIn('draft')} <= ${enclosedIn('letter')} AND (${['plainText', 'htmlBody']
     .map(
       (text) =>
         `instr(what_is_written('', '', letter.${text}), substr(what_is_written('', '', draft.${text}), 3)) > 0`,
@@ -116,16 +123,16 @@ const SAYS_THE_SAME = `(letter.isEncrypted = 1 AND letter.decryptStatus = 0
 
 /**
  * Drafts that were written here and whose letters have gone out: an account's Sent folder has them. Where the program has
- * learnt that from the server alone, its user may have gone on writing: a draft later than the letter stays. Servers tell the
- * time of a letter in whole seconds. So does one that says something else: another computer may have sent an earlier version. One
- * whose hidden copies are still going out stays, too: it tells who lacks his.
+ * learnt that from the server alone, its user may have gone on writing, or another computer has sent an earlier version. Then a
+ * draft stays that is later than the letter, by whole seconds as servers tell them, or that says something else. One whose hidden
+ * copies are still going out stays in any case: it tells who lacks his.
  */
 export const getSentDrafts = (store: Store, accountId: number): number[] =>
   store
     .rows<{ id: number }>(
       // This is asked in each synchronisation. A plain join would go through all letters of the account.
       `SELECT draft.id FROM Folder AS place CROSS JOIN Preview AS draft ON draft.folderId = place.id
-       WHERE place.accountId = @accountId AND place.flags & @drafts <> 0 AND draft.messageId <> '' AND draft.signingTime <> ''
+       WHERE place.accountId = @accountId AND place.flags & @drafts <> 0 AND draft.messageId <> '' AND ${isWrittenHere('draft')}
          AND EXISTS (
            SELECT 1 FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
            WHERE letter.messageId = draft.messageId AND folder.accountId = @accountId AND folder.flags & @sent <> 0

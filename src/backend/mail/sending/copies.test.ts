@@ -322,29 +322,48 @@ it('keeps what was changed in a draft after its letter had gone out unnoticed', 
   expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [draft], stored: [{}] });
 });
 
-it('keeps what was added to a draft of which another computer has then sent an earlier version', async () => {
+it('keeps what was changed in a draft of which another computer has then sent an earlier version', async () => {
   const anna = await aSender('computers@x');
   const list =
     '<p>Добрый день!</p><ol><li>Счёт<br>на&nbsp;оплату</li></ol><a href="https://a.ru">Договор</a>';
   const preview = 'Добрый день!\n\nСчёт\nна оплату\n\nДоговор';
-  const changed = aLetter(anna, { content: `${list}<p>И акт</p>`, preview: `${preview}\n\nИ акт` });
-  const sent = aLetter(anna, { content: list, preview });
-  const withAct = aLetter(anna, { content: list, preview });
   const attaches = [{ name: 'счёт.pdf', content: 'UERG' }];
-  await saveDraft(changed, { attaches });
-  await saveDraft(withAct, { attaches: [...attaches, { name: 'акт.pdf', content: 'UERG' }] });
-  await saveDraft(sent, { attaches });
-  const drafts = (await inFolder(anna, 'Drafts')).onServer.slice(0, 2);
+  const written = { To: ['boris@X <boris@X>'], content: list, preview };
+  const aDraft = async (changes: Partial<MailMessage>, files = attaches) => {
+    const message = aLetter(anna, { ...written, ...changes });
+    await saveDraft(message, { attaches: files });
+    return message;
+  };
+  const drafts = [
+    await aDraft({ content: `${list}<p>И акт</p>`, preview: `${preview}\n\nИ акт` }),
+    await aDraft({}, [...attaches, { name: 'акт.pdf', content: 'UERG' }]),
+    await aDraft({ content: `${list}<img src="data:image/png;base64,UE5H">` }),
+    await aDraft({ Subject: 'Договор и акт' }),
+    await aDraft({ Cc: ['vera@x'] }),
+  ];
+  const kept = (await inFolder(anna, 'Drafts')).onServer;
   const later = new Date(Date.now() + 60_000).toUTCString();
-  for (const { Message_ID } of [changed, withAct, sent]) {
+  for (const { Message_ID } of [...drafts, await aDraft({})]) {
     const content = `${list}<p>С уважением, Анна</p>`;
-    await send(order({ ...sent, Message_ID: 'x@x', content }, { attaches }));
+    await send(order(aLetter(anna, { ...written, Message_ID: 'x@x', content }), { attaches }));
     const copy = String(service.smtp.letters.at(-1)!.source).replace(/^Date: .*$/m, `Date: ${later}`);
     const filed = { content: Buffer.from(copy.replace('<x@x>', `<${Message_ID}>`)) };
     await anna.session.appendMessageAsync('Sent', filed, 1);
   }
   for (const fastSync of [true, false, false]) await synchronizeAllMailAccounts(fastSync);
-  expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: drafts, stored: [{}, {}] });
+  const { onServer, stored } = await inFolder(anna, 'Drafts');
+  expect(onServer).toEqual(kept);
+  expect(stored).toHaveLength(drafts.length);
+});
+
+it('leaves signed drafts of other programs alone when their letters have gone out', async () => {
+  const anna = await aSender('others-signed@x');
+  await send(order(aLetter(anna, { Message_ID: 'x@x' }), { sign: true }));
+  const source = String(service.smtp.letters.at(-1)!.source).replace('<x@x>', '<other@x>');
+  for (const folder of ['Drafts', 'Sent'])
+    await anna.session.appendMessageAsync(folder, { content: Buffer.from(source) }, 1);
+  for (const fastSync of [true, false, false]) await synchronizeAllMailAccounts(fastSync);
+  expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [{}], stored: [{}] });
 });
 
 it('keeps and sends one letter after another beside a mail server that says nothing', async () => {
