@@ -264,6 +264,9 @@ it('a letter stands once whose number its server has not told an earlier program
        (26, 8, 3, 7, 'made-up', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0), (27, 8, 3, 0, 'also-so', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0),
        (28, 8, 3, 0, 'or-so', '2026-03-02T10:00:00.000Z', '№13', 'c', 0, 0), (29, 8, 3, 0, 'a@b', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0)`,
   );
+  // One has been noted already.
+  change(file, createTable('UnsettledPreview', TABLES.UnsettledPreview));
+  change(file, 'INSERT INTO UnsettledPreview (previewId) VALUES (21)');
   // Only the row of the writer names who gets a hidden copy.
   change(file, "UPDATE Preview SET bcc = 'c' WHERE id = 20");
   const dataBase = new DataBase({ file });
@@ -312,6 +315,7 @@ it('an account has each folder once that earlier programs have made anew, with a
     `INSERT INTO Folder (id, accountId, name, local) VALUES (21, 3, 'Junk', 1), (22, 3, 'Junk', 0), (23, 4, 'Junk', 1),
        (24, 3, 'Junk', 1), (25, 3, 'Junk', NULL), (26, 3, 'Junk', 1), (27, 3, 'Junk', 0);
      UPDATE MailAccount SET otherParams = '${params}' WHERE id = 4;
+     UPDATE MailAccount SET otherParams = '{"mailProcessingRules":{"moveToFolderId":24}}' WHERE id = 3;
      UPDATE Preview SET folderId = id + 10, localMessage = id = 15;
      INSERT INTO Preview (id, folderId, accountId, "from", localMessage, UID) VALUES
        (30, 21, 3, 'a', 1, 0), (31, 24, 3, 'b', 0, 0), (32, 27, 3, 'c', 0, 112), (33, 27, 3, 'd', 1, 0),
@@ -336,6 +340,16 @@ it('an account has each folder once that earlier programs have made anew, with a
   expect(mailProcessingRules.map(({ action }) => action.moveToFolderId)).toEqual([3, 21, 22]);
   expect(broken).toEqual([]);
   expect(contents(file).rows).toEqual(rows);
+  // An earlier program has run again since, and two letters have no number.
+  change(
+    file,
+    `INSERT INTO Folder (id, accountId, name, local) VALUES (40, 3, 'Junk', 0);
+     INSERT INTO Preview (id, folderId, accountId, UID) VALUES (41, 22, 3, 0), (42, 40, 3, 0)`,
+  );
+  expect(contents(file).rows.Preview!.slice(-2)).toMatchObject([
+    { id: 41, folderId: 22 },
+    { id: 42, folderId: 22 },
+  ]);
 });
 
 it('an account does not show the letters of a removed one whose number it has got', () => {

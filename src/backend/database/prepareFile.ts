@@ -220,7 +220,7 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
          WHERE other.date = Preview.date AND instr(other.messageId, '@') = 0 AND ${IS_PLACED_TWIN}
            AND other."from" IS Preview."from" AND other.plainText IS Preview.plainText)`,
     // The others are looked for. What no server has is kept here; otherwise nobody could move or delete it.
-    `INSERT INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${IS_UNPLACED}`,
+    `INSERT OR IGNORE INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${IS_UNPLACED}`,
     // They noted the signer of a letter with all those of its Message-ID, which a forger chooses: lists told that his is valid. Whoever
     // opens one has it checked.
     `UPDATE Preview SET signerCert = NULL

@@ -2,6 +2,7 @@ import type { MailAccountParams } from '../../../types/mailAccount';
 import { changeOtherParams } from '../accounts/otherParams';
 import { IS_MIRROR } from '../messages/unsettledMessages';
 import type { Store } from '../Store';
+import { tryPart } from '../tryPart';
 
 interface RepeatedFolder {
   readonly id: number;
@@ -25,8 +26,8 @@ export function joinRepeatedFolders(store: Store, finish: () => void): void {
   store.transaction(() => {
     for (const folder of repeated) {
       const isOfServer = 'EXISTS (SELECT 1 FROM Folder WHERE id = @id AND coalesce(local, 0) = 0)';
-      // A server that cannot be reached any more would not give back what only this one had.
-      const isInFirst = 'UID IN (SELECT UID FROM Preview WHERE folderId = @first)';
+      // A server that cannot be reached any more would not give back what only this one had. Letters without a number are no copies.
+      const isInFirst = 'UID > 0 AND UID IN (SELECT UID FROM Preview WHERE folderId = @first)';
       store.run(
         `DELETE FROM Preview WHERE folderId = @id AND ${isInFirst} AND ${IS_MIRROR} AND ${isOfServer}`,
         folder,
@@ -51,5 +52,10 @@ function leadRules(store: Store, stayed: ReadonlyMap<number, number>): void {
       return moveToFolderId ? { ...rule, action: { ...rule.action, moveToFolderId } } : rule;
     }),
   });
-  for (const { id } of accounts) changeOtherParams(store, id, lead);
+  for (const { id } of accounts) {
+    // Broken rules of one account must not keep the program from starting.
+    const result = tryPart(store, () => changeOtherParams(store, id, lead));
+    if (result.status === 'rejected')
+      console.error(`Rules of mail account ${id} are not led to its folders:`, result.reason);
+  }
 }
