@@ -171,6 +171,23 @@ it('encrypts also for what others publish of him without an address, where his c
   expect(await find()).toEqual([{ found: ['valid at home', 'valid at work'] }]);
 });
 
+it.each([
+  ['whom the letter names, though only a directory knows him', '"Глеб Жуков" <boris@b.ru>', 'Глеб', 'Жуков'],
+  ['the address also when the certificate names his firm', '"Борис Белов" <boris@b.ru>', 'Борис', 'Белов'],
+])('encrypts for %s', async (_, to, name, surname) => {
+  const { know, find } = aLetter(to);
+  const ofAddress = aCertificate(
+    'valid at work',
+    'boris@b.ru',
+    name === 'Глеб' ? 'Жуков Глеб' : 'ООО Ромашка',
+  );
+  const published = { id: '3', name, surname, email: 'boris@b.ru', certificates: [ofAddress] };
+  know(AddressBookType.cardDav, published);
+  const atHome = [aCertificate('valid at home', 'boris@home.ru')];
+  know(AddressBookType.local, { ...boris, middleName: '', certificates: atHome });
+  expect(await find()).toEqual([{ found: ['valid at home', 'valid at work'] }]);
+});
+
 it('encrypts of people who share an address for whom the letter names, with all that he has in several books', async () => {
   const { know, find } = aLetter('"Борис Белов" <boris@b.ru>');
   const colleague = { id: '3', name: 'Глеб', surname: 'Жуков', email: 'boris@b.ru' };
@@ -232,18 +249,30 @@ it('tells once that the certificates of somebody cannot be read', async () => {
 });
 
 it('encrypts for oneself with what lies in the personal store', async () => {
-  const { store, find } = aLetter('A@b.ru');
+  const { store, know, find } = aLetter('A@b.ru');
+  const atHome = aCertificate('valid at home', 'anna@home.ru', 'Белова Анна');
   const held = [
     aCertificate('named', 'a@b.ru'),
     aCertificate('nameless', undefined, 'Белова Анна'),
     aCertificate('expired', 'a@b.ru'),
     aCertificate('revoked', 'a@b.ru'),
     aCertificate('of Boris'),
-    aCertificate('of another address', 'anna@home.ru', 'Белова Анна'),
+    atHome,
   ];
   store.dispatch(
     certificatesActions.saveUserCerts(held.map((one) => ({ ...one, category: 'MY', key: 'key' }))),
   );
+  expect(await find()).toEqual([{ found: ['named', 'nameless'] }]);
+  const emailArr = [{ value: 'a@b.ru' }, { value: 'anna@home.ru' }];
+  const card = {
+    id: '1',
+    name: 'Анна',
+    surname: 'Белова',
+    email: 'a@b.ru',
+    emailArr,
+    certificates: [atHome],
+  };
+  know(AddressBookType.local, card);
   expect(await find()).toEqual([{ found: ['named', 'nameless'] }]);
 });
 

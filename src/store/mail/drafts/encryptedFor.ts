@@ -1,5 +1,5 @@
 import { AddressBookType } from '../../../constants/addressBooks';
-import { getEmail, withLatinDomain } from '../../../shared/addresses';
+import { getEmail, personIn, withLatinDomain } from '../../../shared/addresses';
 import { certificateEmails } from '../../../shared/certificateEmails';
 import { isPast } from '../../../shared/isPast';
 import { withFullStop } from '../../../shared/withFullStop';
@@ -14,6 +14,7 @@ import { selectAccount } from '../accounts/mailAccountsSlice';
 import {
   certificateOfAccount,
   emailsOf,
+  keyOf,
   recipientsOf,
   selectPeopleOf,
   wholeNameOf,
@@ -60,12 +61,29 @@ function isOwner(
     : words.length === 1 && words.join() === wordsOf(subjectFriendlyName).join();
 }
 
+const titleOf = (contact: ContactEntry): string => wholeNameOf(contact) || contact.organization || '';
+
 /** Two address books of the user may have somebody, one of them with his new certificate. */
 const isSamePerson = (one: ContactEntry, other: ContactEntry): boolean =>
   one === other ||
   (one.type === AddressBookType.local &&
     other.type === AddressBookType.local &&
-    (wholeNameOf(one) || one.organization) === (wholeNameOf(other) || other.organization));
+    titleOf(one) === titleOf(other));
+
+/** With or without a middle name, or with a department behind it. */
+function areAlike(one: string, other: string): boolean {
+  const [few, many] = [wordsOf(one), wordsOf(other)].sort((a, b) => a.length - b.length);
+  return few!.length > 1 && few!.every((word) => many!.includes(word));
+}
+
+/**
+ * Whether the letter names the contact, and not whom the window shows: of those who share an address with somebody in the user's own
+ * book, perhaps only a directory knows him.
+ */
+function isWritten(recipient: string, contact: ContactEntry, shown: ContactEntry): boolean {
+  const { name } = personIn(recipient);
+  return !areAlike(name, titleOf(shown)) && areAlike(name, titleOf(contact));
+}
 
 /** Whoever has the key of a revoked certificate is not known, and that of an expired one may be gone. */
 const canCount = ({ certificate, answer, isMissing }: Omit<Held, 'contact'>): boolean =>
@@ -150,12 +168,16 @@ function choose(
   const sound = able.filter(isSound);
   // Others may share the address.
   const his = sound.filter(({ certificate }) => isOwner(certificate, people[0]));
+  const atAddress = sound.filter((one) => names(one, [email]));
   const first =
-    // Where he reads this letter he may not have the key of one that names another address of his.
-    his.find((one) => names(one, [email])) ??
+    atAddress.find(({ contact }) => isWritten(recipient, contact, people[0]!)) ??
+    his.find((one) => atAddress.includes(one)) ??
     sound.find(namesOwner) ??
-    his.find(namesAddress) ??
-    sound.find(namesAddress);
+    // Where he reads this letter he may not have the key of one that names another address of his. This one may name his firm.
+    atAddress.find(({ contact }) => keyOf(titleOf(contact)) === keyOf(titleOf(people[0]!))) ??
+    // Nor has the user himself here, where his account has one.
+    (own.length > 0 ? undefined : his.find(namesAddress)) ??
+    atAddress[0];
   if (first) {
     // What the window shows on his card counts, too: it may be newer, and he has perhaps only its key.
     const isHis = ({ contact }: Held): boolean =>

@@ -67,7 +67,7 @@ export const wordsOf = (text: string): readonly string[] =>
   foldText(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
 /** "Белова, Анна" is "Анна Белова". */
-const keyOf = (name: string): string => [...wordsOf(name)].sort().join(' ');
+export const keyOf = (name: string): string => [...wordsOf(name)].sort().join(' ');
 
 /** How letters name a contact. One of a firm has no name: its address stands alone. */
 const namesOf = (contact: ContactEntry, email: string): readonly string[] => {
