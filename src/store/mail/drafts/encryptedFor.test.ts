@@ -126,6 +126,11 @@ const cases: Record<string, Case> = {
     found: ['valid'],
     doubt: 'Для boris@b.ru есть только сертификат «Белов Борис Львович».',
   },
+  'a valid one of his with consent rather than one that nobody vouches for': {
+    own: [aCertificate('distrusted', 'boris@home.ru'), aCertificate('valid', 'boris@club.ru')],
+    found: ['valid'],
+    doubt: 'Для boris@b.ru есть только сертификат «Белов Борис» (boris@club.ru).',
+  },
   'one that is not valid only with consent, which tells why': {
     own: [aCertificate('distrusted', 'boris@b.ru')],
     found: ['distrusted'],

@@ -186,7 +186,12 @@ function choose(
     return { recipient, certificates: chosen.map(({ certificate }) => certificate) };
   }
   if (own.length > 0) return { recipient, certificates: own };
-  const doubted = able.find((one) => namesAddress(one) || namesOwner(one)) ?? able.find(isSound) ?? able[0];
+  const doubted =
+    able.find((one) => names(one, [email]) || namesOwner(one)) ??
+    his[0] ??
+    able.find(namesAddress) ??
+    able.find(isSound) ??
+    able[0];
   if (!doubted) return { recipient, certificates: [], fault: held.map(faultOf).find(Boolean) };
   return { recipient, certificates: [doubted.certificate], doubt: doubtOf(email, doubted) };
 }
