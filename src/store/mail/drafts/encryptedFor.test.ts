@@ -193,6 +193,18 @@ it.each([
   expect(await find()).toEqual([{ found: ['valid at home', 'valid at work'] }]);
 });
 
+it('encrypts also for whom the window shows, with what others publish of him, where the letter names somebody else', async () => {
+  const { know, find } = aLetter('"Глеб Жуков" <boris@b.ru>');
+  const gleb = { id: '4', name: 'Глеб', surname: 'Жуков', email: 'boris@b.ru' };
+  know(
+    AddressBookType.cardDav,
+    { ...boris, id: '3', certificates: [aCertificate('valid Boris', 'boris@b.ru')] },
+    { ...gleb, certificates: [aCertificate('valid Gleb', 'boris@b.ru', 'Жуков Глеб')] },
+  );
+  know(AddressBookType.local, { ...boris, certificates: [] });
+  expect(await find()).toEqual([{ found: ['valid Boris', 'valid Gleb'] }]);
+});
+
 it('encrypts of people who share an address for whom the letter names, with all that he has in several books', async () => {
   const { know, find } = aLetter('"Борис Белов" <boris@b.ru>');
   const colleague = { id: '3', name: 'Глеб', surname: 'Жуков', email: 'boris@b.ru' };

@@ -169,19 +169,20 @@ function choose(
   // Others may share the address.
   const his = sound.filter(({ certificate }) => isOwner(certificate, people[0]));
   const atAddress = sound.filter((one) => names(one, [email]));
+  const ofShown = his.find((one) => atAddress.includes(one)) ?? sound.find(namesOwner);
   const first =
     atAddress.find(({ contact }) => isWritten(recipient, contact, people[0]!)) ??
-    his.find((one) => atAddress.includes(one)) ??
-    sound.find(namesOwner) ??
+    ofShown ??
     // Where he reads this letter he may not have the key of one that names another address of his. This one may name his firm.
     atAddress.find(({ contact }) => keyOf(titleOf(contact)) === keyOf(titleOf(people[0]!))) ??
     // Nor has the user himself here, where his account has one.
     (own.length > 0 ? undefined : his.find(namesAddress)) ??
     atAddress[0];
   if (first) {
-    // What the window shows on his card counts, too: it may be newer, and he has perhaps only its key.
+    // What the window shows on his card counts, too: it may be newer, and he has perhaps only its key. Whom it shows reads the
+    // letter also when that names somebody else.
     const isHis = ({ contact }: Held): boolean =>
-      [first.contact, people[0]!].some((one) => isSamePerson(contact, one));
+      [first.contact, people[0]!, ofShown?.contact].some((one) => one && isSamePerson(contact, one));
     const chosen = sound.filter((one) => isHis(one) && (namesAddress(one) || namesOwner(one)));
     return { recipient, certificates: chosen.map(({ certificate }) => certificate) };
   }
