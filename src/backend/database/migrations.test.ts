@@ -240,21 +240,28 @@ it('what earlier programs have left empty hides no account or letter, nor has th
 
 it('a letter that an earlier program has stored without anything in it makes way for the real one', () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
-  change(file, `UPDATE Preview SET "from" = '', "to" = '', plainText = '' WHERE id IN (12, 15)`);
+  change(
+    file,
+    `UPDATE Preview SET "from" = '', "to" = '', plainText = '', htmlBody = '<p></p>' WHERE id IN (12, 15)`,
+  );
   change(file, `UPDATE Preview SET subject = '' WHERE id IN (12, 15)`);
   change(file, `INSERT INTO Preview (folderId, UID, "from") VALUES (8, 7, 'anna@b.ru')`);
   // One that an account keeps only here stays, but does not keep the real one away.
   change(file, `INSERT INTO Preview (folderId, popUID, localMessage) VALUES (8, 'a', 1)`);
+  change(file, `INSERT INTO Preview (folderId, htmlBody) VALUES (8, '<img src="https://b.ru/1.png">')`);
   const { rows, broken } = contents(file);
   expect(rows.Preview!.map(({ id, popUID }) => [id, popUID])).toEqual(
-    [15, 16, 17, 18].map((id) => [id, null]),
+    [15, 16, 17, 18, 19].map((id) => [id, null]),
   );
   expect([rows.Message!.length, broken]).toEqual([2, []]);
 });
 
 it('a letter stands once whose number its server has not told an earlier program; any other such letter is looked for', () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
-  change(file, `UPDATE Preview SET messageId = 'a', date = '2026-03-01T10:00:00.000Z', isEncrypted = 0`);
+  change(
+    file,
+    `UPDATE Preview SET messageId = 'a', date = '2026-03-01T10:00:00.000Z', isEncrypted = 0, "from" = 'b'`,
+  );
   change(
     file,
     `INSERT INTO Preview (id, folderId, accountId, UID, messageId, date, subject, "from", isEncrypted, localMessage) VALUES
@@ -264,6 +271,14 @@ it('a letter stands once whose number its server has not told an earlier program
        (26, 8, 3, 7, 'made-up', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0), (27, 8, 3, 0, 'also-so', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0),
        (28, 8, 3, 0, 'or-so', '2026-03-02T10:00:00.000Z', '№13', 'c', 0, 0), (29, 8, 3, 0, 'a@b', '2026-03-02T10:00:00.000Z', '№13', 'b', 0, 0)`,
   );
+  // Others with the same words, and a forged one.
+  change(
+    file,
+    `INSERT INTO Preview (id, folderId, accountId, UID, messageId, date, subject, "from", plainText, isEncrypted) VALUES
+       (30, 8, 3, 30, '', '2026-03-03T10:00:00.000Z', 'Скан', 'b', '', 0), (31, 8, 3, 0, '', '2026-03-03T10:00:00.000Z', 'Скан', 'b', '', 0),
+       (32, 8, 3, 32, 'c@b', '2026-03-03T10:00:00.000Z', 'Счёт', 'b', '1', 0), (33, 8, 3, 0, 'c@b', '2026-03-03T10:00:00.000Z', 'Счёт', 'b', '2', 0);
+     INSERT INTO Attachment (previewId, filename, size) VALUES (30, 'скан.pdf', 1), (31, 'скан.pdf', 2)`,
+  );
   // One has been noted already.
   change(file, createTable('UnsettledPreview', TABLES.UnsettledPreview));
   change(file, 'INSERT INTO UnsettledPreview (previewId) VALUES (21)');
@@ -271,8 +286,8 @@ it('a letter stands once whose number its server has not told an earlier program
   change(file, "UPDATE Preview SET bcc = 'c' WHERE id = 20");
   const dataBase = new DataBase({ file });
   const ids = dataBase.rows<{ id: number }>('SELECT id FROM Preview ORDER BY id').map(({ id }) => id);
-  expect(ids).toEqual([12, 15, 16, 21, 22, 23, 25, 26, 28, 29]);
-  expect(dataBase.getUnsettledMessages(3).map(({ id }) => id)).toEqual([21, 22, 28, 29]);
+  expect(ids).toEqual([12, 15, 16, 21, 22, 23, 25, 26, 28, 29, 30, 31, 32, 33]);
+  expect(dataBase.getUnsettledMessages(3).map(({ id }) => id)).toEqual([21, 22, 28, 29, 31, 33]);
   expect(dataBase.rows(`SELECT id FROM Preview WHERE bcc = 'c'`)).toEqual([{ id: 12 }, { id: 23 }]);
   dataBase.close();
 });
@@ -316,10 +331,11 @@ it('an account has each folder once that earlier programs have made anew, with a
        (24, 3, 'Junk', 1), (25, 3, 'Junk', NULL), (26, 3, 'Junk', 1), (27, 3, 'Junk', 0);
      UPDATE MailAccount SET otherParams = '${params}' WHERE id = 4;
      UPDATE MailAccount SET otherParams = '{"mailProcessingRules":{"moveToFolderId":24}}' WHERE id = 3;
-     UPDATE Preview SET folderId = id + 10, localMessage = id = 15;
+     UPDATE Preview SET folderId = id + 10, localMessage = id = 15, "from" = 'c', messageId = id;
      INSERT INTO Preview (id, folderId, accountId, "from", localMessage, UID) VALUES
        (30, 21, 3, 'a', 1, 0), (31, 24, 3, 'b', 0, 0), (32, 27, 3, 'c', 0, 112), (33, 27, 3, 'd', 1, 0),
-       (34, 27, 3, 'e', 0, 7)`,
+       (34, 27, 3, 'e', 0, 7), (35, 27, 3, 'f', 0, 112);
+     UPDATE Preview SET subject = '№12', messageId = 12 WHERE id = 32`,
   );
   const { rows, broken } = contents(file);
   expect(rows.Folder!.map(({ id }) => id)).toEqual([8, 21, 22, 23]);
@@ -332,7 +348,10 @@ it('an account has each folder once that earlier programs have made anew, with a
     [33, 22],
     // Its server may be away for good.
     [34, 22],
+    // The server has given its number to another letter.
+    [35, 22],
   ]);
+  expect(rows.Preview!.at(-1)).toMatchObject({ UID: 0 });
   expect(rows.ThreadByFolder!.map(({ folderId }) => folderId).toSorted()).toEqual([21, 22]);
   const { mailProcessingRules } = JSON.parse(String(rows.MailAccount![1]!.otherParams)) as {
     mailProcessingRules: typeof rules;
@@ -384,10 +403,19 @@ it('no letter shows what an encrypted one with its Message-ID says', () => {
      UPDATE Preview SET messageId = 15 WHERE id = 12;
      UPDATE Message SET decryptedContent = iif(previewId = 15, '<p>Привет</p>', iif(previewId = 12, 'Сообщение зашифровано', '<p>Тайна</p>'))`,
   );
+  // One has its own text in a file, another has no other than this one.
+  change(
+    file,
+    `INSERT INTO Preview (id, folderId, messageId, isEncrypted, decryptStatus, plainText, htmlBody) VALUES
+       (17, 8, 15, 0, 1, 'Файл', '<p>Файл</p>'), (18, 8, 15, 0, 1, 'Пока', '');
+     INSERT INTO Message (previewId, decryptedContent, decryptedContentPath) VALUES (17, '', 'a/b'), (18, x'', NULL)`,
+  );
   expect(contents(file).rows.Preview!.map(({ plainText, htmlBody }) => [plainText, htmlBody])).toEqual([
     ['Тайна', '<p>Тайна</p>'],
     ['Привет', '<p>Привет</p>'],
     ['Тайна', '<p>Тайна</p>'],
+    ['Файл', '<p>Файл</p>'],
+    ['Пока', ''],
   ]);
 });
 

@@ -169,7 +169,8 @@ const addColumn = (table: string, column: string, declaration: string): string =
  * the real one. That would never come.
  */
 const IS_EMPTY = `("from" IS NULL OR "from" = '') AND coalesce("to", '') = '' AND coalesce(subject, '') = ''
-  AND trim(coalesce(plainText, ''), char(9, 10, 13, 32)) = ''
+  AND coalesce(cc, '') = '' AND coalesce(bcc, '') = ''
+  AND trim(coalesce(plainText, '') || replace(coalesce(htmlBody, ''), '<p></p>', ''), char(9, 10, 13, 32)) = ''
   AND NOT EXISTS (SELECT 1 FROM Attachment WHERE previewId = Preview.id)`;
 
 const IS_WITHOUT_FOLDER = `id IN (
@@ -183,8 +184,20 @@ const IS_UNPLACED = `localMessage = 0 AND id IN (
 /** Whether `other` may be such a letter again, and it is known where that one is. */
 const IS_PLACED_TWIN = `other.folderId = Preview.folderId AND (other.UID > 0 OR other.localMessage = 1)
   AND other.isEncrypted IS Preview.isEncrypted AND other.subject IS Preview.subject`;
-const IS_NAMED_TWIN = `other.messageId = Preview.messageId AND substr(other.date, 1, 19) = substr(Preview.date, 1, 19)
-  AND ${IS_PLACED_TWIN}`;
+
+/** Devices send one scan after another, all with the same words. Of a letter that was written here other sizes may be noted. */
+const haveSameFiles = (...columns: readonly string[]): string => {
+  const filesOf = (letter: string) =>
+    `(SELECT json_group_array(file) FROM (
+       SELECT json_array(${columns.join()}) AS file FROM Attachment WHERE previewId = ${letter}.id ORDER BY file))`;
+  return `${filesOf('other')} = ${filesOf('Preview')}`;
+};
+
+const IS_NAMED_TWIN = `other.messageId = Preview.messageId AND Preview.messageId > ''
+  AND substr(other.date, 1, 19) = substr(Preview.date, 1, 19) AND ${IS_PLACED_TWIN}
+  AND what_is_written(other."from", other.subject, other.plainText)
+    = what_is_written(Preview."from", Preview.subject, Preview.plainText)
+  AND ${haveSameFiles('filename')}`;
 
 /** Puts conversations right that earlier versions have left otherwise. */
 const THREADS_ANEW: readonly string[] = [
@@ -214,11 +227,12 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
      WHERE coalesce(other.bcc, '') = '' AND ${IS_NAMED_TWIN}`,
     `DELETE FROM Preview WHERE ${IS_UNPLACED}
        AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_messageid WHERE ${IS_NAMED_TWIN})`,
-    // One without a Message-ID got another made-up one each time.
-    `DELETE FROM Preview WHERE ${IS_UNPLACED} AND instr(messageId, '@') = 0
+    // One without a Message-ID got another made-up one each time. Nobody knows what encrypted ones say.
+    `DELETE FROM Preview WHERE ${IS_UNPLACED} AND instr(messageId, '@') = 0 AND isEncrypted IS NOT 1
        AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_folder_and_date
          WHERE other.date = Preview.date AND instr(other.messageId, '@') = 0 AND ${IS_PLACED_TWIN}
-           AND other."from" IS Preview."from" AND other.plainText IS Preview.plainText)`,
+           AND other."from" IS Preview."from" AND other.plainText IS Preview.plainText
+           AND ${haveSameFiles('filename', 'size')})`,
     // The others are looked for. What no server has is kept here; otherwise nobody could move or delete it.
     `INSERT OR IGNORE INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${IS_UNPLACED}`,
     // They noted the signer of a letter with all those of its Message-ID, which a forger chooses: lists told that his is valid. Whoever

@@ -10,6 +10,15 @@ interface RepeatedFolder {
   readonly first: number;
 }
 
+/** Whether the folder that stays has a letter under the same number for which `condition` holds. */
+const isInFirst = (condition: string): string =>
+  `UID > 0 AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_folder_and_uid
+     WHERE other.folderId = @first AND other.UID = Preview.UID AND ${condition})`;
+
+/** Texts may differ: only one of them may have been decrypted. */
+const IS_SAME = `other.subject IS Preview.subject AND other."from" IS Preview."from"
+  AND ((other.messageId = Preview.messageId AND other.messageId > '') OR other.date = Preview.date)`;
+
 /**
  * Earlier versions made the folders that an account keeps only here once more with each change of its settings. Where its server had
  * one of the same name, too, they added that with each synchronisation, and fetched all of its letters again. `finish` is called
@@ -27,11 +36,19 @@ export function joinRepeatedFolders(store: Store, finish: () => void): void {
     for (const folder of repeated) {
       const isOfServer = 'EXISTS (SELECT 1 FROM Folder WHERE id = @id AND coalesce(local, 0) = 0)';
       // A server that cannot be reached any more would not give back what only this one had. Letters without a number are no copies.
-      const isInFirst = 'UID > 0 AND UID IN (SELECT UID FROM Preview WHERE folderId = @first)';
       store.run(
-        `DELETE FROM Preview WHERE folderId = @id AND ${isInFirst} AND ${IS_MIRROR} AND ${isOfServer}`,
+        `DELETE FROM Preview WHERE folderId = @id AND ${isInFirst(IS_SAME)} AND ${IS_MIRROR} AND ${isOfServer}`,
         folder,
       );
+      // The server has numbered its letters anew in between: these are looked for.
+      const isOther = `folderId = @id AND ${isInFirst('TRUE')} AND ${isOfServer}`;
+      store.run(
+        `INSERT OR IGNORE INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${isOther} AND localMessage IS NOT 1`,
+        folder,
+      );
+      store.run(`UPDATE Preview SET UID = 0 WHERE ${isOther}`, folder);
+      // These marks would go with their folder, and letters that are on their way there with them.
+      store.run('UPDATE UnsettledPreview SET movingTo = @first WHERE movingTo = @id', folder);
       store.run('UPDATE Preview SET folderId = @first WHERE folderId = @id', folder);
       store.run('DELETE FROM Folder WHERE id = ?', folder.id);
     }

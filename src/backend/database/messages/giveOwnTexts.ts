@@ -11,7 +11,8 @@ export function giveOwnTexts(store: Store): void {
      FROM (SELECT messageId FROM Preview WHERE messageId > '' GROUP BY messageId HAVING count(*) > 1) AS repeated
      CROSS JOIN Preview AS letter ON letter.messageId = repeated.messageId
      JOIN Message AS source ON source.previewId = letter.id
-     WHERE letter.isEncrypted = 0 AND letter.decryptStatus = 1 AND source.decryptedContent <> letter.htmlBody`,
+     WHERE letter.isEncrypted = 0 AND letter.decryptStatus = 1 AND CAST(source.decryptedContent AS TEXT) <> letter.htmlBody
+       AND coalesce(source.decryptedContentPath, '') = ''`,
   );
   store.transaction(() => {
     for (const { id, html } of letters)
