@@ -375,15 +375,18 @@ it('an account does not show the letters of a removed one whose number it has go
   const file = oldFile(TABLE_VERSION_CURRENT, []);
   mkdirSync(join(DEFAULT_MESSAGES_DIR, 'karl@b.ru'), { recursive: true });
   writeFileSync(join(DEFAULT_MESSAGES_DIR, 'karl@b.ru', '16.eml'), '');
-  // One of the account itself has lost its file, another has come from an account that has got a new address since.
+  // One of the account itself has lost its file, another has come from an account that has got a new address since, and the last one
+  // was moved here before its first account was removed.
   change(
     file,
-    `UPDATE Preview SET localMessage = 1, threadId = id;
+    `INSERT INTO Preview (id, folderId, accountId) VALUES (17, 8, 3);
+     INSERT INTO Message (previewId) VALUES (17);
+     UPDATE Preview SET localMessage = 1, threadId = id;
      UPDATE Message SET content = '', contentPath = iif(previewId = 15, 'a@b.ru/', 'karl@b.ru/') || previewId || '.eml'`,
   );
   const dataBase = new DataBase({ file });
-  expect(dataBase.getMessages({ accountId: 3, folderId: 8 }).map(({ id }) => id)).toEqual([15, 16]);
-  expect(dataBase.getLocalMessages().map(({ id }) => id)).toEqual([15, 16]);
+  expect(dataBase.getMessages({ accountId: 3, folderId: 8 }).map(({ id }) => id)).toEqual([15, 16, 17]);
+  expect(dataBase.getLocalMessages().map(({ id }) => id)).toEqual([15, 16, 17]);
   dataBase.close();
 });
 
