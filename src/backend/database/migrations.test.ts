@@ -249,9 +249,14 @@ it('a letter that an earlier program has stored without anything in it makes way
   // One that an account keeps only here stays, but does not keep the real one away.
   change(file, `INSERT INTO Preview (folderId, popUID, localMessage) VALUES (8, 'a', 1)`);
   change(file, `INSERT INTO Preview (folderId, htmlBody) VALUES (8, '<img src="https://b.ru/1.png">')`);
+  // The database lets nobody remove one with a tag.
+  change(
+    file,
+    'INSERT INTO Preview (id, folderId) VALUES (20, 8); INSERT INTO TagReference (messageId) VALUES (20)',
+  );
   const { rows, broken } = contents(file);
   expect(rows.Preview!.map(({ id, popUID }) => [id, popUID])).toEqual(
-    [15, 16, 17, 18, 19].map((id) => [id, null]),
+    [15, 16, 17, 18, 19, 20].map((id) => [id, null]),
   );
   expect([rows.Message!.length, broken]).toEqual([2, []]);
 });
@@ -277,7 +282,10 @@ it('a letter stands once whose number its server has not told an earlier program
     `INSERT INTO Preview (id, folderId, accountId, UID, messageId, date, subject, "from", plainText, isEncrypted) VALUES
        (30, 8, 3, 30, '', '2026-03-03T10:00:00.000Z', 'Скан', 'b', '', 0), (31, 8, 3, 0, '', '2026-03-03T10:00:00.000Z', 'Скан', 'b', '', 0),
        (32, 8, 3, 32, 'c@b', '2026-03-03T10:00:00.000Z', 'Счёт', 'b', '1', 0), (33, 8, 3, 0, 'c@b', '2026-03-03T10:00:00.000Z', 'Счёт', 'b', '2', 0);
-     INSERT INTO Attachment (previewId, filename, size) VALUES (30, 'скан.pdf', 1), (31, 'скан.pdf', 2)`,
+     INSERT INTO Attachment (previewId, filename, size) VALUES (30, 'скан.pdf', 1), (31, 'скан.pdf', 2);
+     INSERT INTO Preview (id, folderId, accountId, UID, messageId, date, "from", "to", htmlBody, isEncrypted) VALUES
+       (34, 8, 3, 34, '', '2026-03-04T10:00:00.000Z', 'b', 'c', '<p>1</p>', 0), (35, 8, 3, 0, '', '2026-03-04T10:00:00.000Z', 'b', 'c', '<p>2</p>', 0),
+       (36, 8, 3, 0, '', '2026-03-04T10:00:00.000Z', 'b', 'd', '<p>1</p>', 0)`,
   );
   // One has been noted already.
   change(file, createTable('UnsettledPreview', TABLES.UnsettledPreview));
@@ -286,8 +294,8 @@ it('a letter stands once whose number its server has not told an earlier program
   change(file, "UPDATE Preview SET bcc = 'c' WHERE id = 20");
   const dataBase = new DataBase({ file });
   const ids = dataBase.rows<{ id: number }>('SELECT id FROM Preview ORDER BY id').map(({ id }) => id);
-  expect(ids).toEqual([12, 15, 16, 21, 22, 23, 25, 26, 28, 29, 30, 31, 32, 33]);
-  expect(dataBase.getUnsettledMessages(3).map(({ id }) => id)).toEqual([21, 22, 28, 29, 31, 33]);
+  expect(ids).toEqual([12, 15, 16, 21, 22, 23, 25, 26, 28, 29, 30, 31, 32, 33, 34, 35, 36]);
+  expect(dataBase.getUnsettledMessages(3).map(({ id }) => id)).toEqual([21, 22, 28, 29, 31, 33, 35, 36]);
   expect(dataBase.rows(`SELECT id FROM Preview WHERE bcc = 'c'`)).toEqual([{ id: 12 }, { id: 23 }]);
   dataBase.close();
 });
@@ -334,8 +342,8 @@ it('an account has each folder once that earlier programs have made anew, with a
      UPDATE Preview SET folderId = id + 10, localMessage = id = 15, "from" = 'c', messageId = id;
      INSERT INTO Preview (id, folderId, accountId, "from", localMessage, UID) VALUES
        (30, 21, 3, 'a', 1, 0), (31, 24, 3, 'b', 0, 0), (32, 27, 3, 'c', 0, 112), (33, 27, 3, 'd', 1, 0),
-       (34, 27, 3, 'e', 0, 7), (35, 27, 3, 'f', 0, 112);
-     UPDATE Preview SET subject = '№12', messageId = 12 WHERE id = 32`,
+       (34, 27, 3, 'e', 0, 7), (35, 27, 3, 'f', 0, 112), (36, 27, 3, 'c', 0, 112);
+     UPDATE Preview SET subject = '№12', messageId = iif(id = 36, 'd@b', 12), date = 1 WHERE id IN (12, 32, 36)`,
   );
   const { rows, broken } = contents(file);
   expect(rows.Folder!.map(({ id }) => id)).toEqual([8, 21, 22, 23]);
@@ -348,8 +356,9 @@ it('an account has each folder once that earlier programs have made anew, with a
     [33, 22],
     // Its server may be away for good.
     [34, 22],
-    // The server has given its number to another letter.
+    // The server has given its number to other letters.
     [35, 22],
+    [36, 22],
   ]);
   expect(rows.Preview!.at(-1)).toMatchObject({ UID: 0 });
   expect(rows.ThreadByFolder!.map(({ folderId }) => folderId).toSorted()).toEqual([21, 22]);

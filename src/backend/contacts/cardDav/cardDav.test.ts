@@ -393,13 +393,21 @@ it('keeps certificates and units in the card of a contact that an earlier versio
   dataBase.run('UPDATE CardDavContact SET certificates = NULL');
   const { id: olga } = stored()[1]!;
   // Two processes of such a version could store a card at once.
-  dataBase.run(
-    'INSERT INTO CardDavContact (cdAccountId, url, name) SELECT cdAccountId, url, name FROM CardDavContact',
-  );
+  const storeTwice = () =>
+    dataBase.run(
+      `INSERT INTO CardDavContact (cdAccountId, url, name, isInTheBasket)
+         SELECT cdAccountId, url, name, 0 FROM CardDavContact`,
+    );
+  storeTwice();
   await save({ id: olga, title: 'Инженер' });
   await download();
   expect(names()).toEqual(['Анна', 'Ольга']);
   expect(hashes()[1]).toEqual([first!.thumbprint]);
+  // Somebody has put one of both into the basket.
+  dataBase.run('UPDATE CardDavContact SET isInTheBasket = 1');
+  storeTwice();
+  await download();
+  expect(stored()).toMatchObject(['Анна', 'Ольга'].map((name) => ({ name, isInTheBasket: 0 })));
 });
 
 it.each([true, false])(

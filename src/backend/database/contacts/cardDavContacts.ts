@@ -144,11 +144,15 @@ export function takeOverCardDavContacts(
     .filter(({ now, url }) => now !== url)
     .map((values) => ({ text, values }));
   if (commands.length > 0) store.run(commands);
-  // Two processes could store one card at once. Only the first row would hear of changes.
+  // Two processes could store one card at once. Only the first row would hear of changes. Somebody may have put one of both into the
+  // basket, and would lose the contact with it.
   if (hasRow(store, `SELECT 1 ${REPEATED} LIMIT 1`, accountId))
     store.run(
-      `DELETE FROM CardDavContact WHERE cdAccountId = @accountId AND url <> ''
-         AND id NOT IN (SELECT min(id) FROM CardDavContact WHERE cdAccountId = @accountId GROUP BY url)`,
+      `DELETE FROM CardDavContact WHERE id IN (
+         SELECT id FROM (
+           SELECT id, row_number() OVER (PARTITION BY url ORDER BY coalesce(isInTheBasket, 0), id) AS place
+           FROM CardDavContact WHERE cdAccountId = @accountId AND url <> '')
+         WHERE place > 1)`,
       { accountId },
     );
   store.run(

@@ -1,5 +1,6 @@
 import type { MailAccountParams } from '../../../types/mailAccount';
 import { changeOtherParams } from '../accounts/otherParams';
+import { IS_UNTAGGED } from '../messages/isUntagged';
 import { IS_MIRROR } from '../messages/unsettledMessages';
 import type { Store } from '../Store';
 import { tryPart } from '../tryPart';
@@ -15,9 +16,10 @@ const isInFirst = (condition: string): string =>
   `UID > 0 AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_folder_and_uid
      WHERE other.folderId = @first AND other.UID = Preview.UID AND ${condition})`;
 
-/** Texts may differ: only one of them may have been decrypted. */
+/** Texts may differ: only one of them may have been decrypted. Those without a Message-ID got a made-up one each time. */
 const IS_SAME = `other.subject IS Preview.subject AND other."from" IS Preview."from"
-  AND ((other.messageId = Preview.messageId AND other.messageId > '') OR other.date = Preview.date)`;
+  AND ((other.messageId = Preview.messageId AND other.messageId > '')
+    OR (other.date = Preview.date AND instr(coalesce(other.messageId, '') || coalesce(Preview.messageId, ''), '@') = 0))`;
 
 /**
  * Earlier versions made the folders that an account keeps only here once more with each change of its settings. Where its server had
@@ -37,7 +39,8 @@ export function joinRepeatedFolders(store: Store, finish: () => void): void {
       const isOfServer = 'EXISTS (SELECT 1 FROM Folder WHERE id = @id AND coalesce(local, 0) = 0)';
       // A server that cannot be reached any more would not give back what only this one had. Letters without a number are no copies.
       store.run(
-        `DELETE FROM Preview WHERE folderId = @id AND ${isInFirst(IS_SAME)} AND ${IS_MIRROR} AND ${isOfServer}`,
+        `DELETE FROM Preview WHERE folderId = @id AND ${isInFirst(IS_SAME)} AND ${IS_MIRROR} AND ${IS_UNTAGGED}
+           AND ${isOfServer}`,
         folder,
       );
       // The server has numbered its letters anew in between: these are looked for.
