@@ -73,6 +73,8 @@ it('has each group and contact in one place, where earlier versions have left tw
   dataBase.run('UPDATE GroupByGroup SET parentGroupId = ? WHERE subGroupId = ?', outer!, inner!);
   dataBase.run('UPDATE GroupByGroup SET parentGroupId = ? WHERE subGroupId = ?', inner!, outer!);
   dataBase.run(link, book, copied!);
+  const gone = 999;
+  dataBase.run(link, gone, copied!);
   save({ name: 'Анна' }, { name: 'Пётр' }, { name: 'Вера' });
   const places = [
     [outer, 1],
@@ -81,6 +83,7 @@ it('has each group and contact in one place, where earlier versions have left tw
     [copied, 2],
     [book, 3],
     [book, 3],
+    [gone, 3],
   ];
   for (const place of places)
     dataBase.run('INSERT INTO GroupByContact (parentGroupId, contactId) VALUES (?, ?)', ...place.map(Number));

@@ -3,12 +3,17 @@ import type { Store } from '../Store';
 
 /**
  * A group and a contact have one place each. Two processes of earlier versions could give one two places at once, of which only one
- * is shown, and a group could be put into one that it held itself, where nobody found it any more.
+ * is shown, and a group could be put into one that it held itself, where nobody found it any more. They also left places in groups that
+ * have gone: such a place counts only where there is no other.
  */
 export function settlePlaces(store: Store): void {
   if (hasRow(store, twice('GroupByGroup', 'subGroupId')))
     store.run(
-      'DELETE FROM GroupByGroup WHERE rowid NOT IN (SELECT max(rowid) FROM GroupByGroup GROUP BY subGroupId)',
+      `DELETE FROM GroupByGroup WHERE rowid <> (
+         SELECT rowid FROM GroupByGroup AS one WHERE one.subGroupId = GroupByGroup.subGroupId
+         ORDER BY parentGroupId = 0 OR parentGroupId IN (SELECT id FROM "Group") DESC, rowid DESC
+         LIMIT 1
+       )`,
     );
   for (let lost = lostGroups(store); lost.size > 0; lost = lostGroups(store))
     store.run('UPDATE GroupByGroup SET parentGroupId = 0 WHERE subGroupId = ?', topOf(lost));
@@ -16,7 +21,8 @@ export function settlePlaces(store: Store): void {
     store.run(
       `DELETE FROM GroupByContact WHERE rowid <> (
          SELECT rowid FROM GroupByContact AS one WHERE one.contactId = GroupByContact.contactId
-         ORDER BY parentGroupId IN (SELECT subGroupId FROM GroupByGroup) DESC, parentGroupId > 0 DESC, rowid DESC
+         ORDER BY parentGroupId IN (SELECT id FROM "Group" WHERE id IN (SELECT subGroupId FROM GroupByGroup)) DESC,
+           parentGroupId IN (SELECT id FROM "Group" WHERE isAddressBook = 1) DESC, rowid DESC
          LIMIT 1
        )`,
     );
