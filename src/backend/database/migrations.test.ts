@@ -249,14 +249,9 @@ it('a letter that an earlier program has stored without anything in it makes way
   // One that an account keeps only here stays, but does not keep the real one away.
   change(file, `INSERT INTO Preview (folderId, popUID, localMessage) VALUES (8, 'a', 1)`);
   change(file, `INSERT INTO Preview (folderId, htmlBody) VALUES (8, '<img src="https://b.ru/1.png">')`);
-  // The database lets nobody remove one with a tag.
-  change(
-    file,
-    'INSERT INTO Preview (id, folderId) VALUES (20, 8); INSERT INTO TagReference (messageId) VALUES (20)',
-  );
   const { rows, broken } = contents(file);
   expect(rows.Preview!.map(({ id, popUID }) => [id, popUID])).toEqual(
-    [15, 16, 17, 18, 19, 20].map((id) => [id, null]),
+    [15, 16, 17, 18, 19].map((id) => [id, null]),
   );
   expect([rows.Message!.length, broken]).toEqual([2, []]);
 });

@@ -15,7 +15,6 @@ import { forgetEarlierStamps } from './contacts/ldapFolders';
 import { copiesOf, copyName } from './copies';
 import { joinRepeatedFolders } from './folders/joinRepeatedFolders';
 import { giveOwnTexts } from './messages/giveOwnTexts';
-import { IS_UNTAGGED } from './messages/isUntagged';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
 import {
   createIndexes,
@@ -219,17 +218,17 @@ const THREADS_ANEW: readonly string[] = [
 /** What is done once, after a column or table that is new to a file, and all else that it lacks. */
 const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
   [createTable('PreviewForRules', TABLES.PreviewForRules)]: [
-    `DELETE FROM Preview WHERE ${IS_EMPTY} AND coalesce(localMessage, 0) <> 1 AND ${IS_UNTAGGED}`,
+    `DELETE FROM Preview WHERE ${IS_EMPTY} AND coalesce(localMessage, 0) <> 1`,
     `UPDATE Preview SET popUID = NULL WHERE ${IS_EMPTY}`,
     // Where a server did not tell the number of a letter that was sent or moved, they fetched it as another one. What an encrypted one
     // says may stand in their own alone, and so do those who get a hidden copy.
     `UPDATE Preview AS other INDEXED BY preview_by_messageid SET bcc = Preview.bcc
      FROM (SELECT * FROM Preview WHERE bcc > '' AND ${IS_UNPLACED}) AS Preview
      WHERE coalesce(other.bcc, '') = '' AND ${IS_NAMED_TWIN}`,
-    `DELETE FROM Preview WHERE ${IS_UNPLACED} AND ${IS_UNTAGGED}
+    `DELETE FROM Preview WHERE ${IS_UNPLACED}
        AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_messageid WHERE ${IS_NAMED_TWIN})`,
     // One without a Message-ID got another made-up one each time. Nobody knows what encrypted ones say.
-    `DELETE FROM Preview WHERE ${IS_UNPLACED} AND ${IS_UNTAGGED} AND instr(messageId, '@') = 0 AND isEncrypted IS NOT 1
+    `DELETE FROM Preview WHERE ${IS_UNPLACED} AND instr(messageId, '@') = 0 AND isEncrypted IS NOT 1
        AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_folder_and_date
          WHERE other.date = Preview.date AND instr(other.messageId, '@') = 0 AND ${IS_PLACED_TWIN}
            AND other."from" IS Preview."from" AND other."to" IS Preview."to"

@@ -1,6 +1,5 @@
 import type { MailAccountParams } from '../../../types/mailAccount';
 import { changeOtherParams } from '../accounts/otherParams';
-import { IS_UNTAGGED } from '../messages/isUntagged';
 import { IS_MIRROR } from '../messages/unsettledMessages';
 import type { Store } from '../Store';
 import { tryPart } from '../tryPart';
@@ -39,8 +38,7 @@ export function joinRepeatedFolders(store: Store, finish: () => void): void {
       const isOfServer = 'EXISTS (SELECT 1 FROM Folder WHERE id = @id AND coalesce(local, 0) = 0)';
       // A server that cannot be reached any more would not give back what only this one had. Letters without a number are no copies.
       store.run(
-        `DELETE FROM Preview WHERE folderId = @id AND ${isInFirst(IS_SAME)} AND ${IS_MIRROR} AND ${IS_UNTAGGED}
-           AND ${isOfServer}`,
+        `DELETE FROM Preview WHERE folderId = @id AND ${isInFirst(IS_SAME)} AND ${IS_MIRROR} AND ${isOfServer}`,
         folder,
       );
       // The server has numbered its letters anew in between: these are looked for.
