@@ -543,7 +543,7 @@ it('says beside a new signature why nobody trusts it yet', async () => {
 });
 
 it('signs nothing more once the certificate has expired, unless it had before the batch began', async () => {
-  const paths = Array.from({ length: 20 }, (_, i) => aFile(`${i}.txt`));
+  const paths = Array.from({ length: 200 }, (_, i) => aFile(`${i}.txt`));
   const inTwoYears = Date.now() + 2 * 365 * 86_400_000;
   vi.useFakeTimers({ toFake: ['Date'] });
   try {
