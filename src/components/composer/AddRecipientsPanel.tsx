@@ -1,5 +1,6 @@
 import type { RecipientField } from '../../store/mail/drafts/draftReducers';
-import { addRecipients, selectRecipientKeys } from '../../store/mail/drafts/recipients';
+import { selectRecipientKeys } from '../../store/mail/drafts/peopleByAddress';
+import { addRecipients } from '../../store/mail/drafts/recipients';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { ChooseRecipientsPanel } from './ChooseRecipientsPanel';

@@ -12,7 +12,7 @@ import {
   selectRecipientKeys,
   selectSearchedTexts,
   wholeNameOf,
-} from '../../store/mail/drafts/recipients';
+} from '../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../store/state';
 import { ListAvatar } from '../common/ListAvatar';
 import { isBackFromPanel } from '../common/isBackFromPanel';

@@ -3,7 +3,7 @@ import { selectRecipientCandidates } from '../../store/contacts/contactLists';
 import type { ContactEntry } from '../../store/contacts/contactsState';
 import { contactsInTree } from '../../store/contacts/treeRows';
 import { personWithAddress } from '../../shared/addresses';
-import { emailsOf, wholeNameOf } from '../../store/mail/drafts/recipients';
+import { emailsOf, wholeNameOf } from '../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../store/state';
 import { DialogButtonRow } from '../common/DialogButtonRow';
 import { PanelBody } from '../common/layout';

@@ -3,7 +3,7 @@ import InputBase from '@mui/material/InputBase';
 import { Users, X } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { isRecipient, personIn } from '../../shared/addresses';
-import { selectChipName, selectPersonOf } from '../../store/mail/drafts/recipients';
+import { selectChipName, selectPersonOf } from '../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../store/state';
 import { ListAvatar } from '../common/ListAvatar';
 import { AddressPopover } from '../mail/reading/AddressPopover';

@@ -5,7 +5,7 @@ import { bindCertificate, findHolder } from '../../store/contacts/certificateCon
 import { selectRecipientCandidates } from '../../store/contacts/contactLists';
 import { contactsActions } from '../../store/contacts/contactsSlice';
 import type { ContactEntry } from '../../store/contacts/contactsState';
-import { nameOf } from '../../store/mail/drafts/recipients';
+import { nameOf } from '../../store/mail/drafts/peopleByAddress';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { ConfirmDialog } from '../common/ConfirmDialog';
 import { SearchField } from '../common/SearchField';

@@ -4,7 +4,7 @@ import { someNames } from '../../shared/someNames';
 import { timestampOf } from '../../shared/timestampOf';
 import { selectChosenAccount } from '../mail/accounts/mailAccountsSlice';
 import { beginLetter, sendFile } from '../mail/drafts/beginLetter';
-import { emailsOf } from '../mail/drafts/recipients';
+import { emailsOf } from '../mail/drafts/peopleByAddress';
 import { requestExportvCard } from '../requests/addressBooks';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';

@@ -1,4 +1,4 @@
-import { selectNamedFinder } from '../../../store/mail/drafts/recipients';
+import { selectNamedFinder } from '../../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../../store/state';
 import { ListAvatar } from '../../common/ListAvatar';
 import { selectKnownPeople } from './rowPeople';

@@ -4,7 +4,7 @@ import { letterDate } from '../../../shared/dates';
 import { foldText } from '../../../shared/foldText';
 import { letterVerdict, signerInWords } from '../../../shared/letterVerdict';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
-import { selectNamedFinder } from '../../../store/mail/drafts/recipients';
+import { selectNamedFinder } from '../../../store/mail/drafts/peopleByAddress';
 import { type RootState, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';

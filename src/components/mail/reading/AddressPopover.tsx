@@ -8,7 +8,7 @@ import { SECTION } from '../../../constants/sections';
 import { personWithAddress, withOpenDomains } from '../../../shared/addresses';
 import { openContact, openNewContactTab } from '../../../store/contacts/contactTabs';
 import { beginLetter } from '../../../store/mail/drafts/beginLetter';
-import { selectNameAt, selectPersonOf } from '../../../store/mail/drafts/recipients';
+import { selectNameAt, selectPersonOf } from '../../../store/mail/drafts/peopleByAddress';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';

@@ -7,7 +7,7 @@ import { checkCertificates } from '../../certificates/checkCertificates';
 import { hasPresentKey, selectIsForEncryption } from '../../certificates/lists';
 import { selectContact } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
-import { nameOf } from '../../mail/drafts/recipients';
+import { nameOf } from '../../mail/drafts/peopleByAddress';
 import type { AppThunk, RootState } from '../../state';
 
 /** He may have others beside them, for other programs. */

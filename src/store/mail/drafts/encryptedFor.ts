@@ -11,15 +11,8 @@ import type { ContactEntry } from '../../contacts/contactsState';
 import { loadDirectoryDetails } from '../../contacts/loadContacts';
 import type { AppThunk, RootState } from '../../state';
 import { selectAccount } from '../accounts/mailAccountsSlice';
-import {
-  certificateOfAccount,
-  emailsOf,
-  keyOf,
-  recipientsOf,
-  selectPeopleOf,
-  wholeNameOf,
-  wordsOf,
-} from './recipients';
+import { emailsOf, keyOf, selectPeopleOf, wholeNameOf, wordsOf } from './peopleByAddress';
+import { certificateOfAccount, recipientsOf } from './recipients';
 
 /** With what a letter is encrypted for one of its recipients; without certificates it must not go out. */
 export interface EncryptedFor {
