@@ -88,10 +88,16 @@ it('asks on the first start, hides in the tray, comes back as it was, and quits 
   await menu.waitFor();
 
   const [width, height] = sizeOf(tray).split('x').map(Number);
+  const [main] = hands('search', '--onlyvisible', '--class', 'quorvex');
+  const leftEdge = () => Number(/Position: (\d+)/.exec(hands('getwindowgeometry', main!).join())?.[1]);
+  // As if it stood on a monitor that is gone when it comes back.
+  hands('windowmove', main!, 1500, 150);
+  await waitFor(() => leftEdge() > 1000, 'the window at the edge');
   await close('1280x800');
   await areSeen();
   hands('mousemove', '--window', tray, width! >> 1, height! >> 1, 'click', 1);
   await areSeen('1280x800');
+  await waitFor(() => leftEdge() === 160, 'the window in the middle');
   expect(await menu.isVisible()).toBe(true);
 
   const temp = join(station.home, 'tmp', 'Quorvex');

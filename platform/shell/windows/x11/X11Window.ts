@@ -4,7 +4,7 @@ import type { Grip } from '../../pages/pageTalk';
 import type { WindowState } from '../../types';
 import type { NativeWindow, WindowShape } from '../nativeWindow';
 import { ask, type Desktop, nextEvent, readNumbers } from './desktop';
-import { workArea } from './workArea';
+import { isInView, workArea } from './workArea';
 
 const WINDOW_MANAGER_LIMIT_MS = 3000;
 const POINTER_GAP_MS = 8;
@@ -45,27 +45,45 @@ export class X11Window implements NativeWindow {
   async takeOver(): Promise<this> {
     const { x, atoms } = this.#desktop;
     const window = this.#window;
-    const area = await workArea(this.#desktop);
-    const width = Math.min(this.#pixels(this.#shape.width), area.width);
-    const height = Math.min(this.#pixels(this.#shape.height), area.height);
     this.#withdraw();
     x.ChangeWindowAttributes(window, { overrideRedirect: false });
     if (this.#shape.isFrameless) {
       // The type must be the property's own name: window managers ignore it otherwise. 2: decorations, 0: none.
       x.ChangeProperty(0, window, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0]);
     }
-    x.ConfigureWindow(window, {
+    await this.#center({
+      width: this.#pixels(this.#shape.width),
+      height: this.#pixels(this.#shape.height),
+    });
+    return this;
+  }
+
+  /** The monitor that it was on may be gone, or have a smaller one in its place. */
+  async #comeIntoView(mayStandAside = false): Promise<void> {
+    const area = await this.#area();
+    const grip = { x: area.x + (area.width >> 1), y: area.y, width: 1, height: 1 };
+    if (!(await isInView(this.#desktop, mayStandAside ? grip : area))) await this.#center(area);
+  }
+
+  async #center(size: Size): Promise<void> {
+    const area = await workArea(this.#desktop);
+    const width = Math.min(size.width, area.width);
+    const height = Math.min(size.height, area.height);
+    this.#desktop.x.ConfigureWindow(this.#window, {
       x: area.x + Math.round((area.width - width) / 2),
       y: area.y + Math.round((area.height - height) / 2),
       width,
       height,
     });
-    return this;
   }
 
   async show(): Promise<void> {
     const { x, root, atoms } = this.#desktop;
     const window = this.#window;
+    const { isVisible, isMinimized, isMaximized } = await this.state();
+    if (isMinimized) await this.#setSizeHints();
+    // A maximized one gets its place from the window manager, and one that is seen may have been pushed partly aside.
+    if (!isVisible || !isMaximized) await this.#comeIntoView(isVisible && !isMinimized);
     if (!this.#isVisible) {
       const shown = nextEvent(
         x,
@@ -121,7 +139,14 @@ export class X11Window implements NativeWindow {
   async toggleMaximize(): Promise<void> {
     // Another screen may be in use by now, and what must be larger than that is not maximized.
     await this.#setSizeHints();
+    const maximized = (await this.#readState()).isMaximized && (await this.#area());
     this.#changeMaximized('toggle');
+    if (!maximized) return;
+    for (let tries = 0; tries < 20 && (await this.#area()).width === maximized.width; tries++) {
+      await wait(POINTER_GAP_MS);
+    }
+    // The browser puts it back where it was before, be there a monitor or not.
+    await this.#comeIntoView();
   }
 
   async state(): Promise<WindowState> {
@@ -182,11 +207,7 @@ export class X11Window implements NativeWindow {
   /** A maximized window that is dragged gets its old size back, with the pointer still on its title bar. */
   async #restoreUnder(pointer: { rootX: number; rootY: number }, maximized: Area): Promise<Area> {
     await this.toggleMaximize();
-    let area = maximized;
-    for (let tries = 0; tries < 20 && area.width === maximized.width; tries++) {
-      await wait(POINTER_GAP_MS);
-      area = await this.#area();
-    }
+    const area = await this.#area();
     const share = (pointer.rootX - maximized.x) / maximized.width;
     return { ...area, x: Math.round(pointer.rootX - area.width * share), y: maximized.y };
   }

@@ -1,24 +1,34 @@
 import type { Area } from 'x11';
 import { ask, type Desktop, readNumbers } from './desktop';
 
+/** The monitors, as far as the system tells them apart. */
+async function monitors({ x, screen }: Desktop): Promise<readonly Area[]> {
+  const xinerama = await ask<{ QueryScreens(answer: (e: Error | null, areas: Area[]) => void): void }>(
+    (answer) => x.require('xinerama', answer),
+  ).catch(() => undefined);
+  const areas = xinerama ? await ask<Area[]>((answer) => xinerama.QueryScreens(answer)).catch(() => []) : [];
+  return areas.length > 0 ? areas : [screen];
+}
+
+const holds = (area: Area, x: number, y: number): boolean =>
+  x >= area.x && x < area.x + area.width && y >= area.y && y < area.y + area.height;
+
+/** Whether no corner of the window is cut off, be it on one monitor or on several. */
+export async function isInView(desktop: Desktop, window: Area): Promise<boolean> {
+  const areas = await monitors(desktop);
+  const right = window.x + window.width - 1;
+  const bottom = window.y + window.height - 1;
+  return [window.x, right].every((x) =>
+    [window.y, bottom].every((y) => areas.some((area) => holds(area, x, y))),
+  );
+}
+
 /** The screen that the pointer is on, without the system's panels. */
 export async function workArea(desktop: Desktop): Promise<Area> {
   const { x, root, atoms, screen } = desktop;
   const pointer = await ask<{ rootX: number; rootY: number }>((answer) => x.QueryPointer(root, answer));
-  const xinerama = await ask<{ QueryScreens(answer: (e: Error | null, areas: Area[]) => void): void }>(
-    (answer) => x.require('xinerama', answer),
-  ).catch(() => undefined);
-  const screens = xinerama
-    ? await ask<Area[]>((answer) => xinerama.QueryScreens(answer)).catch(() => [])
-    : [];
-  const under = screens.find(
-    (area) =>
-      pointer.rootX >= area.x &&
-      pointer.rootX < area.x + area.width &&
-      pointer.rootY >= area.y &&
-      pointer.rootY < area.y + area.height,
-  );
-  const area = under ?? screen;
+  const areas = await monitors(desktop);
+  const area = areas.find((one) => holds(one, pointer.rootX, pointer.rootY)) ?? screen;
   const [left = 0, top = 0, workWidth = screen.width, workHeight = screen.height] = await readNumbers(
     desktop,
     root,
