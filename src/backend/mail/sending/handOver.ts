@@ -52,10 +52,34 @@ const OBSTACLES: { readonly [F in MailFailure]?: SendObstacle } = {
  * record. `beforeEnd` is called before the server can take it.
  */
 export async function handOver(letter: WrittenLetter, beforeEnd?: () => void): Promise<void> {
-  const { To, Cc, Bcc } = letter.params.message;
-  const hidden = new Set(letter.hiddenCopies.map(({ recipient }) => recipient));
-  const others = filledIn(Bcc).filter((entry) => !hidden.has(entry));
-  await give(letter, [...filledIn(To), ...filledIn(Cc), ...others], beforeEnd);
+  await give(letter, peopleOf(letter), beforeEnd);
+}
+
+function peopleOf({ params, hiddenCopies }: WrittenLetter): readonly string[] {
+  const { To, Cc, Bcc } = params.message;
+  const hidden = new Set(hiddenCopies.map(({ recipient }) => recipient));
+  return [...filledIn(To), ...filledIn(Cc), ...filledIn(Bcc).filter((entry) => !hidden.has(entry))];
+}
+
+/** Neither letter case nor the alphabet of a domain makes another one. */
+const mailboxOf = (entry: string): string => withLatinDomain(parseAddress(entry).address).toLowerCase();
+
+/**
+ * Somebody may stand among the recipients twice, written in two ways. His mailbox gets a further copy only when another certificate
+ * opens it, as that of somebody who shares the mailbox.
+ */
+function withoutRepeated(letter: WrittenLetter): WrittenLetter['hiddenCopies'] {
+  const { recipients = [], hiddenRecipients = [] } = letter.params;
+  const ofLetter = new Set(recipients.map(({ hash }) => hash));
+  const opening = new Map(peopleOf(letter).map((entry) => [mailboxOf(entry), ofLetter]));
+  return letter.hiddenCopies.filter(({ recipient }, place) => {
+    const hashes = hiddenRecipients[place]!.certificates.map(({ hash }) => hash);
+    const mailbox = mailboxOf(recipient);
+    const known = opening.get(mailbox) ?? new Set();
+    if (hashes.every((hash) => known.has(hash))) return false;
+    opening.set(mailbox, new Set([...known, ...hashes]));
+    return true;
+  });
 }
 
 /** For whoever is told when the process is killed before all have their copies. These do not hang on it. */
@@ -76,7 +100,7 @@ const NOT_TRIED = 'Сервер слишком долго не принимал 
 export async function handOverHidden(letter: WrittenLetter): Promise<ErrorMsg[]> {
   const errorMsgs: ErrorMsg[] = [];
   const { id } = letter.params.message;
-  const copies = letter.hiddenCopies.map((copy) => ({
+  const copies = withoutRepeated(letter).map((copy) => ({
     ...copy,
     address: parseAddress(copy.recipient).address,
   }));
@@ -92,7 +116,9 @@ export async function handOverHidden(letter: WrittenLetter): Promise<ErrorMsg[]>
       noting(() => dataBase.forgetHiddenCopy(id, address));
     } catch (error) {
       lostMs += performance.now() - start;
-      const title = `Письмо отправлено. Скрытая копия не отправлена: ${address}`;
+      const isUncertain = (error as SendError).obstacle === 'uncertain';
+      const said = isUncertain ? 'Скрытая копия могла не уйти' : 'Скрытая копия не отправлена';
+      const title = `Письмо отправлено. ${said}: ${address}`;
       errorMsgs.push({ ...asErrorMsg(error, 'handOverHidden', { title }), title });
     }
   }
@@ -106,7 +132,10 @@ async function give(
 ): Promise<void> {
   const { enableDeliveryReport } = params.message;
   // People who share a mailbox get one letter there.
-  const recipients = [...new Set(people.map((entry) => withLatinDomain(parseAddress(entry).address)))];
+  const mailboxes = new Map(
+    people.map((entry) => [mailboxOf(entry), withLatinDomain(parseAddress(entry).address)]),
+  );
+  const recipients = [...mailboxes.values()];
   const send = async (username?: string) => {
     const session = await startSmtpSession(account, username);
     session.beforeEnd = beforeEnd;

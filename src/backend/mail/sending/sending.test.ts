@@ -159,6 +159,27 @@ it('lets nobody find in an encrypted letter who else has got it', async () => {
   expect(sent.stored).toMatchObject([{ htmlBody: 'Сообщение зашифровано', containAttachments: 0 }]);
 });
 
+it('gives one letter to a mailbox that is named in several ways, unless others open it with a certificate of their own', async () => {
+  const anna = await aSender('twice@x');
+  const { anna512 } = testWorld();
+  const other = describeCertificate(pki.Certificate.import(Buffer.from(anna512.certificate)));
+  const message = aLetter(anna, {
+    To: ['Борис <boris@x>', 'vera@почта.рф'],
+    Cc: ['Boris@X'],
+    Bcc: ['boris@X', 'Вера <vera@xn--80a1acny.xn--p1ai>', 'Глеб <boris@x>', 'gleb@x', 'Gleb@x'],
+  });
+  const before = service.smtp.letters.length;
+  await send(order(message));
+  const hiddenRecipients = message.Bcc.map((recipient) => ({
+    recipient,
+    certificates: [recipient.startsWith('Глеб') ? other : service.ivan],
+  }));
+  await send(order(message, { encrypted: true, recipients: [service.ivan], hiddenRecipients }));
+  const sent = service.smtp.letters.slice(before).map(({ to }) => to.join().toLowerCase());
+  const inView = 'boris@x,vera@почта.рф';
+  expect(sent).toEqual([`${inView},gleb@x`, inView, 'boris@x', 'gleb@x']);
+});
+
 it('makes one hidden copy at a time, whatever their number, and knows who has still to get his', async () => {
   const anna = await aSender('hidden@x');
   const hiddenRecipients = Array.from({ length: 12 }, (_, i) => ({

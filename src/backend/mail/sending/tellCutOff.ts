@@ -18,7 +18,7 @@ const notSent = (subject: string | null, reason: string): ErrorMsg =>
   });
 
 /** After a colon the window would show no addresses. */
-function inWords({ subject, to, isHandedOver, lacking }: CutOffLetter): ErrorMsg {
+function inWords({ subject, recipients, isHandedOver, lacking }: CutOffLetter): ErrorMsg {
   if (lacking)
     return failure({
       title: `${named(subject)} ушло, но не все скрытые копии: программа прервалась раньше`,
@@ -27,7 +27,7 @@ function inWords({ subject, to, isHandedOver, lacking }: CutOffLetter): ErrorMsg
   if (!isHandedOver) return notSent(subject, 'программа закрылась раньше, чем его принял сервер');
   return failure({
     title: `${named(subject)} могло уйти: программа прервалась, когда его принимал сервер`,
-    text: `Письмо лежит в черновиках. Прежде чем отправлять его снова, уточните у получателей, пришло ли оно (${to ?? ''})`,
+    text: `Письмо лежит в черновиках. Прежде чем отправлять его снова, уточните у получателей, пришло ли оно (${recipients})`,
   });
 }
 
