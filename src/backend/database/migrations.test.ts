@@ -417,12 +417,21 @@ it('no letter shows what an encrypted one with its Message-ID says', () => {
        (17, 8, 15, 0, 1, 'Файл', '<p>Файл</p>'), (18, 8, 15, 0, 1, 'Пока', '');
      INSERT INTO Message (previewId, decryptedContent, decryptedContentPath) VALUES (17, '', 'a/b'), (18, x'', NULL)`,
   );
+  // These were sent encrypted and are kept openly: one was looked at without a key, of the other only the source was fetched so.
+  change(
+    file,
+    `INSERT INTO Preview (id, folderId, messageId, isEncrypted, isSigned, decryptStatus, plainText, htmlBody) VALUES
+       (19, 8, 19, 0, 1, 0, 'Сообщение зашифровано', 'Сообщение зашифровано'), (20, 8, 15, 0, 1, 1, 'Договор', '<p>Договор</p>');
+     INSERT INTO Message (previewId, decryptedContent) VALUES (19, '<p>Счёт</p>'), (20, 'Сообщение зашифровано')`,
+  );
   expect(contents(file).rows.Preview!.map(({ plainText, htmlBody }) => [plainText, htmlBody])).toEqual([
     ['Тайна', '<p>Тайна</p>'],
     ['Привет', '<p>Привет</p>'],
     ['Тайна', '<p>Тайна</p>'],
     ['Файл', '<p>Файл</p>'],
     ['Пока', ''],
+    ['Счёт', '<p>Счёт</p>'],
+    ['Договор', '<p>Договор</p>'],
   ]);
 });
 
