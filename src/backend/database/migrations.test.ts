@@ -388,9 +388,17 @@ it('an account does not show the letters of a removed one whose number it has go
      UPDATE Preview SET localMessage = 1, threadId = id;
      UPDATE Message SET content = '', contentPath = iif(previewId = 15, 'a@b.ru/', 'karl@b.ru/') || previewId || '.eml'`,
   );
+  // An account has got only the number of a removed one's folder. A rule of another removed one had put a letter there.
+  writeFileSync(join(DEFAULT_MESSAGES_DIR, 'karl@b.ru', '19.eml'), '');
+  change(
+    file,
+    `INSERT INTO Preview (id, folderId, accountId, localMessage) VALUES (18, 8, 99, 1), (19, 8, 99, 1);
+     INSERT INTO Message (previewId, contentPath) VALUES (18, 'karl@b.ru/18.eml'), (19, 'karl@b.ru/19.eml')`,
+  );
   const dataBase = new DataBase({ file });
-  expect(dataBase.getMessages({ accountId: 3, folderId: 8 }).map(({ id }) => id)).toEqual([15, 16, 17]);
-  expect(dataBase.getLocalMessages().map(({ id }) => id)).toEqual([15, 16, 17]);
+  const listed = dataBase.getMessages({ accountId: 3, folderId: 8 });
+  expect(listed.map(({ id, accountId }) => [id, accountId])).toEqual([15, 16, 17, 19].map((id) => [id, 3]));
+  expect(dataBase.getLocalMessages().map(({ id }) => id)).toEqual([15, 16, 17, 19]);
   dataBase.close();
 });
 
