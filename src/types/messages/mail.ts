@@ -150,7 +150,7 @@ export interface SendingFunctions {
   settleLetters(): void;
   /**
    * For a letter that was being sent when its worker died: whether it had gone out. Then its copy is filed and its draft
-   * removed, as after any other.
+   * removed, as after any other. Fails when nobody knows.
    */
   finishSending(message: MailMessage): boolean;
   saveMessageDraft(params: SendMessageParams): ServiceResult<MessageSaveResult>;

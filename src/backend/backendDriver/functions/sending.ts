@@ -112,13 +112,11 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
   },
 
   finishSending: (message) => {
-    const isSent = finishSending(message);
-    if (!isSent) {
-      tellCutOff(sendMessageToRenderer, false, onTheirWay);
-      // Whoever asks tells the user himself that it is not sent.
-      dataBase.endSending(message.id);
-    }
-    return { result: isSent };
+    if (finishSending(message)) return { result: true };
+    const unsure = tellCutOff(sendMessageToRenderer, false, onTheirWay, message.id);
+    // Whoever asks tells the user himself that it is not sent.
+    dataBase.endSending(message.id);
+    return { result: false, ...(unsure.length > 0 && { errorMsgs: reportAll(unsure, SENDING) }) };
   },
 
   saveMessageDraft: async (params) => {

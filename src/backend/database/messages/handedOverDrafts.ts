@@ -31,7 +31,7 @@ export const noteHiddenCopies = (store: Store, previewId: number, recipients: re
 export const forgetHiddenCopy = (store: Store, previewId: number, recipient: string): void =>
   void store.run('DELETE FROM HiddenCopy WHERE previewId = ? AND recipient = ?', previewId, recipient);
 
-interface CutOffLetter extends Pick<PreviewRow, 'subject'> {
+interface CutOffLetter extends Pick<PreviewRow, 'id' | 'subject'> {
   readonly recipients: string;
   readonly isHandedOver: number;
   /** Who may lack his hidden copy of a letter that has gone out to the others. */
@@ -47,7 +47,7 @@ export const takeCutOff = (store: Store, isStart = false, underWay: Iterable<num
     const values = { from: isStart ? 0 : 1, underWay: JSON.stringify([...underWay]) };
     const isCutOff = 'isHandedOver >= @from AND previewId NOT IN (SELECT value FROM json_each(@underWay))';
     const letters = store.rows<CutOffLetter>(
-      `SELECT letter.subject, mark.isHandedOver,
+      `SELECT letter.id, letter.subject, mark.isHandedOver,
          concat_ws(', ', nullif(letter."to", ''), nullif(letter.cc, ''), nullif(letter.bcc, '')) AS recipients,
          (SELECT group_concat(recipient, ', ' ORDER BY rowid) FROM HiddenCopy WHERE previewId = letter.id) AS lacking
        FROM HandedOverDraft AS mark

@@ -662,8 +662,10 @@ describe('a process that is killed', () => {
       // the next synchronisation sees to it.
       if (step === 'messageSave' || step === 'findMessagesAsync') await synchronizeAllMailAccounts(true);
       else {
-        const { result: isSent } = await sendingFunctions.finishSending(changed);
+        const { result: isSent, errorMsgs } = await sendingFunctions.finishSending(changed);
         expect(isSent).toBe(!isUnknown);
+        const unsure = [{ title: expect.stringContaining('могло уйти') as string }];
+        if (isUnknown) expect(errorMsgs ?? []).toMatchObject(step === 'beginSending' ? [] : unsure);
         expect(dataBase.takeCutOff(true)).toEqual([]);
         if (!isSent) return;
         await sentCopies();

@@ -33,10 +33,21 @@ function inWords({ subject, recipients, isHandedOver, lacking }: CutOffLetter): 
 
 /**
  * Tells of letters that a killed process was sending, so that nobody sends them twice unawares, or believes that they are sent.
- * Drafts whose letters are `underWay` are none of these.
+ * Drafts whose letters are `underWay` are none of these. What there is to say of the draft `askedFor` is left to whoever asks.
  */
-export function tellCutOff(push: Push, isStart = false, underWay: Iterable<number> = []): void {
-  tell(push, dataBase.takeCutOff(isStart, underWay).map(inWords));
+export function tellCutOff(
+  push: Push,
+  isStart = false,
+  underWay: Iterable<number> = [],
+  askedFor = 0,
+): ErrorMsg[] {
+  const letters = dataBase.takeCutOff(isStart, underWay);
+  const recordsOf = (isMeant: (letter: CutOffLetter) => boolean) => letters.filter(isMeant).map(inWords);
+  tell(
+    push,
+    recordsOf(({ id }) => id !== askedFor),
+  );
+  return recordsOf(({ id }) => id === askedFor);
 }
 
 /** The same of drafts whose page was lost before it could have them sent. */
