@@ -282,6 +282,13 @@ it('a letter stands once whose number its server has not told an earlier program
        (34, 8, 3, 34, '', '2026-03-04T10:00:00.000Z', 'b', 'c', '<p>1</p>', 0), (35, 8, 3, 0, '', '2026-03-04T10:00:00.000Z', 'b', 'c', '<p>2</p>', 0),
        (36, 8, 3, 0, '', '2026-03-04T10:00:00.000Z', 'b', 'd', '<p>1</p>', 0)`,
   );
+  // Only the server's copy of what was sent encrypted has got a file.
+  change(
+    file,
+    `INSERT INTO Preview (id, folderId, accountId, UID, messageId, date, "from", isEncrypted) VALUES
+       (37, 8, 3, 37, 'd@b', '2026-03-05T10:00:00.000Z', 'b', 1), (38, 8, 3, 0, 'd@b', '2026-03-05T10:00:00.000Z', 'b', 1);
+     INSERT INTO Attachment (previewId, filename) VALUES (37, 'smime.p7m')`,
+  );
   // One has been noted already.
   change(file, createTable('UnsettledPreview', TABLES.UnsettledPreview));
   change(file, 'INSERT INTO UnsettledPreview (previewId) VALUES (21)');
@@ -289,7 +296,7 @@ it('a letter stands once whose number its server has not told an earlier program
   change(file, "UPDATE Preview SET bcc = 'c' WHERE id = 20");
   const dataBase = new DataBase({ file });
   const ids = dataBase.rows<{ id: number }>('SELECT id FROM Preview ORDER BY id').map(({ id }) => id);
-  expect(ids).toEqual([12, 15, 16, 21, 22, 23, 25, 26, 28, 29, 30, 31, 32, 33, 34, 35, 36]);
+  expect(ids).toEqual([12, 15, 16, 21, 22, 23, 25, 26, 28, 29, 30, 31, 32, 33, 34, 35, 36, 37]);
   expect(dataBase.getUnsettledMessages(3).map(({ id }) => id)).toEqual([21, 22, 28, 29, 31, 33, 35, 36]);
   expect(dataBase.rows(`SELECT id FROM Preview WHERE bcc = 'c'`)).toEqual([{ id: 12 }, { id: 23 }]);
   dataBase.close();

@@ -185,7 +185,10 @@ const IS_UNPLACED = `localMessage = 0 AND id IN (
 const IS_PLACED_TWIN = `other.folderId = Preview.folderId AND (other.UID > 0 OR other.localMessage = 1)
   AND other.isEncrypted IS Preview.isEncrypted AND other.subject IS Preview.subject`;
 
-/** Devices send one scan after another, all with the same words. Of a letter that was written here other sizes may be noted. */
+/**
+ * Devices send one scan after another, all with the same words. Of a letter that was written here other sizes may be noted, and of an
+ * encrypted one no files at all: it has them in itself.
+ */
 const haveSameFiles = (...columns: readonly string[]): string => {
   const filesOf = (letter: string) =>
     `(SELECT json_group_array(file) FROM (
@@ -197,7 +200,7 @@ const IS_NAMED_TWIN = `other.messageId = Preview.messageId AND Preview.messageId
   AND substr(other.date, 1, 19) = substr(Preview.date, 1, 19) AND ${IS_PLACED_TWIN}
   AND what_is_written(other."from", other.subject, other.plainText)
     = what_is_written(Preview."from", Preview.subject, Preview.plainText)
-  AND ${haveSameFiles('filename')}`;
+  AND (Preview.isEncrypted = 1 OR ${haveSameFiles('filename')})`;
 
 /** Puts conversations right that earlier versions have left otherwise. */
 const THREADS_ANEW: readonly string[] = [
