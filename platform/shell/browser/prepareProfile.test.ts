@@ -1,13 +1,15 @@
-import fs, { existsSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import fs, { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { prepareProfile } from './prepareProfile';
 
-it('begins a new profile when the administrator has left files in the old one', () => {
+it('begins a new profile when the administrator has left files in the old one, and removes that when it can', () => {
   const data = mkdtempSync(join(tmpdir(), 'profile-'));
   const folder = join(data, 'browser');
+  const others = ['browser-printing', 'browser-1.txt'];
+  for (const name of ['browser-1767300000000', ...others]) mkdirSync(join(data, name));
   prepareProfile(folder);
   const foreign = join(folder, 'foreign');
   writeFileSync(foreign, '');
@@ -26,5 +28,5 @@ it('begins a new profile when the administrator has left files in the old one', 
     change(write);
   }
   expect(readdirSync(folder)).toEqual(['Default']);
-  expect(readdirSync(data)).toHaveLength(2);
+  expect(readdirSync(data).sort()).toEqual(['browser', ...others].sort());
 });

@@ -1,6 +1,14 @@
-import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  readlinkSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { hostname } from 'node:os';
-import { join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
 const DENIED = 2;
 
@@ -75,6 +83,19 @@ export function prepareProfile(folder: string): void {
     // A start with the administrator's rights has left files there that only he may change, or remove.
     renameSync(folder, `${folder}-${Date.now()}`);
     prepare(folder);
+  }
+  removeFormer(folder);
+}
+
+/** The user gets them back from a later start with those rights, and only then can they go. */
+function removeFormer(folder: string): void {
+  const former = new RegExp(`^${basename(folder)}-\\d+$`);
+  for (const name of readdirSync(dirname(folder)).filter((one) => former.test(one))) {
+    try {
+      rmSync(join(dirname(folder), name), { recursive: true, force: true });
+    } catch {
+      // The next start tries again.
+    }
   }
 }
 

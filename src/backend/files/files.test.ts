@@ -3,6 +3,7 @@ import {
   chmodSync,
   chownSync,
   existsSync,
+  linkSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -272,6 +273,7 @@ describe('data folders', () => {
       const elsewhere = join(newFolder(), 'a.txt');
       writeFileSync(elsewhere, 'a');
       symlinkSync(dirname(elsewhere), dirname(linked!));
+      linkSync(elsewhere, join(folder, 'same.txt'));
       giveToOwner(folder);
       const owners = [folder, dirname(mine!), mine!, others!, elsewhere].map((path) => statSync(path).uid);
       expect(owners).toEqual([1234, 1234, 1234, 77, 0]);
