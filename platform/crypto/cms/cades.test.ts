@@ -283,6 +283,46 @@ describe('CAdES', () => {
     await answering.close();
   });
 
+  it('believes a list that suspends the signer or his authority rather than an older answer that clears them', async () => {
+    const parent = new TestAuthority({ subject: '/CN=Головной УЦ' });
+    const above = await serveWorld({ ...world, issuer: parent, ocspResponder: parent });
+    const extensions = [...AUTHORITY, `authorityInfoAccess = OCSP;URI:${above.ocspUrl}`];
+    const middle = new TestAuthority({ subject: '/CN=Филиал', extensions }, parent);
+    const answering = await serveWorld({ ...world, issuer: middle, ocspResponder: middle });
+    const person = identity(middle.issue({ subject: '/CN=Пётр' }));
+    const at = (minutes: number) => new Date(Date.now() + minutes * 60_000);
+    const signWhen = (minutes: number, authority: TestAuthority, { serial }: typeof person.certificate) => {
+      const list = buildRevocationList({
+        issuer: parseCertificate(authority.certificate).subject,
+        thisUpdate: at(minutes),
+        nextUpdate: at(60),
+        number: 1,
+        revoked: [{ serial: BigInt(`0x${serial}`), time: at(-40), reason: 6 }],
+        signer: parsePkcs8(authority.key),
+      });
+      return signWithStamps(
+        { ...person, content: contract },
+        {
+          ...order,
+          ocspService: { url: answering.ocspUrl },
+          intermediates: [...order.intermediates, parseCertificate(middle.certificate)],
+          roots: [...order.roots, parseCertificate(parent.certificate)],
+          revocationLists: [parseRevocationList(list), ...order.revocationLists!],
+          level: 'XLT1',
+        },
+      );
+    };
+    for (const [authority, suspended] of [
+      [parent, parseCertificate(middle.certificate)],
+      [middle, person.certificate],
+    ] as const) {
+      await expect(signWhen(1, authority, suspended)).rejects.toThrow('отозван');
+      // The suspension has ended since.
+      expect(cadesLevel((await signWhen(-30, authority, suspended)).signers[0]!)).toBe('XLT1');
+    }
+    await Promise.all([above.close(), answering.close()]);
+  });
+
   it('makes no signature that is never valid: by the clock of the stamp service its certificate is not in force', async () => {
     const tomorrow = new Date(Date.now() + 86_400_000);
     const lastYear = new Date(Date.now() - 365 * 86_400_000);

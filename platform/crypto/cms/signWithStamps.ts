@@ -3,10 +3,11 @@ import { HttpError } from '../../http/HttpError';
 import { hashBytes, type HashName } from '../algorithms/hash';
 import { digestNameOf } from '../keys/privateKey';
 import { equalBytes } from '../bytes';
+import { noteAnswer, noteSilence, wasJustSilent, wayTo } from '../threads/silences';
 import { buildChain, validateChain, type ChainStores } from '../trust/chain';
 import { inPem, sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
 import { ON_HOLD, statusByList } from '../trust/listStatus';
-import { requestOcsp } from '../trust/ocsp';
+import { requestOcsp, type OcspAnswer } from '../trust/ocsp';
 import { revocationStatus } from '../trust/revocation';
 import { parseTimeStampToken, requestTimeStamp, type TimeStampToken } from '../trust/timeStamp';
 import type { CertificateData } from '../x509/certificate';
@@ -47,6 +48,8 @@ export interface StampOrder {
   readonly revocationLists?: readonly RevocationListData[];
   /** What an address has given just before, for a check or another file: it is not asked for that again. */
   readonly recentList?: (url: string, issuer: CertificateData) => RevocationListData | undefined;
+  /** The last that it has given, however long ago: for when it gives nothing now. */
+  readonly keptList?: (url: string, issuer: CertificateData) => RevocationListData | undefined;
   /** For services that were silent with another signature; as long as for all others when not given. */
   readonly patienceMs?: number;
   /** Ends the wait for the services. */
@@ -56,31 +59,22 @@ export interface StampOrder {
 const isSilence = (error: unknown): error is HttpError =>
   error instanceof HttpError && error.failure === 'silence';
 
-const wayTo = ({ proxy, url }: ServiceConnection): string => `${proxy?.address ?? ''} ${url}`;
-
 /**
  * Of each order, by proxy and address. Certificates of one authority often name the same address, and it may be that of the chosen
  * service, too.
  */
 const silences = new WeakMap<StampOrder, Map<string, HttpError>>();
 
-/** Of all orders: whoever signs many files does not wait with each of them where there is another way. */
-const latest = new Map<string, { readonly error: HttpError; readonly at: number }>();
+/** Whoever signs many files does not wait with each of them where there is another way. */
 const SILENCE_MS = 5 * 60_000;
-
-const wasJustSilent = (way: string, forMs = SILENCE_MS): boolean =>
-  performance.now() - (latest.get(way)?.at ?? -Infinity) < forMs;
 
 /**
  * For what a signature can do without, but misses in years to come: who was silent with another one is asked once a minute whether he is
- * back, and gets little time.
+ * back, and gets little time for an hour.
  */
-function inHaste(order: StampOrder): StampOrder {
-  const hasty = { ...order, patienceMs: BRIEF_MS };
-  const silent = [...latest].filter(([way]) => wasJustSilent(way, 60_000));
-  silences.set(hasty, new Map(silent.map(([way, { error }]) => [way, error])));
-  return hasty;
-}
+const inHaste = (order: StampOrder): StampOrder => ({ ...order, patienceMs: BRIEF_MS });
+const MINUTE_MS = 60_000;
+const HOUR_MS = 60 * MINUTE_MS;
 
 /** By way, whoever it was for. */
 const answeredAt = new Map<string, number>();
@@ -120,16 +114,17 @@ function sender(order: StampOrder): SendRequest {
     const way = wayTo(request);
     const silence = silent.get(way);
     if (silence) throw silence;
-    const timeoutMs = (latest.has(way) && patienceMs) || request.timeoutMs;
+    if (patienceMs && wasJustSilent(request, MINUTE_MS)) throw new Error('It was silent just now');
+    const timeoutMs = (wasJustSilent(request, HOUR_MS) && patienceMs) || request.timeoutMs;
     try {
       const answer = await sendRequest({ ...request, timeoutMs, signal, trustedRoots: inPem(roots) });
-      latest.delete(way);
+      noteAnswer(request);
       answeredAt.set(way, performance.now());
       return answer;
     } catch (error) {
       if (isSilence(error)) {
         silent.set(way, error);
-        latest.set(way, { error, at: performance.now() });
+        noteSilence(request);
       }
       if (isAwayForMoment(way, error)) interrupted.add(order);
       throw error;
@@ -301,6 +296,15 @@ interface Found {
   readonly responder?: CertificateData;
 }
 
+/** One that cannot be read to its end may. */
+function mayHold(list: RevocationListData, certificate: CertificateData): boolean {
+  try {
+    return list.find(certificate) !== undefined;
+  } catch {
+    return true;
+  }
+}
+
 /** The signer's proof is always an OCSP answer; for others a revocation list will do. */
 async function findProof(
   certificate: CertificateData,
@@ -308,10 +312,25 @@ async function findProof(
   order: StampOrder,
   isSigner: boolean,
 ): Promise<Found> {
-  const { revocationLists = [], recentList } = order;
+  const { revocationLists = [], recentList, keptList } = order;
+  const { ocspUrls, crlUrls } = certificate;
   const name = `«${certificate.subjectFriendlyName}»`;
   const revoked = new RevokedError(`Сертификат ${name} отозван`);
   const now = new Date();
+  const question = { certificate, issuer, time: now, now };
+  // For the signer lists are no proof, and checking large ones for each file takes long: they matter only when one names him.
+  const isHeeded = !isSigner || revocationLists.some((list) => mayHold(list, certificate));
+  const lists = isHeeded
+    ? [...revocationLists, ...crlUrls.flatMap((url) => recentList?.(url, issuer) ?? [])]
+    : [];
+  const answers: OcspAnswer[] = [];
+  /** What all together say: of a suspension, the newest tells whether it has ended. */
+  const isSuspended = (): boolean => {
+    const all = { revocationLists: lists, ocspResponses: answers, certificates: [] };
+    const status = revocationStatus({ ...question, ...all });
+    if (status.state === 'revoked' && status.reason !== ON_HOLD) throw revoked;
+    return status.state === 'revoked';
+  };
   const ask = async (service?: ServiceConnection, by = order): Promise<Found> => {
     const { answer, verdict } = await requestOcsp({
       certificate,
@@ -321,7 +340,9 @@ async function findProof(
       revocationLists,
       send: sender(by),
     });
-    if (verdict.state === 'revoked') throw revoked;
+    answers.push(answer);
+    // Of an authority, a newer list may tell that this has ended.
+    if (isSuspended() || verdict.state === 'revoked') throw isSigner ? revoked : new Error(revoked.message);
     if (verdict.state === 'unknown') throw new Error(`Служба OCSP не знает сертификат ${name}`);
     return { proof: { kind: 'answer', der: answer.der }, responder: verdict.responder };
   };
@@ -331,7 +352,7 @@ async function findProof(
     const isOther = (url: string): boolean =>
       url !== ocspService?.url || Boolean(ocspService.proxy ?? ocspService.login);
     if (!ocspService || !certificate.ocspUrls.some(isOther)) return ask(ocspService);
-    const isSilent = wasJustSilent(wayTo(ocspService));
+    const isSilent = wasJustSilent(ocspService, SILENCE_MS);
     const askGiven = () => ask(ocspService);
     // The given one may serve other authorities alone.
     const [first, second] = isSilent ? [() => ask(), askGiven] : [askGiven, () => ask()];
@@ -343,18 +364,8 @@ async function findProof(
     });
   }
 
-  const { ocspUrls, crlUrls } = certificate;
-  const atHand = [...revocationLists, ...crlUrls.flatMap((url) => recentList?.(url, issuer) ?? [])];
-  let isOnHold = false;
-  const findIn = (fetched: readonly RevocationListData[] = []): Found | undefined => {
-    const lists = [...atHand, ...fetched];
-    const question = { certificate, issuer, time: now, now };
-    const all = { revocationLists: lists, ocspResponses: [], certificates: [] };
-    const status = revocationStatus({ ...question, ...all });
-    // That may have ended since: a newer list tells.
-    isOnHold = status.state === 'revoked' && status.reason === ON_HOLD;
-    if (isOnHold) return undefined;
-    if (status.state === 'revoked') throw revoked;
+  const findIn = (): Found | undefined => {
+    if (isSuspended()) return undefined;
     const [newest] = lists
       .filter((list) => statusByList(list, question).state === 'good')
       .sort((a, b) => b.thisUpdate.getTime() - a.thisUpdate.getTime());
@@ -373,20 +384,26 @@ async function findProof(
     const list = await sender(order)({ url, maxBytes: MAX_LIST_BYTES })
       .then((answer) => parseRevocationList(toDer(answer)))
       .catch(note);
-    return findIn(list ? [list] : []);
+    if (list) lists.push(list);
+    return findIn();
+  };
+  const findKept = (): Found | undefined => {
+    lists.push(...crlUrls.flatMap((url) => keptList?.(url, issuer) ?? []));
+    return findIn();
   };
   const places = [
     ...(ocspUrls.length > 0 ? [{ urls: ocspUrls, ask: () => askOwn().catch(note) }] : []),
-    { urls: [], ask: () => known },
+    { urls: [], ask: findIn },
     ...crlUrls.map((url) => ({ urls: [url], ask: () => fetchFrom(url) })),
+    { urls: [], ask: findKept },
   ];
   const patience = ({ urls }: { readonly urls: readonly string[] }): number =>
-    urls.some((url) => wasJustSilent(wayTo({ url }))) ? 1 : 0;
+    urls.some((url) => wasJustSilent({ url }, SILENCE_MS)) ? 1 : 0;
   for (const place of places.sort((a, b) => patience(a) - patience(b))) {
     const found = await place.ask();
     if (found) return found;
   }
-  if (isOnHold) throw revoked;
+  if (isSuspended()) throw revoked;
   const nobodyTells = `Неизвестно, отозван ли сертификат ${name}`;
   // The next files of a run need not find that out again.
   throw silence ? new HttpError('silence', `${nobodyTells}: ${silence.message}`) : new Error(nobodyTells);

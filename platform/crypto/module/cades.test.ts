@@ -1,6 +1,7 @@
 import { once } from 'node:events';
-import { truncateSync } from 'node:fs';
+import { readdirSync, truncateSync, utimesSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
+import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { closeServers, serve } from '../../http/test/servers';
@@ -18,6 +19,7 @@ import {
   testWorld,
   type TestWorld,
 } from '../test/openssl';
+import { noteSilence } from '../threads/silences';
 import { aProviderFolder, done, installHolder, trustWorld } from '../test/providerFolder';
 import { parseCertificate } from '../x509/certificate';
 
@@ -141,6 +143,24 @@ describe('CAdES signatures', () => {
     }
   });
 
+  it('do not wait for a list whose server was silent in another thread', async () => {
+    let asked = 0;
+    const url = await serve(() => void asked++);
+    noteSilence({ url });
+    const extensions = [...STAMP_SERVICE, `crlDistributionPoints = URI:${url}`];
+    const own = await serveWorld({
+      ...world,
+      stampService: world.issuer.issue({ subject: '/CN=TSA', extensions }),
+    });
+    configureProvider(aProviderFolder());
+    trustWorld({ ...world, revocationLists: world.revocationLists.slice(1) });
+    const params = cadesParams(CadesType.ctCadesXLT1);
+    params.connSettings = connection(own.stampUrl);
+    await signAndLoad(params, 'hasty', false, installHolder(world.ivan));
+    await own.close();
+    expect(asked).toBe(0);
+  });
+
   it('say that they were stopped while their service was silent', async () => {
     const silent = createServer().listen(0, '127.0.0.1');
     await once(silent, 'listening');
@@ -252,16 +272,19 @@ describe('evidence about authorities that have several certificates for one key'
     expect((await signer.checkTrust()).chain.state).toBe('valid');
     lists.clear();
     const checked = await sign('checked');
+    const { path } = provider().revocationData.listFolder;
+    for (const name of readdirSync(path)) utimesSync(join(path, name), hourAgo!, hourAgo!);
+    const later = await sign('later');
     await close();
 
     configureProvider(aProviderFolder());
     for (const { certificate } of roots) add('ROOT', certificate);
     vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3 * 365 * 86_400_000 });
-    const found = await Promise.all([signer, checked].map((one) => one.checkTrust())).finally(() =>
+    const found = await Promise.all([signer, checked, later].map((one) => one.checkTrust())).finally(() =>
       vi.useRealTimers(),
     );
     expect(found.map(({ chain, provenTime }) => [chain.state, provenTime])).toEqual(
-      Array(2).fill(['valid', expect.any(Date)]),
+      Array(3).fill(['valid', expect.any(Date)]),
     );
   });
 });

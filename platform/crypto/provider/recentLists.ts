@@ -32,14 +32,16 @@ export function isRecent({ path, anewSince }: ListFolder, name: string): boolean
   return !!file && file.mtimeMs >= anewSince && Math.abs(Date.now() - file.mtimeMs) < RECENT_MS;
 }
 
-export function readRecentList(
+/** What an address has given last of the issuer's key, if it is wanted. */
+export function readList(
   folder: ListFolder,
   url: string,
   issuer: CertificateData,
+  isWanted: (folder: ListFolder, name: string) => boolean = () => true,
 ): RevocationListData | undefined {
   for (const name of namesOfList(url, issuer)) {
     try {
-      const list = isRecent(folder, name) && parseRevocationList(readFileSync(join(folder.path, name)));
+      const list = isWanted(folder, name) && parseRevocationList(readFileSync(join(folder.path, name)));
       if (list && isSignedBy(list, issuer)) return list;
     } catch {
       // It is fetched again.

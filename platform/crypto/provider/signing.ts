@@ -36,9 +36,12 @@ export function prepareSigning({ certificate, stamps, ...order }: SigningOrder):
   const roots = stores.certificates('ROOT');
   const intermediates = [...stores.certificates('CA'), ...roots];
   // Whoever receives the file has the root already, or has no reason to trust the one in the file.
-  const chain = checkChain({ certificate })
-    .links.map((link) => link.certificate)
+  const { links } = checkChain({ certificate });
+  const chain = links
+    .map((link) => link.certificate)
     .filter((link) => link !== certificate && !link.isSelfSigned);
+  // An OCSP service may not have heard of it yet.
+  const accusing = links[0]?.faults.includes('revoked') ? revocationData.lists : [];
   const ders = (list: readonly { readonly der: Uint8Array }[]) => list.map(({ der }) => der);
   return {
     ...order,
@@ -48,7 +51,7 @@ export function prepareSigning({ certificate, stamps, ...order }: SigningOrder):
       ...stamps,
       roots: ders(roots),
       intermediates: ders(intermediates),
-      revocationLists: ders(stores.revocationLists()),
+      revocationLists: ders([...stores.revocationLists(), ...accusing]),
       listFolder: revocationData.listFolder,
     },
     pkcs8: openKeyOf(certificate),

@@ -17,7 +17,7 @@ import { readSignedData, writeContent, writeSignedData, type SignedData } from '
 import { readSignerInfo } from '../cms/signerInfo';
 import { verifySigner, type SignerCheck } from '../cms/verifySigner';
 import { parsePkcs8 } from '../keys/privateKey';
-import { readRecentList, type ListFolder } from '../provider/recentLists';
+import { isRecent, readList, type ListFolder } from '../provider/recentLists';
 import { sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
 import { requestOcsp } from '../trust/ocsp';
 import type { TimeStampRefusal } from '../trust/timeStamp';
@@ -27,7 +27,7 @@ import { parseRevocationList } from '../x509/revocationList';
 /** What a signature with stamps needs besides: certificates and lists as DER, since messages carry plain records. */
 export interface StampOrderMessage extends Omit<
   StampOrder,
-  'signal' | 'intermediates' | 'roots' | 'revocationLists' | 'recentList'
+  'signal' | 'intermediates' | 'roots' | 'revocationLists' | 'recentList' | 'keptList'
 > {
   readonly intermediates: readonly Uint8Array[];
   readonly roots: readonly Uint8Array[];
@@ -102,7 +102,8 @@ export const threadFunctions = {
         intermediates: certificates(stamps.intermediates),
         roots: certificates(stamps.roots),
         revocationLists: stamps.revocationLists.map(parseRevocationList),
-        recentList: (url, issuer) => readRecentList(stamps.listFolder, url, issuer),
+        recentList: (url, issuer) => readList(stamps.listFolder, url, issuer, isRecent),
+        keptList: (url, issuer) => readList(stamps.listFolder, url, issuer),
       });
     } finally {
       pkcs8.fill(0);
