@@ -35,7 +35,7 @@ it('writes cards where the user wants them or for a letter, and reads them', asy
     'olga.vcf',
     'Моя-книга.vcf',
   ]);
-  expect(titles()).toEqual(['Экспорт отменен', 'Экспортировано 1 контакт']);
+  expect(titles()).toEqual(['Экспорт отменен', 'Экспортирован 1 контакт']);
 
   const [first, second] = await Promise.all(
     ['1.local', '1.local'].map((id) => handlers.exportvCard({ ids: [id], createTmpFile: true })),
@@ -47,7 +47,7 @@ it('writes cards where the user wants them or for a letter, and reads them', asy
 
   const request = { id: 0, fullRoute: '/mail' };
   const { errorMsgs } = await handlers.importFromvCard({ ...request, path });
-  const title = 'Импортировано 2 контакта из 2.\r\nНайдено 1 контакт со схожими данными.';
+  const title = 'Импортировано 2 контакта из 2.\r\nНайден 1 контакт со схожими данными.';
   expect([titles(), errorMsgs]).toMatchObject([[title], [{ title, service: 'Почта' }]]);
   await expect(handlers.importFromvCard({ ...request, path: `${path}.gone` })).rejects.toMatchObject([
     { title: 'Не удалось импортировать контакт' },

@@ -7,7 +7,7 @@ import { cleanFileName, makeTempSubfolder } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { report, reporting } from '../../src/backend/report';
 import { SECTION } from '../../src/constants/sections';
-import { countedContacts } from '../../src/shared/format';
+import { tallyContacts } from '../../src/shared/format';
 import { uuidv4 } from '../../src/shared/uuidv4';
 import type { Handlers, VCardExport, VCardRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
@@ -57,7 +57,9 @@ export function vCardHandlers({ shell, router }: Application): Handlers<VCardReq
       });
       if (!path) return undefined;
       const count = await write({ path, ids, contacts, isOwn: createTmpFile });
-      logger.info(failure({ title: `Экспортировано ${countedContacts(count)}`, service, operation }));
+      logger.info(
+        failure({ title: tallyContacts(count, ['Экспортирован', 'Экспортировано']), service, operation }),
+      );
       return path;
     },
 

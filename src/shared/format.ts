@@ -17,9 +17,15 @@ export function getDeclination(number: number, [one, few, many]: readonly [strin
   return last >= 2 && last <= 4 ? few : many;
 }
 
-/** "2 контакта" */
-export const countedContacts = (number: number): string =>
-  `${number} ${getDeclination(number, ['контакт', 'контакта', 'контактов'])}`;
+/** What has been done to so many things: "Найден 21 контакт", "Найдено 2 контакта". */
+export const tally = (
+  number: number,
+  [one, more]: readonly [string, string],
+  words: readonly [string, string, string],
+): string => `${getDeclination(number, [one, more, more])} ${number} ${getDeclination(number, words)}`;
+
+export const tallyContacts = (number: number, done: readonly [string, string]): string =>
+  tally(number, done, ['контакт', 'контакта', 'контактов']);
 
 /** Time until `expTime` (milliseconds since 1970): "2 дня", "23 часа", or nothing when it has passed. */
 export function getTimeLeftString(expTime: number, now = Date.now()): string {

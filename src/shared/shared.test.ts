@@ -6,6 +6,7 @@ import {
   findXMLObjectKeyValue,
   getAddress,
   getDeclination,
+  tallyContacts,
   getEmail,
   getPdfCertInfo,
   getTimeLeftString,
@@ -63,6 +64,16 @@ describe('texts for the user', () => {
     [101, 'день'],
     [111, 'дней'],
   ])('counts %s %s', (number, form) => expect(getDeclination(number, ['день', 'дня', 'дней'])).toBe(form));
+
+  it('lets the verb agree, too', () => {
+    const texts = [1, 2, 11, 21].map((number) => tallyContacts(number, ['Найден', 'Найдено']));
+    expect(texts).toEqual([
+      'Найден 1 контакт',
+      'Найдено 2 контакта',
+      'Найдено 11 контактов',
+      'Найден 21 контакт',
+    ]);
+  });
 
   it.each([
     [25 * HOUR, '2 дня'],

@@ -1,7 +1,7 @@
 import { SyncOrder } from '../../../constants/addressBooks';
 import { type Section, SECTION } from '../../../constants/sections';
 import { contactRowId } from '../../../shared/contactIds';
-import { countedContacts } from '../../../shared/format';
+import { tallyContacts } from '../../../shared/format';
 import { getArrayOfObjectsWithUniqueKey } from '../../../shared/lists';
 import type { CardDavAccount, VCardImportResult } from '../../../types/contacts';
 import type { ErrorMsg } from '../../../types/errors';
@@ -166,9 +166,9 @@ function importNotice(
   { numberImportContactSuccess, numberImportContactTotal, arrMatchedMails }: VCardImportResult,
   section: Section,
 ): ErrorMsg {
-  const title = `Импортировано ${countedContacts(numberImportContactSuccess)} из ${numberImportContactTotal}.`;
+  const title = `${tallyContacts(numberImportContactSuccess, ['Импортирован', 'Импортировано'])} из ${numberImportContactTotal}.`;
   const similar = arrMatchedMails.reduce((sum, { length }) => sum + length - 1, 0);
-  const more = similar > 0 ? `\r\nНайдено ${countedContacts(similar)} со схожими данными.` : '';
+  const more = similar > 0 ? `\r\n${tallyContacts(similar, ['Найден', 'Найдено'])} со схожими данными.` : '';
   return failure({ title: title + more, service: section, operation: 'Импорт контактов' });
 }
 

@@ -2,7 +2,7 @@ import ButtonBase from '@mui/material/ButtonBase';
 import { styled } from '@mui/material/styles';
 import { Check, ChevronDown, ChevronRight } from 'lucide-react';
 import { useId } from 'react';
-import { getDeclination } from '../../../shared/format';
+import { tallyContacts } from '../../../shared/format';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
 import type { Duplicates } from '../../../store/contacts/contactsState';
@@ -56,8 +56,6 @@ const Box = styled('section')(({ theme: { look, palette, typography } }) => ({
   '& .links': { display: 'flex', justifyContent: 'flex-end', gap: 24, height: LINKS, marginTop: 8 },
 }));
 
-const WORDS = ['контакт', 'контакта', 'контактов'] as const;
-
 const HINT = 'Выберите один из контактов главным. К нему будет добавлена информация из остальных контактов.';
 
 interface DuplicatesBoxProps {
@@ -71,7 +69,6 @@ export function DuplicatesBox({ group, isOpen, toggle }: DuplicatesBoxProps) {
   const dispatch = useAppDispatch();
   const id = useId();
   const { email, contacts, mainId, mergedId } = group;
-  const count = `${contacts.length} ${getDeclination(contacts.length, [...WORDS])}`;
   const Chevron = isOpen ? ChevronDown : ChevronRight;
   const shown = mergedId ? contacts.filter((contact) => contact.id === mainId) : contacts;
   return (
@@ -80,7 +77,9 @@ export function DuplicatesBox({ group, isOpen, toggle }: DuplicatesBoxProps) {
         <ButtonBase id={id} className="head" aria-expanded={isOpen} onClick={toggle}>
           <Chevron size={18} aria-hidden />
           <CutText>
-            {mergedId ? `Объединено ${count} с почтой ` : `Найдено ${count} `}
+            {mergedId
+              ? `${tallyContacts(contacts.length, ['Объединён', 'Объединено'])} с почтой `
+              : `${tallyContacts(contacts.length, ['Найден', 'Найдено'])} `}
             <u>{email}</u>:
           </CutText>
         </ButtonBase>

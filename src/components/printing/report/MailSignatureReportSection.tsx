@@ -1,5 +1,5 @@
 import { Text } from '@react-pdf/renderer';
-import { getDeclination } from '../../../shared/format';
+import { tally } from '../../../shared/format';
 import { doubtedSigner, otherAddress, otherDay, signersOf } from '../../../shared/letterVerdict';
 import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import {
@@ -44,7 +44,7 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
       <Subtitle>
         {count === 1
           ? 'Поставлена 1 подпись'
-          : `Поставлено ${count} ${getDeclination(count, ['подпись', 'подписи', 'подписей'])}`}
+          : tally(count, ['Поставлена', 'Поставлено'], ['подпись', 'подписи', 'подписей'])}
       </Subtitle>
       {isChecked && (
         <StatusLine isValid={isValid}>{`Статус подписи: ${isValid ? 'Д' : 'Не д'}ействительна`}</StatusLine>

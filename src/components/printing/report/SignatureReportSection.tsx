@@ -1,6 +1,6 @@
 import { Text } from '@react-pdf/renderer';
 import { baseName } from '../../../shared/baseName';
-import { bytesToSize, getDeclination } from '../../../shared/format';
+import { bytesToSize, tally } from '../../../shared/format';
 import {
   decidingSigner,
   isSignatureWrong,
@@ -43,7 +43,7 @@ export function SignatureReportSection({ file }: { readonly file: ReportedFile }
       <Line label="Создан ">{timeOf(file.birthtime)}</Line>
       <Line label="Размер ">{bytesToSize(file.size)}</Line>
       <Subtitle>
-        {`Поставлено ${signers.length} ${getDeclination(signers.length, ['подпись', 'подписи', 'подписей'])}`}
+        {tally(signers.length, ['Поставлена', 'Поставлено'], ['подпись', 'подписи', 'подписей'])}
       </Subtitle>
       {[...signers]
         .sort((a, b) => signedAt(b) - signedAt(a))

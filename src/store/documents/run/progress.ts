@@ -212,7 +212,6 @@ const showMore =
   (state: DocumentsState, fullRoute: string, isShown: boolean): void => {
     state[name][fullRoute] = isShown;
     state.idsOfCheckedDocuments[fullRoute] = [];
-    state.selectedDocumentId[fullRoute] = '';
   };
 const showAll = showMore('showAllFiles');
 const showMCHD = showMore('showMCHDFiles');
