@@ -2,9 +2,6 @@ import { styled } from '@mui/material/styles';
 import { AppCheckbox } from './AppCheckbox';
 import { AppTooltip } from './AppTooltip';
 
-/** From here on the number has five signs and more. */
-const LONG_COUNT = 1000;
-
 export interface TickAllProps {
   /** Ticked rows. */
   readonly count: number;
@@ -13,20 +10,29 @@ export interface TickAllProps {
   readonly onChange: (isTicked: boolean) => void;
 }
 
+const Place = styled('div')({ position: 'relative', display: 'flex' });
+
+/** Below the box, where a longer number moves nothing. */
 const Count = styled('output')(({ theme: { palette, typography } }) => ({
   ...typography.caption,
-  // A short number fits between the box and what stands beside it: nothing moves.
-  margin: '0 -6px 0 -2px',
+  position: 'absolute',
+  top: 'calc(50% + 7px)',
+  left: '50%',
+  transform: 'translateX(-50%)',
+  fontSize: 10,
+  lineHeight: '12px',
+  whiteSpace: 'nowrap',
+  pointerEvents: 'none',
   color: palette.text.secondary,
   fontVariantNumeric: 'tabular-nums',
 }));
 
-/** The box that ticks what is still missing in the whole list, or lets go of all ticks. How many there are stands beside it. */
+/** The box that ticks what is still missing in the whole list, or lets go of all ticks. How many there are stands below it. */
 export function TickAll({ count, of, onChange }: TickAllProps) {
   const areAllTicked = of > 0 && count >= of;
   const name = areAllTicked ? 'Снять выделение' : 'Выделить все';
   return (
-    <>
+    <Place>
       <AppTooltip title={name}>
         <AppCheckbox
           label={name}
@@ -35,11 +41,7 @@ export function TickAll({ count, of, onChange }: TickAllProps) {
           onChange={() => onChange(!areAllTicked)}
         />
       </AppTooltip>
-      {count > 1 && (
-        <Count aria-label="Выбрано" style={count >= LONG_COUNT ? { marginRight: 4 } : undefined}>
-          {count.toLocaleString('ru')}
-        </Count>
-      )}
-    </>
+      {count > 1 && <Count aria-label="Выбрано">{count.toLocaleString('ru')}</Count>}
+    </Place>
   );
 }

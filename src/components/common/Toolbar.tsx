@@ -27,9 +27,8 @@ const Bar = styled('div')(({ theme: { look } }) => ({
   flexShrink: 0,
   height: look.size.toolbar,
   paddingRight: 8,
-  // The actions begin above the texts of the list, and make room for a long number alone.
-  '& > .ticks': { display: 'flex', alignItems: 'center', flexShrink: 0, minWidth: 50, paddingLeft: 20 },
-  '& > .ticks > .MuiCheckbox-root': { marginRight: -2 },
+  // The actions begin above the texts of the list.
+  '& > .ticks': { display: 'flex', alignItems: 'center', flexShrink: 0, width: 50, paddingLeft: 20 },
   '& > .actions': {
     position: 'relative',
     flex: 1,

@@ -194,6 +194,19 @@ it('keeps what is in view when rows come in above it or all become lower, but sh
   expect(screen.getAllByRole('row')[1]!.textContent).toBe('-10');
 });
 
+it('follows the current row when all become higher, unless it stood out of view', () => {
+  const { rerender } = render(<List rows={files(90)} />);
+  press(...Array.from({ length: 8 }, () => 'ArrowDown'));
+  rerender(<List rows={files(90)} rowHeight={90} />);
+  expect(table().scrollTop).toBeGreaterThan(0);
+  rerender(<List rows={files(90)} />);
+  press('End', ...Array.from({ length: 78 }, () => 'ArrowUp'));
+  expect(chosen()).toBe('11');
+  fireEvent.scroll(table(), { target: { scrollTop: 0 } });
+  rerender(<List rows={files(90)} rowHeight={90} />);
+  expect(table().scrollTop).toBe(0);
+});
+
 it('keeps its place among rows that are not loaded, and asks again for those that were dropped', () => {
   const onView = vi.fn();
   const { rerender } = render(<List rows={loaded(90)} rowHeight={90} onView={onView} />);

@@ -124,7 +124,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
 
   /** Of the rows that this list has told of. */
   const selectedHere = useRef(selectedId);
-  const { first, last, onScroll, bringIntoView } = useRowsInView({
+  const { first, last, onScroll, wasInView, bringIntoView } = useRowsInView({
     ...{ scroller, layer, layout, rows: read, source: rows },
     onView: props.onView,
   });
@@ -166,10 +166,13 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     // eslint-disable-next-line react-hooks/exhaustive-deps -- only a new selection moves the list
   }, [selectedId]);
 
-  // Higher rows must not push the current one out of view.
+  // Higher rows must not push the current one out of view. Effects also run when a tab is shown again.
+  const heightBefore = useRef(rowHeight);
   useLayoutEffect(() => {
+    if (heightBefore.current === rowHeight) return;
+    heightBefore.current = rowHeight;
     const index = cursor.place();
-    if (index >= first && index <= last) bringIntoView(index);
+    if (wasInView(index)) bringIntoView(index);
     // eslint-disable-next-line react-hooks/exhaustive-deps -- only another height moves the list
   }, [rowHeight]);
 

@@ -20,6 +20,8 @@ interface InView {
 /** The first row in view. */
 interface Anchor {
   readonly index: number;
+  /** The last one of which all is in view. */
+  readonly last: number;
   /** Nothing while it is being loaded. */
   readonly id?: string;
   readonly scrollTop: number;
@@ -35,6 +37,8 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
   const { count, idAt, indexOf } = rows;
   const [drawn, setDrawn] = useState({ first: 0, last: ROWS_BEYOND_VIEW });
   const anchor = useRef<Anchor>(undefined);
+  /** How the rows stood before they changed. */
+  const before = useRef<Anchor>(undefined);
   const first = Math.min(drawn.first, Math.max(count - 1, 0));
   const last = Math.min(drawn.last, count - 1);
 
@@ -45,15 +49,17 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
     scroller.current.style.setProperty('--view', `${clientHeight}px`);
     layer.current.style.transform = `translateY(${layout.topOf(first) - scrollTop}px)`;
     const top = layout.indexAt(scrollTop);
+    const bottom = layout.indexAt(scrollTop + clientHeight - HEAD);
     anchor.current = {
       index: top,
+      last: layout.indexAt(scrollTop + clientHeight - HEAD - layout.heightOf(bottom)),
       id: idAt(top),
       scrollTop,
       hidden: (scrollTop - layout.topOf(top)) / layout.heightOf(top),
     };
     const next = {
       first: Math.max(top - ROWS_BEYOND_VIEW, 0),
-      last: layout.indexAt(scrollTop + clientHeight - HEAD) + ROWS_BEYOND_VIEW,
+      last: bottom + ROWS_BEYOND_VIEW,
     };
     if (next.first !== drawn.first || next.last !== drawn.last) setDrawn(next);
   }
@@ -61,10 +67,11 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
   // What is in view stays there when rows come or go above it, or when all become higher.
   useLayoutEffect(() => {
     const table = scroller.current;
+    before.current = anchor.current;
     if (!table || !anchor.current || table.scrollTop === 0) return;
-    const { index: before, id, scrollTop, hidden } = anchor.current;
-    const now = id === undefined || idAt(before) === id ? before : indexOf(id);
-    const index = now === -1 ? before : now;
+    const { index: place, id, scrollTop, hidden } = anchor.current;
+    const now = id === undefined || idAt(place) === id ? place : indexOf(id);
+    const index = now === -1 ? place : now;
     const shift = Math.round(layout.topOf(index) + hidden * layout.heightOf(index) - scrollTop);
     // Even the same value would stop a list that is still gliding. Where it stands by now says nothing: a list that has become
     // shorter has been moved up already.
@@ -91,6 +98,9 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
     last,
     // Drawn at once: the next picture shows the list where it has been scrolled to.
     onScroll: () => flushSync(place),
+    /** Whether the row could be seen before the last change of the rows. */
+    wasInView: (index: number): boolean =>
+      before.current !== undefined && index >= before.current.index && index <= before.current.last,
     /** Scrolls no further than needed. */
     bringIntoView(index: number): void {
       const { scrollTop, clientHeight } = scroller.current!;
