@@ -1,4 +1,4 @@
-import '@fontsource-variable/inter';
+import './font.css';
 import CssBaseline from '@mui/material/CssBaseline';
 import { ThemeProvider } from '@mui/material/styles';
 import { LucideProvider } from 'lucide-react';
