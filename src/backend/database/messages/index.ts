@@ -104,4 +104,5 @@ export {
   markAsMoving,
   markAsOnServer,
   markAsSettled,
+  markAsToldHere,
 } from './unsettledMessages';

@@ -1,3 +1,4 @@
+import { FolderFlag } from '../../../constants';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { hasRow, LISTED } from '../statements';
 import type { Store } from '../Store';
@@ -46,6 +47,19 @@ export const markAsKeptHere = (store: Store, letter: ReadMessage): boolean =>
     setMessageIsLocal(store, letter.id, true);
     return true;
   });
+
+/**
+ * To be called before a folder's letters are forgotten that come again under new numbers. No server knows who got a hidden copy, or
+ * what a letter says that was sealed for others, or with a key that has gone since: such letters stay, and are looked for there.
+ */
+export const markAsToldHere = (store: Store, folderId: number): void =>
+  void store.run(
+    `INSERT INTO UnsettledPreview (previewId)
+     SELECT id FROM Preview WHERE folderId = @folderId AND UID > 0
+       AND (bcc > '' OR decryptStatus = 1 OR folderId IN (SELECT id FROM Folder WHERE flags & @sent))
+     ON CONFLICT DO NOTHING`,
+    { folderId, sent: FolderFlag.FolderFlagSentMail },
+  );
 
 /** A letter that was kept only here has been put back on its server, under this number. */
 export function markAsOnServer(store: Store, previewId: number, UID: number): void {

@@ -15,14 +15,18 @@ export const serverFolder = (folderId: number): ServerFolder | undefined =>
 
 /**
  * Asks for the state of a folder. When the server has numbered its letters anew, the store forgets them first: they come
- * again under their new numbers. Those whose only copy is here, or that are on their way elsewhere, it keeps.
+ * again under their new numbers. Those whose only copy is here, or that are on their way elsewhere, it keeps, and so it does those of
+ * which it knows more than the server.
  */
 export async function openFolder(session: IMAPSession, folder: ServerFolder): Promise<FolderStatus> {
   const { id, accountId, name } = folder;
   const status = await session.folderStatusAsync(name);
   const known = dataBase.messageGetUidValidity(accountId, id);
   if (known !== status.uidValidity) {
-    if (known) await dataBase.messageClearFolderData(accountId, id);
+    if (known) {
+      dataBase.markAsToldHere(id);
+      await dataBase.messageClearFolderData(accountId, id);
+    }
     dataBase.messageSetUidValidity(accountId, id, status.uidValidity);
   }
   return status;

@@ -82,17 +82,20 @@ describe('letters whose only copy is here', () => {
 
   it('stay when the server numbers its letters anew; the others come again', async () => {
     const anna = await anAccount('renumbered@x');
-    await append(anna, 'INBOX', 3);
+    await append(anna, 'INBOX', 4);
     await synchronize(anna, 'fast');
-    const [kept] = rowsOf(anna);
+    const [kept, told] = rowsOf(anna);
     await keepLetter(kept!.id);
+    // Only its row says who got a hidden copy.
+    dataBase.run(`UPDATE Preview SET bcc = 'boris@x' WHERE id = ?`, told!.id);
     await server.sessions.end();
     server.dovecot.renumber('renumbered@x');
-    const [result] = await synchronize(anna, 'fast');
+    const [result] = await synchronize(anna, 'fast', 'full');
     expect(result).toMatchObject({ messagesRecieved: 2 });
     const rows = rowsOf(anna);
-    expect(rows).toHaveLength(3);
+    expect(rows.map(({ UID }) => UID).toSorted()).toEqual([0, 1, 2, 3]);
     expect(rows).toContainEqual({ ...kept, UID: 0, localMessage: 1 });
+    expect(dataBase.getPreviewById(told!.id)).toMatchObject({ bcc: 'boris@x' });
   });
 
   it('go to the inbox when their folder has gone from the server, which takes the others along', async () => {
