@@ -96,7 +96,11 @@ export async function checkSignerTrust(question: SignerQuestion): Promise<Signer
     return chain;
   };
 
-  const { provenTime, doubted } = await judgeStamps();
+  // Authorities of both may be silent: they are waited for together.
+  const [{ provenTime, doubted }] = await Promise.all([
+    judgeStamps(),
+    stamps[0] && judgeSigner(stamps[0].token.time),
+  ]);
   const chain = await judgeSigner(provenTime);
   if (chain.state === 'valid' || provenTime) return { chain, provenTime, isPreliminary };
   for (const { time, service } of doubted) {

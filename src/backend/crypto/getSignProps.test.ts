@@ -10,6 +10,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import type { ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -24,6 +25,7 @@ import { AttributeOid, withUnsigned } from '../../../platform/crypto/cms/signerI
 import {
   homeMadeWorld,
   openssl,
+  PERSON,
   serveWorld,
   STAMP_SERVICE,
   TestAuthority,
@@ -35,6 +37,7 @@ import { provider } from '../../../platform/crypto/provider/provider';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import { buildOcspRequest, parseOcspResponse } from '../../../platform/crypto/trust/ocsp';
 import { parseCertificate } from '../../../platform/crypto/x509/certificate';
+import { closeServers, serve } from '../../../platform/http/test/servers';
 import { enclose, signXml, x509 } from '../../../platform/documents/test/signXml';
 import type { SignParams, TimestampSettings } from '../../types/processing';
 import { findChangedFiles } from '../files';
@@ -53,6 +56,7 @@ beforeAll(async () => {
   services = await serveWorld(world);
 });
 afterAll(() => services.close());
+afterAll(closeServers);
 beforeEach(() => {
   trustOnly(world);
   installed.clear();
@@ -220,6 +224,29 @@ it('gives each signer a verdict of his own, whoever of them is unknown', async (
       reason: expect.stringMatching(/импортируйте сертификат № \w+, который выдал «/) as string,
     },
   ]);
+});
+
+it('waits for the authorities of several signers together', async () => {
+  // Each list comes when the other one is asked for as well.
+  const held: ServerResponse[] = [];
+  const address = await serve((_, response) => {
+    if (held.push(response) === 2) for (const one of held) one.end(world.revocationLists[0]);
+  });
+  const signers = ['a', 'b'].flatMap((name) => {
+    const list = `crlDistributionPoints = URI:${address}/${name}`;
+    const { certificateFile, keyFile } = world.issuer.issue({
+      subject: `/CN=${name}`,
+      extensions: [...PERSON, list],
+    });
+    return ['-signer', certificateFile, '-inkey', keyFile];
+  });
+  const path = join(folder, 'two.sig');
+  const form = ['-binary', '-nodetach', '-outform', 'DER'];
+  openssl(['cms', '-sign', ...form, '-in', aFile('договор.pdf'), ...signers, '-out', path]);
+  const found = await check(path);
+  expect(found.map(({ isValid, isPreliminary }) => [isValid, isPreliminary])).toEqual(
+    Array(2).fill([true, undefined]),
+  );
 });
 
 it('reaches the services as the profile says', () => {

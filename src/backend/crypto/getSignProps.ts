@@ -9,6 +9,7 @@ import type { SignerProps } from '../../types/signatures';
 import { asErrorMsg, failure } from '../failure';
 import { factsOf, isBinExtension } from '../files';
 import { report } from '../report';
+import { sideBySide } from '../sideBySide';
 import { findOtherDocument, provideContent } from './detachedContent';
 import { loadAsyncPromise } from './OstrelCryptoAPI';
 import { isCspAvailable, PROVIDER_MISSING } from './provider';
@@ -48,19 +49,21 @@ export async function getSignProps(
     // Certificates travel in such files as well: nobody has signed anything there.
     if (signers.length === 0) return [{ isNotSigned: true }];
     const signProps: SignerProps[] = [];
-    for (const signer of signers) {
+    const check = async (signer: cms.Signer, turn: () => Promise<void>): Promise<SignerProps> => {
       try {
-        const found = await checkSigner(signedData, signer, shownPath, content);
-        signProps.push(found.isValid === undefined ? found : { ...found, ...checked });
+        const found = await checkSigner(signedData, signer, shownPath, content, turn);
+        return found.isValid === undefined ? found : { ...found, ...checked };
       } catch (error) {
         // One signer who cannot be checked must not hide the verdicts on the others, and a document that was just being saved is checked
         // anew when it is noticed to be another one.
         if (signers.length === 1 && !(noted && (await isBeingSaved(noted)))) throw error;
         const title = `Не удалось проверить подпись для файла ${basename(shownPath)}`;
         const reason = causeInWords(report(error, { functionName: 'getSignProps', title }));
-        signProps.push({ ...unchecked(signedData, signer, content, reason), ...checked });
+        return { ...unchecked(signedData, signer, content, reason), ...checked };
       }
-    }
+    };
+    // Authorities of several signers may be silent: they are waited for together.
+    await sideBySide(signers, check, (found) => void signProps.push(found));
     return content ? await judgeMisfits(signProps, { signedData, signers, shownPath, content }) : signProps;
   } finally {
     signedData.freeContent();
@@ -109,10 +112,13 @@ async function checkSigner(
   signer: cms.Signer,
   filePath: string,
   content: string | undefined,
+  turn: () => Promise<void>,
 ): Promise<SignerProps> {
   const certificate = getSignerCert(signer);
   if (!certificate) return unchecked(signedData, signer, content, whichIsMissing(signer));
   const { isCertBroken, ...info } = await getSignerInfo(signer, certificate, filePath);
+  // The first one reads the document for all.
+  await turn();
   const result = await verifySign(signedData, filePath, content, signer);
   const isValidSign = result?.isValid === true;
   const check = result && signer.lastCheck;

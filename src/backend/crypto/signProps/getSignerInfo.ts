@@ -14,21 +14,25 @@ const KNOWN_FAULTS: readonly string[] = ['revoked', 'expired', 'untrustedRoot', 
 
 /** Who signed, by this certificate, and what the signature carries to prove it. */
 export async function getSignerInfo(signer: cms.Signer, certificate: pki.Certificate, filePath: string) {
-  const chain = await checkChain(signer, filePath);
-
   const { isCades, cadesType } = signer;
-  // The check of the chain has heeded it as far as it is genuine: anybody can add one to a signature.
+  // The check of the chain heeds it as far as it is genuine: anybody can add one to a signature.
   const response = cadesEnabled ? signer.ocspResp : undefined;
+  // Authorities of each may be silent: they are waited for together.
+  const [chain, ocsp, timestamps] = await Promise.all([
+    checkChain(signer, filePath),
+    response ? getOCSPProps(response, signer, filePath) : {},
+    cadesEnabled ? getTSPProps(signer, filePath) : [],
+  ]);
   return {
     signerIndex: signer.index,
     ...(cadesEnabled && { isCades, cadesType }),
     issuerName: signer.issuerName,
-    ocsp: response ? await getOCSPProps(response, signer, filePath) : {},
+    ocsp,
     serialNumber: signer.serialNumber,
     signatureAlgorithm: certificate.signatureAlgorithm,
     signatureDigestAlgorithm: signer.signatureDigestAlgorithm,
     signingTime: signer.signingTime,
-    timestamps: cadesEnabled ? await getTSPProps(signer, filePath) : [],
+    timestamps,
     ...chain,
     reason: chain.certs[0]?.reason,
   } satisfies SignerProps & { readonly isCertBroken: boolean };

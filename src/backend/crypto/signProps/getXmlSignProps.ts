@@ -3,6 +3,7 @@ import type { pki } from '../../../../platform/crypto';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg, failure } from '../../failure';
+import { sideBySide } from '../../sideBySide';
 import { verifyCertChainPromise } from '../OstrelCryptoAPI';
 import { describeChain } from '../pkiItems';
 import { getCertForXmlParams, serialOf, verifyXmlSignature, type XmlVerifyInfo } from './verifyXmlSignature';
@@ -21,13 +22,13 @@ export async function getXmlSignProps(
   const signatures = await verifyXmlSignature(xmlPath);
   if (signatures.length === 0) return [{ isNotSigned: true }];
   const signers: SignerProps[] = [];
-  for (const [signerIndex, found] of signatures.entries()) {
-    const signer: SignerProps =
-      typeof found === 'string'
-        ? { signFormat, serialNumber: '0', isValid: false, isOtherParams: true, reason: found }
-        : await describeSigner(found, filePath, checked);
-    signers.push(signatures.length > 1 ? { signerIndex, ...signer } : signer);
-  }
+  const describe = async (found: XmlVerifyInfo | string): Promise<SignerProps> =>
+    typeof found === 'string'
+      ? { signFormat, serialNumber: '0', isValid: false, isOtherParams: true, reason: found }
+      : describeSigner(found, filePath, checked);
+  await sideBySide(signatures, describe, (signer) => {
+    signers.push(signatures.length > 1 ? { signerIndex: signers.length, ...signer } : signer);
+  });
   return signers;
 }
 
