@@ -59,9 +59,14 @@ async function quoteAgain(
     letters.length > 0 ? { ...(await quoteLetters(letters, false)), ...protectionOf(letters) } : undefined;
   if (letters.length === ids.length) return quote ?? {};
   const title = quote
-    ? 'Некоторых исходных писем больше нет, черновик открыт без них'
-    : 'Исходного письма больше нет, черновик открыт без него';
-  const lost = { title, service: SECTION.mail, operation: 'Открытие черновика', timestamp: timestampOf() };
+    ? 'Некоторых исходных писем здесь нет, черновик открыт без них'
+    : 'Исходного письма здесь нет, черновик открыт без него';
+  // As it was written on another computer, the letter may still be on its way to this one.
+  const mayCome = ids.includes(0) && {
+    text: 'Если оно ещё не получено здесь, закройте черновик, получите письма и откройте его снова',
+  };
+  const about = { service: SECTION.mail, operation: 'Открытие черновика', timestamp: timestampOf() };
+  const lost = { title, ...mayCome, ...about };
   return { ...quote, failures: [...(quote?.failures ?? []), lost] };
 }
 
