@@ -40,6 +40,10 @@ const LIBRARY_WAITS_MS = 2;
 /** Statements with a list of values of any length would otherwise pile up. */
 const MAX_PREPARED = 500;
 
+/** The library's own words for it; where it has no room for the file beside the log, it speaks of a broken disk. */
+const FULL = 'database or disk is full';
+const isFull = (error: unknown): boolean => (error as { code?: unknown }).code === 'SQLITE_IOERR_SHMSIZE';
+
 export class Connection implements Store {
   readonly describeCertificate: Store['describeCertificate'];
   journal: Store['journal'] = (record) => console.error(record);
@@ -72,7 +76,7 @@ export class Connection implements Store {
       this.connection.pragma(`busy_timeout = ${LIBRARY_WAITS_MS}`);
     } catch (cause) {
       this.close();
-      throw cause instanceof OpenError ? cause : new OpenError(file, cause);
+      throw cause instanceof OpenError ? cause : new OpenError(file, isFull(cause) ? new Error(FULL) : cause);
     }
   }
 
