@@ -47,6 +47,8 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
   // A read that fails ends the start: taking the version for 0 would run every step on a current file.
   const version = getTableVersion(store, true) || versionByColumns(store);
   sealPlainSecrets(store, connection);
+  // Until it ends, a statement keeps all that it changes or removes: thousands of letters would be in the memory.
+  connection.pragma('temp_store = file');
   // No earlier version has made this table.
   const isEarlier = !tablesOf(store).has('PreviewForRules');
   if (version < TABLE_VERSION_CURRENT) {
@@ -64,6 +66,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
     restoreLists(store);
   }
   addMissing(store);
+  connection.pragma('temp_store = memory');
   shrink(store, connection);
 }
 
