@@ -73,8 +73,10 @@ async function quoteAgain(
 /** A stored letter as its tab begins with it. */
 async function asNewLetter(state: RootState, letter: MailMessage, isDraft: boolean): Promise<MailMessage> {
   // Each letter goes out under a Message-ID of its own: servers take two letters with one for the same.
-  // One without the mark of a draft may have gone out already, and was put back to be sent once more.
-  const isTaken = !isDraft || (await isMessageIdShared(letter));
+  // One without the mark of a draft may have gone out already, and was put back to be sent once more. An open tab may hold what
+  // another computer has gone on with since: neither is a version of the other.
+  const isOpen = tabsOfLetters(state).some(({ message }) => message.Message_ID === letter.Message_ID);
+  const isTaken = !isDraft || isOpen || (await isMessageIdShared(letter));
   return {
     ...letter,
     Message_ID: isTaken ? newMessageId(state) : letter.Message_ID,

@@ -113,3 +113,17 @@ it('opens a draft in a tab of its own whose row was that of another open one bef
   expect(Object.values(messages.messageDrafts).map(({ message }) => message.content)).toEqual(['Первое', '']);
   expect(user.userTabs.filter(({ route }) => route.startsWith('/messageDraft/'))).toHaveLength(2);
 });
+
+it('opens a draft that another computer has gone on with as another letter than the open one', async () => {
+  ask.mockImplementation((name: string, id: unknown) => {
+    const row = { id, references: [], messageId: '7@a', allFlags: 16 };
+    return Promise.resolve({ ...answers, listAttachments: [], getMessageById: row }[name]);
+  });
+  for (const id of [7, 9]) await store.dispatch(openStoredDraft({ ...letter, id, containFiles: 0 }));
+  const { messageDrafts } = store.getState().messages;
+  expect(messageDrafts[7]?.message.Message_ID).toBe('7@a');
+  expect(messageDrafts[9]?.message).toMatchObject({
+    id: 9,
+    Message_ID: expect.not.stringMatching('7@a') as string,
+  });
+});
