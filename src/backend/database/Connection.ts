@@ -5,7 +5,6 @@ import { PATH_TO_DB_FILE, PATH_TO_SECRET_KEY } from '../../constants/paths';
 import { whatIsWritten } from '../../shared/whatIsWritten';
 import { makeDefaultDirsSync } from '../files';
 import { makeSecretKey, secretsIn, type Secrets } from '../secrets';
-import { addressesInLists } from './addressesInLists';
 import { isBusy } from './isBusy';
 import { OpenError } from './OpenError';
 import { expectOpened } from './openedFile';
@@ -91,7 +90,6 @@ export class Connection implements Store {
     connection.pragma('secure_delete = on');
     for (const [name, seal] of sealingFunctions(this.secrets)) connection.function(name, seal);
     connection.function('what_is_written', { deterministic: true }, whatIsWritten);
-    connection.function('addresses_in', { deterministic: true }, addressesInLists);
   }
 
   private expectCurrentVersion(): void {

@@ -105,27 +105,11 @@ export const getDraftsNamed = (store: Store, messageId: string): number[] =>
     )
     .map(({ id }) => id);
 
-const headingOf = (letter: string): string =>
-  `what_is_written('', ${letter}.subject, addresses_in(${letter}."to", ${letter}.cc))`;
-
-const enclosedIn = (letter: string): string =>
-  `(SELECT count(*) FROM Attachment WHERE previewId = ${letter}.id)`;
-
-/** Below or above the text of a draft its letter has a signature. What cannot be read is taken for it. */
-const SAYS_THE_SAME = `${headingOf('draft')} = ${headingOf('letter')} AND (
-  letter.isEncrypted = 1 AND letter.decryptStatus = 0
-  OR ${enclosedIn('draft')} <= ${enclosedIn('letter')} AND (${['plainText', 'htmlBody']
-    .map(
-      (text) =>
-        `instr(what_is_written('', '', letter.${text}), substr(what_is_written('', '', draft.${text}), 3)) > 0`,
-    )
-    .join(' OR ')}))`;
-
 /**
- * Drafts that were written here and whose letters have gone out: an account's Sent folder has them. Where the program has
- * learnt that from the server alone, its user may have gone on writing, or another computer has sent an earlier version. Then a
- * draft stays that is later than the letter, by whole seconds as servers tell them, or that says something else. One whose hidden
- * copies are still going out stays in any case: it tells who lacks his.
+ * Drafts that were written here and whose letters have gone out from here since: an account's Sent folder has them. A process may
+ * have ended before it removed the draft. What another computer or program has sent says nothing of this one's draft, whose user
+ * may have gone on writing: whoever sends a draft takes it from the server himself. One whose hidden copies are still going out
+ * stays, too: it tells who lacks his.
  */
 export const getSentDrafts = (store: Store, accountId: number): number[] =>
   store
@@ -135,9 +119,8 @@ export const getSentDrafts = (store: Store, accountId: number): number[] =>
        WHERE place.accountId = @accountId AND place.flags & @drafts <> 0 AND draft.messageId <> '' AND ${isWrittenHere('draft')}
          AND EXISTS (
            SELECT 1 FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
-           WHERE letter.messageId = draft.messageId AND folder.accountId = @accountId AND folder.flags & @sent <> 0
-             AND (letter.verifyTime = ''
-               OR (substr(draft.date, 1, 19) <= substr(letter.date, 1, 19) AND ${SAYS_THE_SAME}))
+           WHERE letter.messageId = draft.messageId AND letter.id > draft.id AND ${isWrittenHere('letter')}
+             AND folder.accountId = @accountId AND folder.flags & @sent <> 0
          )
          AND draft.id NOT IN (SELECT previewId FROM HiddenCopy)
        ORDER BY draft.id`,

@@ -17,7 +17,7 @@ import { changesOf } from './changesOf';
 import { noteFiling } from './keepCopy';
 import { notOnServer, putOnServer } from './putOnServer';
 import { quotedHeader } from './quotedLetters';
-import { removeDrafts, removeDraftsHere, removeDraftsThere } from './removeDrafts';
+import { removeDraftsHere, removeDraftsThere } from './removeDrafts';
 import { storeLetter } from './storeLetter';
 
 const letterOf = ({ message }: SendMessageParams): string => message.Message_ID || String(message.id);
@@ -150,15 +150,13 @@ interface SavedDraft {
 
 const replaceEarlier = inTurn(
   ({ params }: SavedDraft) => letterOf(params),
-  async ({ draft: { accountId, previewId }, here }): Promise<Replaced> => {
+  async ({ draft: { previewId }, here }): Promise<Replaced> => {
     const sessions = ServerSessions.shared();
     try {
       const removed = await here;
       const unsent: ErrorMsg[] = [];
       await putOnServer(sessions, previewId).catch((error: unknown) => unsent.push(notOnServer(error)));
       const { folderChanges, suberrors } = await removeDraftsThere(sessions, removed);
-      // The letter may have gone out meanwhile, as when the program ends just after it was sent.
-      if (dataBase.getSentDrafts(accountId).includes(previewId)) await removeDrafts(sessions, [previewId]);
       // Without a connection the server keeps its old version until the next time.
       return { folderChanges, suberrors: unsent.length > 0 ? unsent : suberrors };
     } finally {

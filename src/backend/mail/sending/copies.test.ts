@@ -310,50 +310,20 @@ it('sends automatic letters although the draft of a sent one could not be remove
   expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
 });
 
-it('keeps what was changed in a draft after its letter had gone out unnoticed', async () => {
-  const anna = await aSender('unnoticed@x');
-  await saveDraft(aLetter(anna));
+it('keeps a draft whose letter another computer has sent until that one takes it from the server', async () => {
+  const anna = await aSender('computers@x');
+  await saveDraft(aLetter(anna, { Bcc: ['vera@x'] }));
   const [draft] = (await inFolder(anna, 'Drafts')).onServer;
-  const earlier = new Date(Date.now() - 60_000).toUTCString();
-  const content = Buffer.from(String(draft).replace(/^Date: .*$/m, `Date: ${earlier}`));
+  // It may have been another version.
+  const later = new Date(Date.now() + 60_000).toUTCString();
+  const content = Buffer.from(String(draft).replace(/^Date: .*$/m, `Date: ${later}`));
   await anna.session.appendMessageAsync('Sent', { content }, 1);
   for (const fastSync of [true, false, false]) await synchronizeAllMailAccounts(fastSync);
   expect((await inFolder(anna, 'Sent')).stored).toHaveLength(1);
   expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [draft], stored: [{}] });
-});
-
-it('keeps what was changed in a draft of which another computer has then sent an earlier version', async () => {
-  const anna = await aSender('computers@x');
-  const list =
-    '<p>Добрый день!</p><ol><li>Счёт<br>на&nbsp;оплату</li></ol><a href="https://a.ru">Договор</a>';
-  const preview = 'Добрый день!\n\nСчёт\nна оплату\n\nДоговор';
-  const attaches = [{ name: 'счёт.pdf', content: 'UERG' }];
-  const written = { To: ['boris@X <boris@X>'], content: list, preview };
-  const aDraft = async (changes: Partial<MailMessage>, files = attaches) => {
-    const message = aLetter(anna, { ...written, ...changes });
-    await saveDraft(message, { attaches: files });
-    return message;
-  };
-  const drafts = [
-    await aDraft({ content: `${list}<p>И акт</p>`, preview: `${preview}\n\nИ акт` }),
-    await aDraft({}, [...attaches, { name: 'акт.pdf', content: 'UERG' }]),
-    await aDraft({ content: `${list}<img src="data:image/png;base64,UE5H">` }),
-    await aDraft({ Subject: 'Договор и акт' }),
-    await aDraft({ Cc: ['vera@x'] }),
-  ];
-  const kept = (await inFolder(anna, 'Drafts')).onServer;
-  const later = new Date(Date.now() + 60_000).toUTCString();
-  for (const { Message_ID } of [...drafts, await aDraft({})]) {
-    const content = `${list}<p>С уважением, Анна</p>`;
-    await send(order(aLetter(anna, { ...written, Message_ID: 'x@x', content }), { attaches }));
-    const copy = String(service.smtp.letters.at(-1)!.source).replace(/^Date: .*$/m, `Date: ${later}`);
-    const filed = { content: Buffer.from(copy.replace('<x@x>', `<${Message_ID}>`)) };
-    await anna.session.appendMessageAsync('Sent', filed, 1);
-  }
-  for (const fastSync of [true, false, false]) await synchronizeAllMailAccounts(fastSync);
-  const { onServer, stored } = await inFolder(anna, 'Drafts');
-  expect(onServer).toEqual(kept);
-  expect(stored).toHaveLength(drafts.length);
+  await anna.session.deleteMessageAsync('Drafts', 1);
+  for (const fastSync of [true, false]) await synchronizeAllMailAccounts(fastSync);
+  expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
 });
 
 it('leaves signed drafts of other programs alone when their letters have gone out', async () => {
@@ -524,7 +494,7 @@ it.each([
   },
 );
 
-it('keeps a letter here before it goes out, and no draft that is stored when it has gone', async () => {
+it('keeps a letter here before it goes out, and no draft when it has gone', async () => {
   const anna = await aSender('ends@x');
   const message = aLetter(anna);
   const first = await saveDraft(message);
@@ -533,8 +503,6 @@ it('keeps a letter here before it goes out, and no draft that is stored when it 
   const stored = [{ htmlBody: 'Новое', localMessage: 1 }];
   expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [{}], stored });
   await send(order({ ...changed, id: data!.msgId! }));
-  expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
-  await saveDraft({ ...changed, id: data!.msgId! });
   expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
 });
 
@@ -587,6 +555,7 @@ it('takes no earlier letter for the one that a process was sending when it died'
   const { data } = await saveDraft({ ...message, content: 'Новая цена' }, { isBeingSent: true });
   const again = { ...message, id: data!.msgId! };
   expect(await sendingFunctions.finishSending(again)).toEqual({ result: false });
+  await synchronizeAllMailAccounts(true);
   expect((await inFolder(anna, 'Drafts')).stored).toMatchObject([{ htmlBody: 'Новая цена' }]);
 });
 
