@@ -3,7 +3,7 @@ import InputBase from '@mui/material/InputBase';
 import { Users, X } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { isRecipient, personIn } from '../../shared/addresses';
-import { selectChipName, selectPersonOf } from '../../store/mail/drafts/peopleByAddress';
+import { selectAddressee, selectChipName } from '../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../store/state';
 import { ListAvatar } from '../common/ListAvatar';
 import { AddressPopover } from '../mail/reading/AddressPopover';
@@ -19,7 +19,7 @@ interface RecipientChipProps {
 /** The pointer over it tells who it is; a click lets the address be put right. One that cannot be is red. */
 export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipProps) {
   const { email, ...written } = personIn(entry);
-  const known = useAppSelector((state) => selectPersonOf(state, entry));
+  const known = useAppSelector((state) => selectAddressee(state, entry));
   const [isShown, setIsShown] = useState(false);
   const [isEdited, setIsEdited] = useState(false);
   const knownName = useAppSelector((state) => known && selectChipName(state, known, email));
@@ -36,7 +36,7 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
       />
     );
   return (
-    <AddressPopover name={name} email={email} isShown={isShown} show={setIsShown}>
+    <AddressPopover name={name} email={email} contact={known} isShown={isShown} show={setIsShown}>
       <Chip
         {...chip}
         // The card names him in full.

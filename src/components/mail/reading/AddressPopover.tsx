@@ -7,6 +7,7 @@ import { type ReactElement, type SyntheticEvent, useRef } from 'react';
 import { SECTION } from '../../../constants/sections';
 import { personWithAddress, withOpenDomains } from '../../../shared/addresses';
 import { openContact, openNewContactTab } from '../../../store/contacts/contactTabs';
+import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { beginLetter } from '../../../store/mail/drafts/beginLetter';
 import { selectNameAt, selectPersonOf } from '../../../store/mail/drafts/peopleByAddress';
 import { messagesActions } from '../../../store/mail/messagesSlice';
@@ -38,6 +39,8 @@ interface AddressCardProps {
   /** As the letter names the person. */
   readonly name: string;
   readonly email: string;
+  /** Whose card it is to be; found by name and address when left out. */
+  readonly contact?: ContactEntry;
   /** With which he has signed the letter; a new contact gets it. */
   readonly certificate?: PkiItem;
   /** Once something was chosen. */
@@ -45,10 +48,10 @@ interface AddressCardProps {
 }
 
 /** Whose address it is, and what can be done with it. */
-function AddressCard({ name, email, certificate, close }: AddressCardProps) {
+function AddressCard({ name, email, contact, certificate, close }: AddressCardProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const known = useAppSelector((state) => selectPersonOf(state, personWithAddress(name, email)));
+  const known = useAppSelector((state) => contact ?? selectPersonOf(state, personWithAddress(name, email)));
   const person = known ?? { name, email };
   const knownName = useAppSelector((state) => known && selectNameAt(state, known, email));
   const shown = (knownName ?? name) || email;

@@ -121,6 +121,12 @@ const cases: Record<string, Case> = {
     found: ['valid Eve'],
     doubt: 'Для boris@b.ru есть только сертификат «Белова Ева».',
   },
+  'the one that names his firm, not another that a card has for him, with consent': {
+    own: [aCertificate('valid firm', undefined, 'ООО Ромашка')],
+    shared: [namelessOfEve],
+    found: ['valid firm'],
+    doubt: 'Для boris@b.ru есть только сертификат «ООО Ромашка».',
+  },
   'another one of his name only with consent': {
     own: [aCertificate('valid', undefined, 'Белов Борис Львович')],
     found: ['valid'],
@@ -205,6 +211,28 @@ it('encrypts also for whom the window shows, with what others publish of him, wh
   expect(await find()).toEqual([{ found: ['valid Boris', 'valid Gleb'] }]);
 });
 
+it.each([
+  ['whom the letter names, not for his namesake', 'Иван Павлович Жуков', ['valid Павлович']],
+  ['whom the letter names otherwise than his card does', 'Белов, Борис Ильич (склад)', ['valid Борис']],
+  ['whom only a book of others has, too, when he was chosen', 'Ева Белова', ['valid Петрович', 'valid Ева']],
+])('encrypts of people who share an address for %s', async (_, name, found) => {
+  const { store, know, find } = aLetter('');
+  const at = (id: string, names: object, owner: string, hash: string) => ({
+    ...{ id, email: 'home@b.ru', ...names },
+    certificates: [aCertificate(`valid ${hash}`, undefined, owner)],
+  });
+  know(AddressBookType.cardDav, at('1', { name: 'Ева', surname: 'Белова' }, 'Белова Ева', 'Ева'));
+  know(
+    AddressBookType.local,
+    ...['Петрович', 'Павлович'].map((middleName, place) =>
+      at(`${place + 2}`, { name: 'Иван', middleName, surname: 'Жуков' }, 'Жуков Иван', middleName),
+    ),
+    at('4', { name: 'Борис' }, 'Белов Борис', 'Борис'),
+  );
+  store.dispatch(addRecipients('1', 'To', [`"${name}" <home@b.ru>`]));
+  expect(await find()).toEqual([{ found }]);
+});
+
 it('encrypts of people who share an address for whom the letter names, with all that he has in several books', async () => {
   const { know, find } = aLetter('"Борис Белов" <boris@b.ru>');
   const colleague = { id: '3', name: 'Глеб', surname: 'Жуков', email: 'boris@b.ru' };
@@ -276,9 +304,9 @@ it('encrypts for oneself with what lies in the personal store', async () => {
     aCertificate('of Boris'),
     atHome,
   ];
-  store.dispatch(
-    certificatesActions.saveUserCerts(held.map((one) => ({ ...one, category: 'MY', key: 'key' }))),
-  );
+  const published = aCertificate('valid published', 'a@b.ru', 'Белова Анна');
+  const personal = held.map((one): PkiItem => ({ ...one, category: 'MY', key: 'key' }));
+  store.dispatch(certificatesActions.saveUserCerts([...personal, published]));
   expect(await find()).toEqual([{ found: ['named', 'nameless'] }]);
   const emailArr = [{ value: 'a@b.ru' }, { value: 'anna@home.ru' }];
   const card = {
@@ -291,6 +319,9 @@ it('encrypts for oneself with what lies in the personal store', async () => {
   };
   know(AddressBookType.local, card);
   expect(await find()).toEqual([{ found: ['named', 'nameless'] }]);
+  // The key of what others publish may lie on another computer.
+  know(AddressBookType.cardDav, { ...card, id: '2', certificates: [published] });
+  expect(await find()).toEqual([{ found: ['named', 'nameless', 'valid published'] }]);
 });
 
 it('knows when the certificate of the sender is no good to read his own letter with, be it signed or not', async () => {

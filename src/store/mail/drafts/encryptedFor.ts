@@ -1,6 +1,7 @@
 import { AddressBookType } from '../../../constants/addressBooks';
-import { getEmail, personIn, withLatinDomain } from '../../../shared/addresses';
+import { getEmail, withLatinDomain } from '../../../shared/addresses';
 import { certificateEmails } from '../../../shared/certificateEmails';
+import { addCertificates } from '../../../shared/certificateLists';
 import { isPast } from '../../../shared/isPast';
 import { withFullStop } from '../../../shared/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -11,7 +12,7 @@ import type { ContactEntry } from '../../contacts/contactsState';
 import { loadDirectoryDetails } from '../../contacts/loadContacts';
 import type { AppThunk, RootState } from '../../state';
 import { selectAccount } from '../accounts/mailAccountsSlice';
-import { emailsOf, keyOf, selectPeopleOf, wholeNameOf, wordsOf } from './peopleByAddress';
+import { emailsOf, likeness, SAME_PERSON, selectMeantBy, selectPeopleAt, titleOf } from './peopleByAddress';
 import { certificateOfAccount, recipientsOf } from './recipients';
 
 /** With what a letter is encrypted for one of its recipients; without certificates it must not go out. */
@@ -35,48 +36,13 @@ interface Held {
 
 const comparable = (email: string): string => withLatinDomain(email.trim()).toLowerCase();
 
-/** Whether the certificate says that it belongs to whom the card names. */
-function isOwner(
-  { subjectFriendlyName = '', subjectName = '' }: PkiItem,
-  contact: ContactEntry | undefined,
-): boolean {
-  const name = [contact?.surname, contact?.name, contact?.middleName].filter(Boolean).join(' ');
-  const words = wordsOf(name || contact?.organization || '');
-  const parts = Array.from(subjectName.matchAll(/^(?:SN|G)=(.+)$/gm), ([, part]) => part!);
-  const owner = wordsOf([subjectFriendlyName, ...parts].join(' '));
-  // Many certificates leave out the middle name that a card has.
-  const short = contact?.surname && contact.name ? wordsOf(`${contact.surname} ${contact.name}`) : [];
-  const isNamedShortly = owner.length > 0 && owner.every((word) => short.includes(word));
-  if (isNamedShortly) return short.every((word) => owner.includes(word));
-  // Of one word alone there are too many others.
-  return words.length > 1
-    ? words.every((word) => owner.includes(word))
-    : words.length === 1 && words.join() === wordsOf(subjectFriendlyName).join();
+/** How much the name of a certificate is like that of a card. One of a firm often names whoever uses it, too. */
+function ownership({ subjectFriendlyName = '', subjectName = '' }: PkiItem, name = ''): number {
+  const user = Array.from(subjectName.matchAll(/^(?:SN|G)=(.+)$/gm), ([, part]) => part!).join(' ');
+  return Math.max(likeness(subjectFriendlyName, name), likeness(user, name));
 }
 
-const titleOf = (contact: ContactEntry): string => wholeNameOf(contact) || contact.organization || '';
-
-/** Two address books of the user may have somebody, one of them with his new certificate. */
-const isSamePerson = (one: ContactEntry, other: ContactEntry): boolean =>
-  one === other ||
-  (one.type === AddressBookType.local &&
-    other.type === AddressBookType.local &&
-    titleOf(one) === titleOf(other));
-
-/** With or without a middle name, or with a department behind it. */
-function areAlike(one: string, other: string): boolean {
-  const [few, many] = [wordsOf(one), wordsOf(other)].sort((a, b) => a.length - b.length);
-  return few!.length > 1 && few!.every((word) => many!.includes(word));
-}
-
-/**
- * Whether the letter names the contact, and not whom the window shows: of those who share an address with somebody in the user's own
- * book, perhaps only a directory knows him.
- */
-function isWritten(recipient: string, contact: ContactEntry, shown: ContactEntry): boolean {
-  const { name } = personIn(recipient);
-  return !areAlike(name, titleOf(shown)) && areAlike(name, titleOf(contact));
-}
+const isOwner = (certificate: PkiItem, name?: string): boolean => ownership(certificate, name) >= SAME_PERSON;
 
 /** Whoever has the key of a revoked certificate is not known, and that of an expired one may be gone. */
 const canCount = ({ certificate, answer, isMissing }: Omit<Held, 'contact'>): boolean =>
@@ -121,72 +87,96 @@ function ownCertificates(state: RootState, email: string): OwnCertificates {
     certificate?.hash ? [certificate] : [],
   );
   if (accounts.length === 0) return { chosen: [], others: [] };
-  const people = accounts.map(({ mailAccountConnectionParams: { name } }) => ({ name }) as ContactEntry);
   const others = selectSigners(state).filter((certificate) => {
     const emails = certificateEmails(certificate);
-    return emails.some(isMeant) || (!emails.length && people.some((one) => isOwner(certificate, one)));
+    const isNamed = accounts.some(({ mailAccountConnectionParams: { name } }) => isOwner(certificate, name));
+    return emails.some(isMeant) || (emails.length === 0 && isNamed);
   });
   return { chosen, others };
 }
 
+/** A directory may still have what its people had before: of several entries only the newest counts. */
+function withoutOldEntries(held: readonly Held[]): readonly Held[] {
+  const isPublished = ({ contact }: Held): boolean => contact.type === AddressBookType.LDAP;
+  const newest = held.find(isPublished)?.contact;
+  return held.filter((one) => !isPublished(one) || one.contact === newest);
+}
+
+const namesNone = ({ certificate }: Held): boolean => certificateEmails(certificate).length === 0;
+
+function names({ certificate }: Held, emails: readonly string[]): boolean {
+  const wanted = new Set(emails.map(comparable));
+  return certificateEmails(certificate).some((one) => wanted.has(comparable(one)));
+}
+
+const isAbout = ({ contact }: Held, name: string): boolean => likeness(titleOf(contact), name) >= SAME_PERSON;
+
+/** Of namesakes, the card that a certificate lies on tells whose it is. */
+const belongsTo = (one: Held, name: string): boolean =>
+  isOwner(one.certificate, name) && (isAbout(one, name) || !isOwner(one.certificate, titleOf(one.contact)));
+
 /**
- * The certificates of a recipient. Anybody can write any address on a card of a book that others share: a certificate counts by
- * itself only when it names the address, or names none and belongs to whom the window shows.
+ * Those of a person that count without a question: all, as he may have only the key of one. Anybody can write any address on a card of a
+ * book that others share: a certificate has to name the address, or none and its owner. On a card of the user's own book it may also
+ * name another address that is noted there.
  */
+function certificatesOf(
+  person: ContactEntry,
+  email: string,
+  sound: readonly Held[],
+  isOwnAddress: boolean,
+): readonly Held[] {
+  const title = titleOf(person);
+  const his = sound.filter((one) => {
+    const { contact, certificate } = one;
+    const isInOwnBook = contact.type === AddressBookType.local;
+    // Two address books of the user may have somebody, one of them with his new certificate.
+    const isOnHis = contact === person || (isInOwnBook && titleOf(contact) === title);
+    if (namesNone(one))
+      return belongsTo(one, title) || (isOnHis && isInOwnBook && ownership(certificate, title) > 0);
+    // The user himself has the key of his account here, and maybe not those of his other addresses.
+    const areNoted = isInOwnBook && !isOwnAddress && (isOnHis || isAbout(one, title));
+    return names(one, areNoted ? emailsOf(contact) : [email]) && (isOnHis || belongsTo(one, title));
+  });
+  // Where he reads this letter he may not have the key of one for another address. That for this one may name his firm.
+  const isReadable = his.some((one) => namesNone(one) || names(one, [email]));
+  const ofFirm = sound.filter((one) => names(one, [email]) && isAbout(one, title));
+  return withoutOldEntries(isReadable ? his : [...his, ...ofFirm]);
+}
+
+/** The certificates of a recipient: of all whom his entry in the letter means, or else of the first who has one for the address. */
 function choose(
   recipient: string,
-  people: readonly ContactEntry[],
+  meant: readonly ContactEntry[],
   held: readonly Held[],
   own: readonly PkiItem[],
 ): EncryptedFor {
   const email = getEmail(recipient);
   const able = held.filter(canCount);
-  const names = ({ certificate }: Held, emails: readonly string[]): boolean => {
-    const his = new Set(emails.map(comparable));
-    return certificateEmails(certificate).some((one) => his.has(comparable(one)));
-  };
-  const namesAddress = (one: Held): boolean => {
-    const { certificate, contact } = one;
-    // The user himself has noted where else that person can be reached.
-    const isNoted =
-      contact.type === AddressBookType.local &&
-      isSamePerson(contact, people[0]!) &&
-      isOwner(certificate, contact);
-    return names(one, isNoted ? emailsOf(contact) : [email]);
-  };
-  const namesOwner = ({ certificate, contact }: Held): boolean =>
-    certificateEmails(certificate).length === 0 &&
-    isOwner(certificate, contact) &&
-    isOwner(certificate, people[0]);
   const sound = able.filter(isSound);
-  // Others may share the address.
-  const his = sound.filter(({ certificate }) => isOwner(certificate, people[0]));
-  const atAddress = sound.filter((one) => names(one, [email]));
-  const ofShown = his.find((one) => atAddress.includes(one)) ?? sound.find(namesOwner);
-  const first =
-    atAddress.find(({ contact }) => isWritten(recipient, contact, people[0]!)) ??
-    ofShown ??
-    // Where he reads this letter he may not have the key of one that names another address of his. This one may name his firm.
-    atAddress.find(({ contact }) => keyOf(titleOf(contact)) === keyOf(titleOf(people[0]!))) ??
-    // Nor has the user himself here, where his account has one.
-    (own.length > 0 ? undefined : his.find(namesAddress)) ??
-    atAddress[0];
-  if (first) {
-    // What the window shows on his card counts, too: it may be newer, and he has perhaps only its key. Whom it shows reads the
-    // letter also when that names somebody else.
-    const isHis = ({ contact }: Held): boolean =>
-      [first.contact, people[0]!, ofShown?.contact].some((one) => one && isSamePerson(contact, one));
-    const chosen = sound.filter((one) => isHis(one) && (namesAddress(one) || namesOwner(one)));
-    return { recipient, certificates: chosen.map(({ certificate }) => certificate) };
+  const isForAddress = (one: Held): boolean => names(one, [email]);
+  const ofMeant = new Set(meant.flatMap((person) => certificatesOf(person, email, sound, own.length > 0)));
+  const someone = sound.find(isForAddress)?.contact;
+  const chosen = sound.filter((one) =>
+    ofMeant.size > 0 ? ofMeant.has(one) : one.contact === someone && isForAddress(one),
+  );
+  const certificates = addCertificates(
+    own,
+    chosen.map(({ certificate }) => certificate),
+  );
+  if (certificates.length > 0) return { recipient, certificates };
+
+  const isOnTheirs = ({ contact }: Held): boolean => meant.includes(contact);
+  const worth = (one: Held): number => {
+    const isNamed = meant.some((person) => isOwner(one.certificate, titleOf(person)));
+    const isForHim = isForAddress(one) || namesNone(one);
+    return 8 * Number(isNamed) + 4 * Number(isOnTheirs(one)) + 2 * Number(isForHim) + Number(isSound(one));
+  };
+  const [doubted] = [...able].sort((a, b) => worth(b) - worth(a));
+  if (!doubted) {
+    const [fault] = [...held.filter(isOnTheirs), ...held].flatMap((one) => faultOf(one) || []);
+    return { recipient, certificates: [], fault };
   }
-  if (own.length > 0) return { recipient, certificates: own };
-  const doubted =
-    able.find((one) => names(one, [email]) || namesOwner(one)) ??
-    his[0] ??
-    able.find(namesAddress) ??
-    able.find(isSound) ??
-    able[0];
-  if (!doubted) return { recipient, certificates: [], fault: held.map(faultOf).find(Boolean) };
   return { recipient, certificates: [doubted.certificate], doubt: doubtOf(email, doubted) };
 }
 
@@ -197,7 +187,7 @@ const MOST_READINGS = 3;
 const readPeople =
   (recipients: readonly string[]): AppThunk<Promise<readonly (readonly ContactEntry[])[]>> =>
   async (dispatch, getState) => {
-    const find = () => recipients.map((entry) => selectPeopleOf(getState(), entry));
+    const find = () => recipients.map((entry) => selectPeopleAt(getState(), getEmail(entry)));
     const unreadable = new Set<string>();
     for (let reading = 0; reading < MOST_READINGS; reading += 1) {
       const unread = find().flatMap((people) =>
@@ -218,6 +208,7 @@ export const findEncryptedFor =
     if (!draft?.encrypt) return [];
     const recipients = recipientsOf(draft);
     const people = await dispatch(readPeople(recipients));
+    const meant = recipients.map((recipient) => selectMeantBy(getState(), recipient));
     const held = people.map((some) =>
       some.flatMap((contact) =>
         (contact.certificates ?? []).filter(hasPresentKey).map((certificate) => ({
@@ -238,10 +229,12 @@ export const findEncryptedFor =
     return recipients.map((recipient, place) => {
       const checked = held[place]!.map((one) => ({ ...one, answer: answers.get(one.certificate) }));
       const { chosen, others } = own[place]!;
-      const [ofAccount] = chosen.filter((one) => canBeOpened(answers.get(one)));
+      const [ofAccount] = chosen.filter(
+        (one) => canBeOpened(answers.get(one)) && !isNotInStore(getState(), one),
+      );
       const inStore = others.filter((certificate) =>
         canCount({ certificate, answer: answers.get(certificate) }),
       );
-      return choose(recipient, people[place]!, checked, ofAccount ? [ofAccount] : inStore);
+      return choose(recipient, meant[place]!, checked, ofAccount ? [ofAccount] : inStore);
     });
   };

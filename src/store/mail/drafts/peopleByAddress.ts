@@ -55,78 +55,93 @@ export const wholeNameOf = ({ name, middleName, surname }: LocalContact): string
 
 const NOBODY: readonly ContactEntry[] = [];
 
-export const wordsOf = (text: string): readonly string[] =>
-  foldText(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+export const selectPeopleAt = (state: RootState, email: string): readonly ContactEntry[] =>
+  selectEverybodyByAddress(state).get(email.toLowerCase()) ?? NOBODY;
 
-/** "Белова, Анна" is "Анна Белова". */
-export const keyOf = (name: string): string => [...wordsOf(name)].sort().join(' ');
+const wordsOf = (text: string): readonly string[] => foldText(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
-/** How letters name a contact. One of a firm has no name: its address stands alone. */
-const namesOf = (contact: ContactEntry, email: string): readonly string[] => {
-  const names = [nameOf(contact), wholeNameOf(contact)].filter(Boolean);
-  return names.length > 0 || !contact.organization ? names : [email];
-};
+/**
+ * In how many words two names agree when one of them only says more: a middle name, or a department; one more when they are the same.
+ * 0 when they are of two people. "Белова, Анна" is "Анна Белова".
+ */
+export function likeness(one: string, other: string): number {
+  const [few, many] = [wordsOf(one), wordsOf(other)].sort((a, b) => a.length - b.length);
+  if (few!.length === 0 || !few!.every((word) => many!.includes(word))) return 0;
+  return few!.length + Number(few!.length === many!.length);
+}
 
-/** People of one firm may share a mailbox: gives the user's own cards that have the address, by how letters name them. */
-const selectNamedPeople = createSelector([selectEverybodyByAddress], (everybody) => {
-  const found = new Map<string, ReadonlyMap<string, ContactEntry>>();
-  return (email: string): ReadonlyMap<string, ContactEntry> => {
-    const known = found.get(email);
-    if (known) return known;
-    const named = new Map<string, ContactEntry>();
-    const own = (everybody.get(email) ?? NOBODY).filter(({ type }) => type === AddressBookType.local);
-    for (const contact of own)
-      for (const name of namesOf(contact, email))
-        if (!named.has(keyOf(name))) named.set(keyOf(name), contact);
-    found.set(email, named);
-    return named;
+/** From this likeness on, names are of the same person: of one word alone there are too many others. */
+export const SAME_PERSON = 2;
+
+/** Who a card is about: a person, or else a firm. */
+export const titleOf = (contact: ContactEntry): string => wholeNameOf(contact) || contact.organization || '';
+
+const isCalled = (contact: ContactEntry, name: string): boolean =>
+  likeness(name, titleOf(contact)) >= SAME_PERSON;
+
+/**
+ * Whom a name in a letter means of those with its address: the closest of the user's own cards, or where he has none, the first of the
+ * others, as anybody can write a closer name into some of them. The address alone means a firm.
+ */
+function findNamed(people: readonly ContactEntry[], name: string, email: string): ContactEntry | undefined {
+  const own = people.filter(({ type }) => type === AddressBookType.local);
+  if (name === email) return own.find((contact) => !wholeNameOf(contact) && contact.organization);
+  if (own.length === 0) return people.find((contact) => isCalled(contact, name));
+  const fits = own.map((contact) => likeness(name, titleOf(contact)));
+  const most = Math.max(...fits);
+  return most > 0 ? own[fits.indexOf(most)] : undefined;
+}
+
+/** Lists ask for the same people each time that they are drawn. */
+function remembering<T>(find: (entry: string) => T): (entry: string) => T {
+  const found = new Map<string, T>();
+  return (entry) => {
+    if (!found.has(entry)) found.set(entry, find(entry));
+    return found.get(entry)!;
   };
-});
-
-/** Letters often say more of a name than a card does: "Белова Анна Ивановна, отдел продаж". */
-function findNamed(known: ReadonlyMap<string, ContactEntry>, name: string): ContactEntry | undefined {
-  const exact = known.get(keyOf(name));
-  if (exact) return exact;
-  const said = new Set(wordsOf(name));
-  const near = [...new Set(known.values())].filter((contact) => {
-    const words = wordsOf(wholeNameOf(contact));
-    return words.length > 1 && words.every((word) => said.has(word));
-  });
-  return near.length === 1 ? near[0] : undefined;
 }
 
 /** Gives whom an entry in a letter names of several with its address. */
-export const selectNamedFinder = createSelector(
-  [selectEverybodyByAddress, selectNamedPeople],
-  (everybody, namedAt) =>
-    (entry: string): ContactEntry | undefined => {
-      const email = getEmail(entry).toLowerCase();
-      const isShared = (everybody.get(email) ?? NOBODY).length > 1;
-      return isShared ? findNamed(namedAt(email), personIn(entry).name) : undefined;
-    },
+export const selectNamedFinder = createSelector([selectEverybodyByAddress], (everybody) =>
+  remembering((entry): ContactEntry | undefined => {
+    const { name, email } = personIn(entry);
+    const people = everybody.get(email.toLowerCase()) ?? NOBODY;
+    return people.length > 1 ? findNamed(people, name, email) : undefined;
+  }),
 );
 
-const selectPeopleFinder = createSelector(
+/** Whose card the window shows beside an entry in a letter. */
+export const selectPersonOf = (state: RootState, entry: string): ContactEntry | undefined =>
+  selectNamedFinder(state)(entry) ?? selectPeopleAt(state, getEmail(entry))[0];
+
+const selectMeantFinder = createSelector(
   [selectEverybodyByAddress, selectNamedFinder],
   (everybody, findNamedIn) =>
-    (entry: string): readonly ContactEntry[] => {
-      const people = everybody.get(getEmail(entry).toLowerCase()) ?? NOBODY;
-      const named = findNamedIn(entry);
-      return named && named !== people[0] ? [named, ...people.filter((one) => one !== named)] : people;
-    },
+    remembering((entry): readonly ContactEntry[] => {
+      const { name, email } = personIn(entry);
+      const people = everybody.get(email.toLowerCase()) ?? NOBODY;
+      if (people.length < 2) return people;
+      const known = findNamedIn(entry) ?? people[0]!;
+      const named = isCalled(known, name) ? undefined : people.find((contact) => isCalled(contact, name));
+      if (!named) return [known];
+      return likeness(name, titleOf(known)) > 0 ? [known, named] : [named, known];
+    }),
 );
 
-/** Everybody with the address of an entry in a letter, first whom it names. */
-export const selectPeopleOf = (state: RootState, entry: string): readonly ContactEntry[] =>
-  selectPeopleFinder(state)(entry);
+/**
+ * Whom an entry in a letter means, mostly one. Where only a book of others has the name, the user's own card may be of another person
+ * with the address, or call the same one otherwise: nobody can tell.
+ */
+export const selectMeantBy = (state: RootState, entry: string): readonly ContactEntry[] =>
+  selectMeantFinder(state)(entry);
 
-/** Whom an entry in a letter means. */
-export const selectPersonOf = (state: RootState, entry: string): ContactEntry | undefined =>
-  selectPeopleOf(state, entry)[0];
+/** To whom a letter goes that is being written: its name was chosen, or is that of the letter which it answers. */
+export const selectAddressee = (state: RootState, entry: string): ContactEntry | undefined =>
+  selectMeantBy(state, entry)[0];
 
 /** Gives entries that mean the same person at the same address the same key. */
 export const selectRecipientKeys = createSelector(
-  [selectPeopleFinder],
+  [selectMeantFinder],
   (find) =>
     (entry: string): string =>
       `${find(entry)[0]?.id ?? ''} ${getEmail(entry).toLowerCase()}`,
@@ -164,7 +179,7 @@ const selectSharedNames = createSelector([selectEverybodyByAddress], (everybody)
 /** The short name, unless another of the user's own cards has it, too, at this address: father and son may share a mailbox. */
 export function selectNameAt(state: RootState, contact: ContactEntry, email: string): string {
   const [name, whole] = [nameOf(contact), wholeNameOf(contact)];
-  const isShared = selectPeopleOf(state, email).some(
+  const isShared = selectPeopleAt(state, email).some(
     (one) => one.type === AddressBookType.local && nameOf(one) === name && wholeNameOf(one) !== whole,
   );
   return isShared ? whole : name;

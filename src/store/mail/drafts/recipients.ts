@@ -8,10 +8,10 @@ import { selectAccount } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
 import type { MessageDraft } from '../messagesState';
 import type { RecipientField } from './draftReducers';
-import { selectNameAt, selectPersonOf, selectRecipientKeys } from './peopleByAddress';
+import { selectAddressee, selectNameAt, selectRecipientKeys } from './peopleByAddress';
 
 const selectNamed = (state: RootState, entry: string, email: string): Required<NamedAddress> => {
-  const contact = selectPersonOf(state, entry);
+  const contact = selectAddressee(state, entry);
   return { name: contact ? selectNameAt(state, contact, email) : '', email };
 };
 
