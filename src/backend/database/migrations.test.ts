@@ -382,6 +382,16 @@ it('an account has each folder once that earlier programs have made anew, with a
   ]);
 });
 
+it('no new folder gets the number of a removed one to which a rule still moves letters', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  const rules = '{"mailProcessingRules":[{"action":{"moveToFolderId":9}}]}';
+  change(file, `UPDATE MailAccount SET otherParams = '${rules}' WHERE id = 3`);
+  const dataBase = new DataBase({ file });
+  dataBase.saveMailFolder({ path: 'INBOX', flags: 16 }, 4, 'Входящие', 0);
+  expect(dataBase.getFoldersForAccount(4).map(({ id }) => id)).toEqual([10]);
+  dataBase.close();
+});
+
 it('an account does not show the letters of a removed one whose number it has got', () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
   mkdirSync(join(DEFAULT_MESSAGES_DIR, 'karl@b.ru'), { recursive: true });

@@ -19,6 +19,11 @@ const NAMED_IN = {
  */
 const BEYOND_ALL_IDS = 1e15;
 
+/** A rule keeps the number of its folder when that is removed, and would move letters into another account's. */
+const NAMED_IN_RULES = `SELECT max(atom) AS id
+  FROM MailAccount, json_tree(iif(json_valid(otherParams), otherParams, '{}'))
+  WHERE key = 'moveToFolderId' AND type = 'integer' AND atom < ${BEYOND_ALL_IDS}`;
+
 /**
  * An id that no row of the table has ever had. The database itself gives freed ids out again: a new account would
  * show the letters of a removed one, and an open tab would act on a letter that it does not show.
@@ -29,6 +34,7 @@ export function newId(store: Store, table: keyof typeof NAMED_IN): number {
     ([place, column]) =>
       `SELECT max(${quoted(column)}) AS id FROM ${quoted(place)} WHERE ${quoted(column)} < ${BEYOND_ALL_IDS}`,
   );
+  if (table === 'Folder') highest.push(NAMED_IN_RULES);
   const row = store.row<{ id: number | null }>(
     `SELECT max(id) AS id FROM (${highest.join(' UNION ALL ')}
        UNION ALL SELECT seq FROM sqlite_sequence WHERE name = ?)`,
