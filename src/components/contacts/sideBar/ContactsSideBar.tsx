@@ -20,6 +20,9 @@ import { GroupContextMenu } from './GroupContextMenu';
 const byPath = (a: { readonly path: string }, b: { readonly path: string }): number =>
   a.path.localeCompare(b.path, 'ru');
 
+/** Paths of a directory keep the slashes of its own names escaped. */
+const readable = (text: string): string => text.replaceAll('\\2F', '/');
+
 /** Chooses what the list shows, and leads to new contacts and groups. */
 export function ContactsSideBar() {
   const dispatch = useAppDispatch();
@@ -124,9 +127,9 @@ export function ContactsSideBar() {
       {folders.map(({ name, path }) => (
         <SideBarListItem
           key={path}
-          title={name}
+          title={readable(name)}
           showTooltip
-          extraTitle={path}
+          extraTitle={readable(path)}
           icon={<Folder />}
           level={path.split('/').length - 1}
           selected={place.kind === 'folder' && place.path === path}
