@@ -5,6 +5,7 @@ import type {
   ImportedFile,
   ImportedObject,
   StoreProposal,
+  UntrustedRoot,
 } from '../../types/certificates';
 import { nameOfStore } from '../../shared/nameOfStore';
 import { someNames } from '../../shared/someNames';
@@ -50,6 +51,7 @@ export const importCertificate =
           dispatch(tellUnseen(route, order.store, result, params.store));
           dispatch(tellOthers(route, result));
           dispatch(tellDamaged(route, result));
+          if (result.root) await dispatch(offerToTrust(route, result.root));
           void dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
           return { state: 'imported', file: result };
         }
@@ -71,6 +73,22 @@ export const importCertificate =
     } catch (error) {
       dispatch(tellFailure(route, error));
       return { state: 'failed' };
+    } finally {
+      dispatch(endQuestion(question));
+    }
+  };
+
+/** Without its root the user's own certificate is of no use. */
+const offerToTrust =
+  (route: string, { certificate, path, digest }: UntrustedRoot): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const question = { about: 'root', route, certificate } as const;
+    try {
+      const answer = await dispatch(ask(question));
+      const order = { path, digest, only: certificate.hash, getBestStore: false };
+      if (answer) await requestMain('importCertificate', { ...order, ...answer });
+    } catch (error) {
+      dispatch(tellFailure(route, error));
     } finally {
       dispatch(endQuestion(question));
     }

@@ -23,7 +23,7 @@ import {
 } from '../../../../platform/crypto/test/openssl';
 import { aProviderFolder, trustWorld } from '../../../../platform/crypto/test/providerFolder';
 import { DEFAULT_REQUESTS_DIR, PROVIDER_DIR } from '../../../constants/paths';
-import type { CertificateRequestParams } from '../../../types/certificates';
+import type { CertificateRequestParams, ImportedFile } from '../../../types/certificates';
 import type { PkiItem } from '../../../types/pkiItem';
 import { loadAllContainers, removeContainer } from '../keyContainers';
 import { verdictOn } from '../pkiItems';
@@ -218,6 +218,23 @@ it('imports all that a file holds, the certificate that the user means as the on
   // The user comes to trust it.
   await store.importCertificate({ path: aFile('root.cer', root.certificate), store: 'CaAndRoot' });
   expect(contents().filter((one) => one.includes('Корневой'))).toEqual(['ROOT: Корневой УЦ']);
+});
+
+it('offers to trust the root that came along with the certificate for an own key, and takes it alone', async () => {
+  const copies = mkdtempSync(join(folder, 'copies'));
+  await store.copyRequest(store.certificateRequest(aRequest()), copies);
+  const own = world.issuer.issueOn(readFileSync(join(copies, readdirSync(copies)[0]!)));
+  const chain = [world.issuer, world.root].map(({ certificateFile }) => readFileSync(certificateFile));
+  const path = aFile('ответ.pem', Buffer.concat([openssl(['x509'], { input: own }), ...chain]));
+  const order = { path, store: 'MyAll', getBestStore: true };
+  const result = await store.importCertificate(order);
+  const root = { certificate: { subjectFriendlyName: 'Корневой УЦ' }, path };
+  expect(result).toMatchObject({ success: true, root });
+  const { certificate, digest } = (result as ImportedFile).root!;
+  const only = { only: certificate.hash, digest, store: 'ROOT', getBestStore: false };
+  expect(await store.importCertificate({ path, ...only })).not.toHaveProperty('others');
+  expect(contents().filter((one) => one.includes('Корневой'))).toEqual(['ROOT: Корневой УЦ']);
+  expect(await store.importCertificate(order)).not.toHaveProperty('root');
 });
 
 it('never makes a request over the key of another one', async () => {

@@ -25,7 +25,7 @@ const { Csp } = utils;
 /** Brings certificates, revocation lists or a PKCS#12 file into the provider's stores. */
 export async function importCertificate(
   certStore: CertStore,
-  { path = '', password, digest, ...choice }: CertificateImportParams,
+  { path = '', password, digest, only, ...choice }: CertificateImportParams,
 ): Promise<CertificateImportResult> {
   let subject = 'сертификат';
   try {
@@ -35,7 +35,8 @@ export async function importCertificate(
     const source = { path, digest: createHash('sha256').update(bytes).digest('hex') };
     if (digest && digest !== source.digest)
       throw new Error('Файл изменился после того, как вы его выбрали. Импортируйте его ещё раз');
-    const { objects, damaged } = readAll(bytes);
+    const { objects: all, damaged } = readAll(bytes);
+    const objects = only ? all.filter((one) => one instanceof pki.Certificate && one.thumbprint === only) : all;
     if (objects.some((object) => object instanceof pki.Certificate)) {
       const result = await importCertificates(certStore, objects, source, choice);
       return result.success ? { ...result, ...damaged } : result;
@@ -129,13 +130,32 @@ async function importCertificates(
     objects.filter((object) => object !== certificate),
     store === 'CaAndRoot' && certificates.every(({ isCA }) => isCA),
   );
+  const root = container && untrustedRoot(certStore, certificate, certificates);
   return {
     success: true,
     itemType: 'cer',
     certificate: certificate.subjectName,
+    ...(root && { root: { ...source, certificate: describeCertificate(root) } }),
     ...(store !== 'CaAndRoot' && { hash: certificate.thumbprint }),
     ...(others.length > 0 && { others }),
   };
+}
+
+/** At the head of the chain, as far as that lies in the same file. */
+function untrustedRoot(
+  certStore: CertStore,
+  certificate: pki.Certificate,
+  file: readonly pki.Certificate[],
+): pki.Certificate | undefined {
+  const left = new Set(file);
+  let head: pki.Certificate | undefined = certificate;
+  while (head && !head.isSelfSigned) {
+    left.delete(head);
+    const { issuerName }: pki.Certificate = head;
+    head = [...left].find(({ subjectName, isCA }) => isCA && subjectName === issuerName);
+  }
+  if (!head?.isCA || isPast(head.notAfter)) return undefined;
+  return certStore.find({ category: ['ROOT'], hash: head.thumbprint }).length > 0 ? undefined : head;
 }
 
 const containerOf = (certificate: pki.Certificate): string => Csp.getContainerNameByCertificate(certificate);

@@ -71,6 +71,21 @@ it('asks for the password until it is right, and keeps the file', async () => {
   ]);
 });
 
+it('asks whether to trust the root of an own certificate, which is imported whatever the answer', async () => {
+  const root = { path: '/a', digest: 'd', certificate: { subjectFriendlyName: 'УЦ', hash: 'ab12' } };
+  for (const [answer, times] of [
+    ['Отмена', 1],
+    ['Доверять', 2],
+  ] as const) {
+    const { ended } = await begin('MyAll', { ...file, root }, file);
+    screen.getByText('Отпечаток: ab12');
+    await press(answer);
+    expect(await ended).toMatchObject({ state: 'imported' });
+    expect(ask).toHaveBeenCalledTimes(times);
+  }
+  expect(lastOrder()).toMatchObject({ path: '/a', digest: 'd', only: 'ab12', store: 'ROOT' });
+});
+
 it.each([
   ['MyAll', 'Поместить сертификат в текущее хранилище', 'MyAll'],
   ['MyAll', 'Поместить в рекомендуемое хранилище "Других пользователей"', 'AddressBook'],
