@@ -24,6 +24,7 @@ import { addressesIn, isRecipient, personIn, splitAddresses, withOpenDomains } f
 import { showDirectionMarks } from './showDirectionMarks';
 import { signingTimeInWords } from './signingTimeInWords';
 import { phoneDigits, phoneFinder } from './phoneDigits';
+import { withNamesApart } from './withNamesApart';
 
 const HOUR = 3_600_000;
 
@@ -64,6 +65,17 @@ describe('texts for the user', () => {
     [101, 'день'],
     [111, 'дней'],
   ])('counts %s %s', (number, form) => expect(getDeclination(number, ['день', 'дня', 'дней'])).toBe(form));
+
+  it.each([
+    ['Соколова Елена Викторовна', 'Соколова', 'Елена', 'Викторовна'],
+    ['Роман  Аркадьевич Абрамович', 'Абрамович', 'Роман', 'Аркадьевич'],
+    ['Пётр Ильич', undefined, 'Пётр', 'Ильич'],
+    ['Марина Ковалёва', undefined, 'Марина Ковалёва', undefined],
+    ['ООО «Волна строй»', undefined, 'ООО «Волна строй»', undefined],
+  ])('takes the names of %s apart', (whole, surname, name, middleName) => {
+    const told = withNamesApart({ name: whole });
+    expect([told.surname, told.name, told.middleName]).toEqual([surname, name, middleName]);
+  });
 
   it('lets the verb agree, too', () => {
     const texts = [1, 2, 11, 21].map((number) => tallyContacts(number, ['Найден', 'Найдено']));

@@ -3,6 +3,7 @@ import { isSameCertificate } from '../../shared/certificateLists';
 import { contactFromCertificate } from '../../shared/contactFromCertificate';
 import { timestampOf } from '../../shared/timestampOf';
 import { uuidv4 } from '../../shared/uuidv4';
+import { withNamesApart } from '../../shared/withNamesApart';
 import type { ErrorMsg } from '../../types/errors';
 import type { PkiItem } from '../../types/pkiItem';
 import { requestMain } from '../requests/requestMain';
@@ -27,7 +28,7 @@ export const createContactsFromCertificates =
       return;
     }
     const contacts = certificates.map((certificate) => {
-      const contact = contactFromCertificate(certificate);
+      const contact = withNamesApart(contactFromCertificate(certificate));
       return { ...contact, UID: contact.UID ?? uuidv4(), certificates: [certificate] };
     });
     await dispatch(
