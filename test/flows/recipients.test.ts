@@ -95,7 +95,10 @@ it('tells people apart who share an address', async () => {
   await page.keyboard.press('Enter');
   await expect.poll(chips).toEqual(['Яков Седов']);
   await field().getByLabel('Удалить из списка').click();
-  await page.keyboard.type('eva@b.ru;');
+  await page.keyboard.type('eva@b.ru');
+  await page.getByRole('option', { name: /Ева Белова/ }).waitFor();
+  await page.getByRole('option', { name: /Яков Седов/ }).waitFor();
+  await page.keyboard.type(';');
   await expect.poll(chips).toEqual(['Ева Белова']);
   await page.keyboard.type('Седов');
   await page.getByRole('option', { name: /Яков Седов/ }).click();

@@ -113,12 +113,11 @@ export function AddressField({
     const offered = new Set<string>();
     const found: Suggestion[] = [];
     const offer = (kind: Suggestion['kind'], name: string, email: string, searched?: string): void => {
-      const key = email.toLowerCase();
-      if (offered.has(key)) return;
-      const known = searched ?? foldText(`${name} ${key}`);
+      const known = searched ?? foldText(`${name} ${email}`);
       if (!words.every((word) => known.includes(word))) return;
-      // Somebody else with the address may stand there already.
-      if (chosen.has(keyOf(entryOf({ kind, name, email })))) return;
+      // Each of several who share the address, but for those who stand there already.
+      const key = keyOf(entryOf({ kind, name, email }));
+      if (offered.has(key) || chosen.has(key)) return;
       offered.add(key);
       found.push({ kind, name, email });
     };
@@ -134,7 +133,6 @@ export function AddressField({
     for (const [email, holders] of everybody) {
       if (found.length === most) break;
       const texts = searchedTexts(email);
-      // Of several who share it, whoever is looked for.
       holders.forEach((contact, place) => offer('person', nameOnCard(contact), email, texts[place]));
     }
     return [...found, ALL];
@@ -167,6 +165,7 @@ export function AddressField({
       filterOptions={(all) => all}
       slotProps={{ popper: { sx: SUGGESTIONS, placement: 'bottom-start' } }}
       getOptionLabel={(option) => (typeof option === 'string' ? option : option.email)}
+      getOptionKey={(option) => (typeof option === 'string' ? option : `${option.name} ${option.email}`)}
       value={group ? [group.name, ...each] : each}
       inputValue={text}
       onInputChange={(_event, typed, reason) => {

@@ -36,7 +36,9 @@ export async function importCertificate(
     if (digest && digest !== source.digest)
       throw new Error('Файл изменился после того, как вы его выбрали. Импортируйте его ещё раз');
     const { objects: all, damaged } = readAll(bytes);
-    const objects = only ? all.filter((one) => one instanceof pki.Certificate && one.thumbprint === only) : all;
+    const objects = only
+      ? all.filter((one) => one instanceof pki.Certificate && one.thumbprint === only)
+      : all;
     if (objects.some((object) => object instanceof pki.Certificate)) {
       const result = await importCertificates(certStore, objects, source, choice);
       return result.success ? { ...result, ...damaged } : result;
