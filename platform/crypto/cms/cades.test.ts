@@ -118,6 +118,23 @@ describe('CAdES', () => {
     await close();
   });
 
+  it('makes no lasting signature with a stamp service that is revoked', async () => {
+    const stampService = world.issuer.issue({ subject: '/CN=Штампы', extensions: STAMP_SERVICE });
+    const { stampUrl, close } = await serveWorld({ ...world, stampService });
+    const revoked = parseRevocationList(world.issuer.revocationListWith(stampService, []));
+    const signing = signWithStamps(
+      { ...identity(world.ivan), content: contract },
+      {
+        ...order,
+        timeStampService: { url: stampUrl },
+        revocationLists: [revoked, ...order.revocationLists!],
+        level: 'XLT1',
+      },
+    );
+    await expect(signing).rejects.toThrow('Сертификат «Штампы» отозван');
+    await close();
+  });
+
   it(
     'waits once for a silent service that was chosen and that the certificate names, too',
     { timeout: 25_000 },

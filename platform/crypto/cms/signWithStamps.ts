@@ -232,8 +232,12 @@ async function gatherEvidence(
     helpers.push(...links);
     more.push(...(proven?.found ?? []).map(({ proof }) => proof));
     for (const [i, link] of links.slice(0, proven ? 1 : -1).entries()) {
+      // A signature can do without these proofs, but the stamps of a revoked service are worth nothing.
+      const unlessWorthless = (error: unknown): undefined => {
+        if (link === service && error instanceof RevokedError) throw error;
+      };
       const issuer = links[i + 1];
-      const proof = issuer && (await findProof(link, issuer, hasty, false).catch(() => undefined));
+      const proof = issuer && (await findProof(link, issuer, hasty, false).catch(unlessWorthless));
       if (proof) more.push(proof.proof);
     }
   }
