@@ -375,13 +375,17 @@ describe('revocation data', () => {
       const request = buildOcspRequest({ certificate: certificate!, issuer: itsIssuer! });
       const register = `R\t${timeText(hoursAgo(-99))}\t${timeText(hoursAgo(1)).slice(-13)}\t${certificate!.serial}\tunknown\t/CN=U\n`;
       const suspended = ['-index', testFile('accused.txt', register)];
+      const nothing = new Uint8Array();
+      const accusing: [Uint8Array, Uint8Array] =
+        by === 'list'
+          ? [nothing, issuer.revocationListWith(person, [])]
+          : [issuer.answerOcsp(request, issuer, suspended), nothing];
       const good = [issuer.answerOcsp(request, issuer), issuer.revocationList()] as const;
       const put = (answer: Uint8Array, revocationList: Uint8Array): void => {
         writeFileSync(inFolder('restored'), answer);
         writeFileSync(inFolder('restored.crl'), revocationList);
       };
-      if (by === 'list') put(new Uint8Array(), issuer.revocationListWith(person, []));
-      else put(issuer.answerOcsp(request, issuer, suspended), new Uint8Array());
+      put(...accusing);
       expect(await ask()).toMatchObject({ reason: 'revoked' });
       put(...good);
       askAuthoritiesAnew();

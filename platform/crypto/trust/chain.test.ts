@@ -338,6 +338,17 @@ describe('revocation lists', () => {
     expect(result.links.map(({ faults }) => faults)).toEqual([['revoked'], [], [], []]);
   });
 
+  it('accuse, but clear nobody, where the certificate of the authority does not say that it signs them', () => {
+    const extensions = [AUTHORITY[0]!, 'keyUsage = critical, keyCertSign'];
+    const silent = new TestAuthority({ subject: '/CN=Silent', extensions });
+    const holders = ['A', 'B'].map((name) => silent.issue({ subject: `/CN=${name}` }));
+    silent.revoke(holders[1]!);
+    const revocationLists = [parseRevocationList(silent.revocationList())];
+    const stores = { intermediates: [], roots: [read(silent)], revocationLists, time: new Date() };
+    const found = holders.map((holder) => faultOf(validateChain({ ...stores, certificate: read(holder) })));
+    expect(found).toEqual(['revocationUnknown', 'revoked']);
+  });
+
   it.each<[string, readonly ListOptions[], ChainFault | undefined]>([
     ['a list without the certificate', [{}], undefined],
     ['no list', [], 'revocationUnknown'],

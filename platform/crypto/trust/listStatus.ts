@@ -64,17 +64,15 @@ export const isKeyStolen = ({ reason }: Revocation): boolean => STOLEN_KEY.inclu
  */
 export function statusByList(list: RevocationListData, question: StatusQuestion): RevocationStatus {
   const { certificate, issuer, now } = question;
-  const mayJudge =
-    sameName(list.issuer, certificate.issuer) &&
-    (!issuer.keyUsage || issuer.keyUsage.includes('cRLSign')) &&
-    isSignedBy(list, issuer);
-  if (!mayJudge) return { state: 'unknown' };
+  if (!sameName(list.issuer, certificate.issuer) || !isSignedBy(list, issuer)) return { state: 'unknown' };
+  // Of one key's certificates some may say that it signs lists, and others not: whom it has revoked is revoked by all.
+  const mayClearAnybody = issuer.keyUsage?.includes('cRLSign') ?? true;
   const { thisUpdate, nextUpdate } = list;
   const isEarly = thisUpdate.getTime() > now.getTime() + CLOCK_SKEW_MS;
   const mayClear: RevocationStatus = isEarly
     ? { state: 'unknown', clearedFrom: thisUpdate }
     : { state: 'good', thisUpdate };
-  const good: RevocationStatus = isUnderstood(list) ? mayClear : { state: 'unknown' };
+  const good: RevocationStatus = mayClearAnybody && isUnderstood(list) ? mayClear : { state: 'unknown' };
   const isFresh = !!nextUpdate && isConclusive(question, thisUpdate, nextUpdate);
   const entry = list.find(certificate);
   if (!entry) return isFresh && covers(list, certificate) ? good : { state: 'unknown' };
