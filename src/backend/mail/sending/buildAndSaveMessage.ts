@@ -69,8 +69,12 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
   const { id } = message;
   const messageId = messageIdOf(message);
   const drafts = dataBase.getDrafts({ id, messageId });
-  // What another program has made of the draft meanwhile stays beside it, as a letter of its own.
-  const isAlone = dataBase.getDraftsNamed(messageId).every((version) => drafts.includes(version));
+  // What another program has made of the draft meanwhile stays beside it, as a letter of its own. So does what it has sent: servers
+  // take two letters with one Message-ID for the same, and the recipient would never see the second.
+  const [sent] = dataBase.getFolderIdsByAccIdAndType(message.profileId, { SentMail: true });
+  const isAlone =
+    dataBase.getDraftsNamed(messageId).every((version) => drafts.includes(version)) &&
+    !(sent && dataBase.getSentCopy({ draftId: 0, messageId, folderId: sent }));
   const changed: ErrorMsg[] = [];
   const earlier = drafts.map((draft) => dataBase.getAttachesInfo(draft));
   const { buildedMessage, errorMsgs: unread } = await buildMessage(

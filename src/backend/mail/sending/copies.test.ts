@@ -312,7 +312,8 @@ it('sends automatic letters although the draft of a sent one could not be remove
 
 it('keeps a draft whose letter another computer has sent until that one takes it from the server', async () => {
   const anna = await aSender('computers@x');
-  await saveDraft(aLetter(anna, { Bcc: ['vera@x'] }));
+  const message = aLetter(anna, { Bcc: ['vera@x'] });
+  const { data: first } = await saveDraft(message);
   const [draft] = (await inFolder(anna, 'Drafts')).onServer;
   // It may have been another version.
   const later = new Date(Date.now() + 60_000).toUTCString();
@@ -324,6 +325,9 @@ it('keeps a draft whose letter another computer has sent until that one takes it
   await anna.session.deleteMessageAsync('Drafts', 1);
   for (const fastSync of [true, false]) await synchronizeAllMailAccounts(fastSync);
   expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
+  // Whoever has it open here goes on with another letter: servers would drop a second one with that Message-ID.
+  const { data } = await saveDraft({ ...message, id: first!.msgId!, content: 'Дополнение' });
+  expect(data!.messageId).not.toBe(message.Message_ID);
 });
 
 it('leaves signed drafts of other programs alone when their letters have gone out', async () => {
