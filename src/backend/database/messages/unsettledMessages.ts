@@ -1,4 +1,3 @@
-import { FolderFlag } from '../../../constants';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { hasRow, LISTED } from '../statements';
 import type { Store } from '../Store';
@@ -55,10 +54,9 @@ export const markAsKeptHere = (store: Store, letter: ReadMessage): boolean =>
 export const markAsToldHere = (store: Store, folderId: number): void =>
   void store.run(
     `INSERT INTO UnsettledPreview (previewId)
-     SELECT id FROM Preview WHERE folderId = @folderId AND UID > 0
-       AND (bcc > '' OR decryptStatus = 1 OR folderId IN (SELECT id FROM Folder WHERE flags & @sent))
+     SELECT id FROM Preview WHERE folderId = ? AND UID > 0 AND (bcc > '' OR decryptStatus = 1)
      ON CONFLICT DO NOTHING`,
-    { folderId, sent: FolderFlag.FolderFlagSentMail },
+    folderId,
   );
 
 /** A letter that was kept only here has been put back on its server, under this number. */
