@@ -6,6 +6,7 @@ import { whatIsWritten } from '../../shared/whatIsWritten';
 import { makeDefaultDirsSync } from '../files';
 import { makeSecretKey, secretsIn, type Secrets } from '../secrets';
 import { isBusy } from './isBusy';
+import { isSealedSource } from './messageFiles/isSealedSource';
 import { OpenError } from './OpenError';
 import { expectOpened } from './openedFile';
 import { prepareFile } from './prepareFile';
@@ -90,6 +91,7 @@ export class Connection implements Store {
     connection.pragma('secure_delete = on');
     for (const [name, seal] of sealingFunctions(this.secrets)) connection.function(name, seal);
     connection.function('what_is_written', { deterministic: true }, whatIsWritten);
+    connection.function('is_sealed_source', isSealedSource);
   }
 
   private expectCurrentVersion(): void {

@@ -460,6 +460,29 @@ it('no letter shows what an encrypted one with its Message-ID says', () => {
   ]);
 });
 
+it('what was sent encrypted is known for that where its text is kept openly', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  const header =
+    'Subject: x\r\nContent-Type: application/pkcs7-mime; name=smime.p7m;\r\n smime-type=enveloped-data\r\n\r\n';
+  mkdirSync(join(DEFAULT_MESSAGES_DIR, 'a@b.ru'), { recursive: true });
+  writeFileSync(join(DEFAULT_MESSAGES_DIR, 'a@b.ru', 'sent.eml'), header);
+  change(
+    file,
+    `UPDATE Folder SET flags = 32; UPDATE Preview SET isEncrypted = 0, decryptStatus = 0;
+     UPDATE Message SET content = '', contentPath = 'a@b.ru\\sent.eml' WHERE previewId = 12;
+     UPDATE Message SET content = '${header}' WHERE previewId = 15`,
+  );
+  const known = contents(file).rows.Preview!.map(({ isEncrypted, decryptStatus }) => [
+    isEncrypted,
+    decryptStatus,
+  ]);
+  expect(known).toEqual([
+    [1, 1],
+    [1, 1],
+    [0, 0],
+  ]);
+});
+
 it('accounts of early versions get a list of their special folders, where missing ones can be set up', () => {
   const file = oldFile(TABLE_VERSION_CURRENT, []);
   change(file, "INSERT INTO Folder (name, accountId, flags) VALUES ('&BB4-', 3, 32)");

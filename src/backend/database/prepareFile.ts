@@ -4,7 +4,7 @@ import type Sqlite from 'better-sqlite3';
 import { closeToOthers } from '../../../platform/files/closeToOthers';
 import { renameFileSync } from '../../../platform/files/renameFile';
 import { syncToDisk } from '../../../platform/files/syncToDisk';
-import { ONE_DAY } from '../../constants';
+import { FolderFlag, ONE_DAY } from '../../constants';
 import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
 import { messageOf } from '../failure';
 import { listSpecialFolders } from './accounts/listSpecialFolders';
@@ -242,6 +242,12 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
            AND ${haveSameFiles('filename', 'size')})`,
     // The others are looked for. What no server has is kept here; otherwise nobody could move or delete it.
     `INSERT OR IGNORE INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${IS_UNPLACED}`,
+    // They have not noted of what was sent encrypted, and is kept openly, that it was: it would be passed on without a seal.
+    `UPDATE Preview SET isEncrypted = 1, decryptStatus = 1
+     WHERE isEncrypted = 0 AND id IN (
+       SELECT id FROM Preview INDEXED BY preview_by_folder_and_uid
+       WHERE folderId IN (SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagSentMail}))
+       AND EXISTS (SELECT 1 FROM Message WHERE previewId = Preview.id AND is_sealed_source(contentPath, content))`,
     // They noted the signer of a letter with all those of its Message-ID, which a forger chooses: lists told that his is valid. Whoever
     // opens one has it checked.
     `UPDATE Preview SET signerCert = NULL
