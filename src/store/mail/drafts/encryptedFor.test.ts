@@ -214,8 +214,13 @@ it('encrypts also for whom the window shows, with what others publish of him, wh
 it.each([
   ['whom the letter names, not for his namesake', 'Иван Павлович Жуков', ['valid Павлович']],
   ['whom the letter names otherwise than his card does', 'Белов, Борис Ильич (склад)', ['valid Борис']],
-  ['whom only a book of others has, too, when he was chosen', 'Ева Белова', ['valid Петрович', 'valid Ева']],
-])('encrypts of people who share an address for %s', async (_, name, found) => {
+  [
+    'whom only a book of others has, too, with consent',
+    'Ева Белова',
+    ['valid Петрович', 'valid Ева'],
+    'Для home@b.ru есть только сертификат «Белова Ева».',
+  ],
+])('encrypts of people who share an address for %s', async (_, name, found, doubt?: string) => {
   const { store, know, find } = aLetter('');
   const at = (id: string, names: object, owner: string, hash: string) => ({
     ...{ id, email: 'home@b.ru', ...names },
@@ -230,7 +235,7 @@ it.each([
     at('4', { name: 'Борис' }, 'Белов Борис', 'Борис'),
   );
   store.dispatch(addRecipients('1', 'To', [`"${name}" <home@b.ru>`]));
-  expect(await find()).toEqual([{ found }]);
+  expect(await find()).toEqual([{ found, doubt }]);
 });
 
 it('encrypts of people who share an address for whom the letter names, with all that he has in several books', async () => {

@@ -148,6 +148,7 @@ function certificatesOf(
 function choose(
   recipient: string,
   meant: readonly ContactEntry[],
+  [known]: readonly ContactEntry[],
   held: readonly Held[],
   own: readonly PkiItem[],
 ): EncryptedFor {
@@ -155,7 +156,13 @@ function choose(
   const able = held.filter(canCount);
   const sound = able.filter(isSound);
   const isForAddress = (one: Held): boolean => names(one, [email]);
-  const ofMeant = new Set(meant.flatMap((person) => certificatesOf(person, email, sound, own.length > 0)));
+  // A shared book must not add somebody by his name alone to an address that the user's own book or a directory has.
+  const ofMeant = new Set(
+    meant.flatMap((person) => {
+      const vouched = person.type === known?.type ? sound : sound.filter(isForAddress);
+      return certificatesOf(person, email, vouched, own.length > 0);
+    }),
+  );
   const someone = sound.find(isForAddress)?.contact;
   const chosen = sound.filter((one) =>
     ofMeant.size > 0 ? ofMeant.has(one) : one.contact === someone && isForAddress(one),
@@ -164,6 +171,13 @@ function choose(
     own,
     chosen.map(({ certificate }) => certificate),
   );
+  const addressee = meant[0] ? titleOf(meant[0]) : '';
+  const canOpen = own.length > 0 || chosen.some(({ certificate }) => isOwner(certificate, addressee));
+  const named = canOpen ? undefined : sound.find((one) => namesNone(one) && belongsTo(one, addressee));
+  if (named) {
+    const all = addCertificates(certificates, [named.certificate]);
+    return { recipient, certificates: all, doubt: doubtOf(email, named) };
+  }
   if (certificates.length > 0) return { recipient, certificates };
 
   const isOnTheirs = ({ contact }: Held): boolean => meant.includes(contact);
@@ -235,6 +249,6 @@ export const findEncryptedFor =
       const inStore = others.filter((certificate) =>
         canCount({ certificate, answer: answers.get(certificate) }),
       );
-      return choose(recipient, meant[place]!, checked, ofAccount ? [ofAccount] : inStore);
+      return choose(recipient, meant[place]!, people[place]!, checked, ofAccount ? [ofAccount] : inStore);
     });
   };
