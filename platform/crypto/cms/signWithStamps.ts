@@ -3,7 +3,7 @@ import { HttpError } from '../../http/HttpError';
 import { hashBytes, type HashName } from '../algorithms/hash';
 import { digestNameOf } from '../keys/privateKey';
 import { equalBytes } from '../bytes';
-import { noteAnswer, noteSilence, wasJustSilent, wayTo } from '../threads/silences';
+import { hasJustAnswered, noteAnswer, noteSilence, wasJustSilent, wayTo } from '../threads/knownServices';
 import { buildChain, validateChain, type ChainStores } from '../trust/chain';
 import { inPem, sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
 import { ON_HOLD, statusByList } from '../trust/listStatus';
@@ -76,13 +76,8 @@ const inHaste = (order: StampOrder): StampOrder => ({ ...order, patienceMs: BRIE
 const MINUTE_MS = 60_000;
 const HOUR_MS = 60 * MINUTE_MS;
 
-/** By way, whoever it was for. */
-const answeredAt = new Map<string, number>();
-
-const isAwayForMoment = (way: string, error: unknown): boolean =>
-  error instanceof HttpError &&
-  error.failure === 'connection' &&
-  performance.now() - (answeredAt.get(way) ?? -Infinity) < 30_000;
+const isAwayForMoment = (service: ServiceConnection, error: unknown): boolean =>
+  error instanceof HttpError && error.failure === 'connection' && hasJustAnswered(service, 30_000);
 
 /** Those in which somebody was away who had just answered. */
 const interrupted = new WeakSet<StampOrder>();
@@ -119,14 +114,13 @@ function sender(order: StampOrder): SendRequest {
     try {
       const answer = await sendRequest({ ...request, timeoutMs, signal, trustedRoots: inPem(roots) });
       noteAnswer(request);
-      answeredAt.set(way, performance.now());
       return answer;
     } catch (error) {
       if (isSilence(error)) {
         silent.set(way, error);
         noteSilence(request);
       }
-      if (isAwayForMoment(way, error)) interrupted.add(order);
+      if (isAwayForMoment(request, error)) interrupted.add(order);
       throw error;
     }
   };

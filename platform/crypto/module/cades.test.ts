@@ -19,7 +19,7 @@ import {
   testWorld,
   type TestWorld,
 } from '../test/openssl';
-import { noteSilence } from '../threads/silences';
+import { noteSilence } from '../threads/knownServices';
 import { aProviderFolder, done, installHolder, trustWorld } from '../test/providerFolder';
 import { parseCertificate } from '../x509/certificate';
 
