@@ -2,6 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { certificateInWords } from '../../../shared/certificateNames';
 import { withFullStop } from '../../../shared/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
+import { notValidWord } from '../../certificateViews/verdictOf';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
 import { useLast } from '../../common/useLast';
 
@@ -22,8 +23,12 @@ export function useInvalidQuestion(onTaken: (certificate: PkiItem) => void): {
         closeDialog={() => setDoubtful(undefined)}
         title="Предупреждение"
         messages={[
-          'Выбранный сертификат недействителен.',
-          ...(shown ? [`Владелец: ${certificateInWords(shown)}`] : []),
+          ...(shown
+            ? [
+                `Выбранный сертификат ${notValidWord(shown).toLowerCase()}.`,
+                `Владелец: ${certificateInWords(shown)}`,
+              ]
+            : []),
           ...(shown?.reason ? [withFullStop(shown.reason)] : []),
           'Использовать сертификат?',
         ]}
