@@ -94,6 +94,7 @@ function TimestampPropertiesView({ stamp }: { readonly stamp: TSPProps }) {
             }
             name={TSACertificate?.subjectFriendlyName ?? 'Сертификат не найден'}
             isValid={TSACertIsValid}
+            isUnproven={TSACertificate?.isUnproven}
             words={['Действительна', TSACertificate?.isUnproven ? 'Не проверена' : 'Недействительна']}
             reason={TSACertificate?.reason}
           />

@@ -100,6 +100,7 @@ export function StampRow({ stamp, onOpen }: StampRowProps) {
     <VerdictRow
       name={timestampKindName(stamp.Type)}
       isValid={isValid}
+      isUnproven={isUnproven}
       words={['Действителен', notValidWord({ isUnproven })]}
       reason={reason}
       onOpen={onOpen}

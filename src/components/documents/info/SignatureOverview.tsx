@@ -65,7 +65,7 @@ function OverallStatus({ signers }: { readonly signers: readonly RowSignProps[] 
   const isValid = verdict === 'valid';
   return (
     <Verdict>
-      <StatusIcon status={isValid ? 'good' : 'bad'} size={24} />
+      <StatusIcon status={isValid ? 'good' : verdict === 'unknown' ? 'warning' : 'bad'} size={24} />
       <div>
         <strong>
           {verdict === 'unknown'
@@ -104,6 +104,7 @@ export function SignatureRow({ sign, onOpen }: SignatureRowProps) {
       name={certificate?.subjectFriendlyName ?? 'Сертификат не найден'}
       isValid={isValid}
       isAwaited={isAwaited}
+      isUnproven={verdict === 'unknown'}
       words={[
         // Its certificate may have expired since.
         provenTime ? `Действительна на момент штампа времени ${longTime(provenTime)}` : 'Действительна',

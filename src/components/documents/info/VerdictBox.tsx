@@ -23,8 +23,9 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
   '& > .texts': { flex: 1, minWidth: 0 },
   '& > svg:last-child': { alignSelf: 'center', flexShrink: 0, color: look.icon.quiet },
   '& .verdict': { display: 'flex', alignItems: 'center', gap: 6, color: look.status.good.text },
-  '& .verdict.broken': { color: look.status.bad.text },
-  '& .verdict.awaited': { color: look.status.working.text },
+  '& .verdict.bad': { color: look.status.bad.text },
+  '& .verdict.warning': { color: look.status.warning.text },
+  '& .verdict.working': { color: look.status.working.text },
   '& .reason': { color: palette.text.secondary },
   'button&:hover': { backgroundColor: look.row.hover },
   '&.Mui-focusVisible': { outlineOffset: look.focus.offsetInside },
@@ -39,6 +40,8 @@ interface VerdictRowProps {
   readonly isValid: boolean;
   /** Nobody can say yet. */
   readonly isAwaited?: boolean;
+  /** Nothing speaks against it, but it could not be checked. */
+  readonly isUnproven?: boolean;
   /** What the verdict says of something valid and of something that is not. */
   readonly words: readonly [valid: string, broken: string];
   /** Why it is not valid. */
@@ -52,17 +55,18 @@ export function VerdictRow({
   name,
   isValid,
   isAwaited = false,
+  isUnproven = false,
   words,
   reason,
   onOpen,
 }: VerdictRowProps) {
-  const status = isAwaited ? 'working' : isValid ? 'good' : 'bad';
+  const status = isAwaited ? 'working' : isValid ? 'good' : isUnproven ? 'warning' : 'bad';
   const content = (
     <>
       {picture ?? <StatusIcon status={status} size={24} />}
       <span className="texts">
         <CutText>{name}</CutText>
-        <span className={`verdict ${isAwaited ? 'awaited' : isValid ? '' : 'broken'}`}>
+        <span className={`verdict ${status}`}>
           {picture && <StatusIcon status={status} size={16} />}
           {isAwaited ? 'Проверяется' : words[isValid ? 0 : 1]}
         </span>

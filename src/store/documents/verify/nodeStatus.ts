@@ -32,7 +32,7 @@ export function canExpandReverseNode(node: ReverseNode): boolean {
 }
 
 export interface NodeStatus {
-  readonly status: 'good' | 'bad' | 'done' | 'working';
+  readonly status: 'good' | 'bad' | 'warning' | 'done' | 'working';
   readonly text: string;
   /** Why a signature does not hold, or a step has failed. */
   readonly reason?: string;
@@ -69,7 +69,7 @@ function signatureStatus({ signProps }: ReverseNode, isAlwaysSigned: boolean): N
     case 'failed':
       return { ...FAILED, reason };
     case 'unknown':
-      return { status: 'bad', text: 'Подпись не проверена', reason };
+      return { status: 'warning', text: 'Подпись не проверена', reason };
     default:
       return { status: 'bad', text: 'Подпись недействительна', reason };
   }
