@@ -47,8 +47,11 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
       app.areAllLocalAPICallsAllowed = isAllowed;
     },
     goToLink: (url) => openLink(app, url),
+    // A desktop without notices is no failure that the journal should tell of with each letter.
     showDesktopNotice: (notice) =>
-      app.shell.notify({ ...notice, onClick: () => void app.commandWindow.show() }),
+      app.shell
+        .notify({ ...notice, onClick: () => void app.commandWindow.show() })
+        .catch((error: unknown) => console.error('showDesktopNotice', error)),
     removeTempSubfolder: async (name) => {
       // A batch may still be at work there.
       await app.router.callBackendApiFromMain('stopProcessFile', name);
