@@ -292,13 +292,17 @@ it('a letter stands once whose number its server has not told an earlier program
   // One has been noted already.
   change(file, createTable('UnsettledPreview', TABLES.UnsettledPreview));
   change(file, 'INSERT INTO UnsettledPreview (previewId) VALUES (21)');
-  // Only the row of the writer names who gets a hidden copy.
-  change(file, "UPDATE Preview SET bcc = 'c' WHERE id = 20");
+  // Only the row of the writer names who gets a hidden copy, and who has read the letter.
+  change(
+    file,
+    "UPDATE Preview SET bcc = 'c', enableReadReport = 1, recipientsOfReadReport = '<c>:1' WHERE id = 20",
+  );
   const dataBase = new DataBase({ file });
   const ids = dataBase.rows<{ id: number }>('SELECT id FROM Preview ORDER BY id').map(({ id }) => id);
   expect(ids).toEqual([12, 15, 16, 21, 22, 23, 25, 26, 28, 29, 30, 31, 32, 33, 34, 35, 36, 37]);
   expect(dataBase.getUnsettledMessages(3).map(({ id }) => id)).toEqual([21, 22, 28, 29, 31, 33, 35, 36]);
-  expect(dataBase.rows(`SELECT id FROM Preview WHERE bcc = 'c'`)).toEqual([{ id: 12 }, { id: 23 }]);
+  for (const noted of ["bcc = 'c'", 'enableReadReport = 1', "recipientsOfReadReport = '<c>:1'"])
+    expect(dataBase.rows(`SELECT id FROM Preview WHERE ${noted}`)).toEqual([{ id: 12 }, { id: 23 }]);
   dataBase.close();
 });
 

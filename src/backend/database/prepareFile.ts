@@ -205,6 +205,15 @@ const IS_NAMED_TWIN = `other.messageId = Preview.messageId AND Preview.messageId
     = what_is_written(Preview."from", Preview.subject, Preview.plainText)
   AND (Preview.isEncrypted = 1 OR ${haveSameFiles('filename')})`;
 
+/** What only the row of a letter says that was stored first: who gets a hidden copy, and who has received and read it. */
+const NOTED_ONCE = [
+  'bcc',
+  'enableDeliveryReport',
+  'recipientsOfDeliveryReport',
+  'enableReadReport',
+  'recipientsOfReadReport',
+];
+
 /** Puts conversations right that earlier versions have left otherwise. */
 const THREADS_ANEW: readonly string[] = [
   // Two of their processes could thread letters at once. One whose thread has gone would stand in no list.
@@ -227,10 +236,13 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
     `DELETE FROM Preview WHERE ${IS_EMPTY} AND coalesce(localMessage, 0) <> 1`,
     `UPDATE Preview SET popUID = NULL WHERE ${IS_EMPTY}`,
     // Where a server did not tell the number of a letter that was sent or moved, they fetched it as another one. What an encrypted one
-    // says may stand in their own alone, and so do those who get a hidden copy.
-    `UPDATE Preview AS other INDEXED BY preview_by_messageid SET bcc = Preview.bcc
-     FROM (SELECT * FROM Preview WHERE bcc > '' AND ${IS_UNPLACED}) AS Preview
-     WHERE coalesce(other.bcc, '') = '' AND ${IS_NAMED_TWIN}`,
+    // says may stand in their own alone.
+    ...NOTED_ONCE.map(
+      (column) =>
+        `UPDATE Preview AS other INDEXED BY preview_by_messageid SET ${column} = Preview.${column}
+         FROM (SELECT * FROM Preview WHERE ${IS_UNPLACED}) AS Preview
+         WHERE (other.${column} IS NULL OR other.${column} < Preview.${column}) AND ${IS_NAMED_TWIN}`,
+    ),
     `DELETE FROM Preview WHERE ${IS_UNPLACED}
        AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_messageid WHERE ${IS_NAMED_TWIN})`,
     // One without a Message-ID got another made-up one each time. Nobody knows what encrypted ones say.
