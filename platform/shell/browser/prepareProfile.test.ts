@@ -1,6 +1,6 @@
-import fs, { existsSync, mkdirSync, mkdtempSync, readdirSync, writeFileSync } from 'node:fs';
+import fs, { existsSync, mkdirSync, mkdtempSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { syncBuiltinESMExports } from 'node:module';
-import { tmpdir } from 'node:os';
+import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { prepareProfile } from './prepareProfile';
@@ -29,4 +29,12 @@ it('begins a new profile when the administrator has left files in the old one, a
   }
   expect(readdirSync(folder)).toEqual(['Default']);
   expect(readdirSync(data).sort()).toEqual(['browser', ...others].sort());
+});
+
+it('frees a copy of the folder from the lock of the browser that runs on the other one', () => {
+  const folder = join(mkdtempSync(join(tmpdir(), 'profile-')), 'browser');
+  prepareProfile(folder);
+  symlinkSync(`${hostname()}-${process.pid}`, join(folder, 'SingletonLock'));
+  prepareProfile(folder);
+  expect(readdirSync(folder)).toEqual(['Default']);
 });

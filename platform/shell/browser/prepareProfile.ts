@@ -9,6 +9,7 @@ import {
 } from 'node:fs';
 import { hostname } from 'node:os';
 import { basename, dirname, join } from 'node:path';
+import { isBrowserOf } from './endLeftBrowser';
 
 const DENIED = 2;
 
@@ -113,7 +114,7 @@ function prepare(folder: string): void {
     // The first start, or a file torn by a power cut: the browser makes the rest anew.
   }
   writeFileSync(file, JSON.stringify(merge(isTree(stored) ? stored : {}, PREFERENCES)), { mode: 0o600 });
-  if (isLockStale(join(folder, 'SingletonLock'))) {
+  if (isLockStale(folder)) {
     for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
       rmSync(join(folder, name), { force: true });
     }
@@ -121,19 +122,21 @@ function prepare(folder: string): void {
 }
 
 /** The lock is a link to "HOST-PID"; with another host's name the browser would stop at a question. */
-function isLockStale(lock: string): boolean {
+function isLockStale(folder: string): boolean {
   let owner: string;
   try {
-    owner = readlinkSync(lock);
+    owner = readlinkSync(join(folder, 'SingletonLock'));
   } catch {
     return false;
   }
   const dash = owner.lastIndexOf('-');
   if (owner.slice(0, dash) !== hostname()) return true;
+  const pid = Number(owner.slice(dash + 1));
   try {
-    process.kill(Number(owner.slice(dash + 1)), 0);
-    return false;
+    process.kill(pid, 0);
   } catch {
     return true;
   }
+  // The folder may be a copy of one with which a program runs.
+  return isBrowserOf(folder, pid) === false;
 }
