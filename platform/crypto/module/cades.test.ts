@@ -19,7 +19,7 @@ import {
   testWorld,
   type TestWorld,
 } from '../test/openssl';
-import { noteSilence } from '../threads/knownServices';
+import { noteAnswer, noteSilence, wasJustSilent } from '../threads/knownServices';
 import { aProviderFolder, done, installHolder, trustWorld } from '../test/providerFolder';
 import { parseCertificate } from '../x509/certificate';
 
@@ -159,6 +159,15 @@ describe('CAdES signatures', () => {
     await signAndLoad(params, 'hasty', false, installHolder(world.ivan));
     await own.close();
     expect(asked).toBe(0);
+  });
+
+  it('remember who is silent, whoever else answers', () => {
+    const [silent, others] = ['silent', 'other'].map((name) =>
+      Array.from({ length: 50 }, (_, i) => ({ url: `http://${name}${i}.example/ocsp` })),
+    ) as [{ url: string }[], { url: string }[]];
+    for (const way of silent) noteSilence(way);
+    for (const way of others) noteAnswer(way);
+    expect(silent.filter((way) => !wasJustSilent(way, 60_000))).toEqual([]);
   });
 
   it('say that they were stopped while their service was silent', async () => {

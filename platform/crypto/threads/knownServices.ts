@@ -3,7 +3,7 @@ import type { ServiceConnection } from '../trust/http';
 import { getEnvironmentData, setEnvironmentData } from 'node:worker_threads';
 
 const KEY = 'crypto: services';
-/** More than anybody's signatures need; of two services that fall on one place the later one counts. */
+/** More than anybody's signatures need. */
 const PLACES = 256;
 /** Of each place: which service it is, when it was silent last, and when it has answered. */
 const FIELDS = 3;
@@ -29,8 +29,13 @@ type Way = Pick<ServiceConnection, 'url' | 'proxy'>;
 /** By proxy and address. */
 export const wayTo = ({ proxy, url }: Way): string => `${proxy?.address ?? ''} ${url}`;
 
+/** The service's own, else the next free one. */
 function placeOf(way: Way): { readonly at: number; readonly mark: number } {
   const mark = createHash('sha256').update(wayTo(way)).digest().readUIntBE(0, 6);
+  for (let i = 0; i < PLACES; i++) {
+    const at = ((mark + i) % PLACES) * FIELDS;
+    if (places[at] === mark || places[at] === 0) return { at, mark };
+  }
   return { at: (mark % PLACES) * FIELDS, mark };
 }
 
