@@ -177,13 +177,7 @@ it('leads from a request over the answer of an authority to a signature, and rem
       certificateRequests: { '2_5_4_3': 'Анна' },
       CRKeyParametres: { containerName: 'key of Anna' },
     });
-    await row('key of Anna').click();
-    // She has given up her request.
-    await press('Удалить');
-    await page.getByText('Сертификата в контейнере нет').waitFor();
-    await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click();
-    await row('key of Anna').waitFor({ state: 'detached' });
-    await row('key 4').waitFor();
+    await row('key of Anna').waitFor();
   } finally {
     await station.end();
   }

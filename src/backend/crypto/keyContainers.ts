@@ -76,12 +76,12 @@ export function installCertificateFromContainer(containerName: string): void {
   });
 }
 
-/** Deletes the container with its key, provided that it still holds what it was listed with: a certificate, or none. */
+/** Deletes the container with its key, provided that it still holds the certificate with which it was listed. */
 export function removeContainer({ name, certificate }: Pick<KeyContainer, 'name' | 'certificate'>): void {
   const title = `Не удалось удалить контейнер ${friendlyNameOf(name)}`;
   reported('deleteContainer', { title, operation: 'Удаление контейнера' }, () => {
     expectProvider();
-    if (getCertificateFromContainer(name)?.hash !== certificate?.hash) {
+    if (certificate && Csp.getCertificateFromContainer(name, PROVIDER_TYPE).thumbprint !== certificate.hash) {
       throw new Error('В контейнере теперь другой сертификат. Обновите список');
     }
     Csp.deleteContainer(name, PROVIDER_TYPE);

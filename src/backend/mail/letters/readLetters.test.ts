@@ -20,7 +20,7 @@ import { letterVerdict, signersOf } from '../../../shared/letterVerdict';
 import { previewToMail } from '../../../shared/mailMessages';
 import { certificateFunctions } from '../../backendDriver/functions/certificates';
 import { letterFunctions } from '../../backendDriver/functions/letters';
-import { loadAllContainers, removeContainer } from '../../crypto/keyContainers';
+import { removeContainer } from '../../crypto/keyContainers';
 import { trustOnly } from '../../crypto/signing.fixture';
 import { certStore, dataBase } from '../../singletons';
 import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixture';
@@ -412,8 +412,7 @@ it('tells attachments that are alike from each other, also once the store has lo
   const large = content.replace('\r\n1\r\n', `\r\n${one}`).replace('\r\n2\r\n', `\r\n${two}`);
   const secret = await receive(gleb, 'secret-twins@x', encrypt(large, world.anna512));
   expect((await contentsOf(secret)).map((text) => text[0])).toEqual(['1', '2']);
-  const name = `${subjectFriendlyName} ${serialNumber}`;
-  removeContainer(loadAllContainers().find(({ id }) => id === name)!);
+  removeContainer({ name: `${subjectFriendlyName} ${serialNumber}` });
   await expect(written(dataBase.getAttachesInfo(secret))).rejects.toThrow('Не удалось расшифровать письмо');
 });
 

@@ -16,7 +16,7 @@ import { TickLine } from '../../common/TickLine';
 import { Toolbar } from '../../common/Toolbar';
 import { useLast } from '../../common/useLast';
 import { useTabRoute } from '../../shell/tabPlace';
-import { ANSWER_LOSS, KEY_LOSS } from '../keyLoss';
+import { KEY_LOSS } from '../keyLoss';
 
 export function KeyContainersToolbar() {
   const dispatch = useAppDispatch();
@@ -37,6 +37,7 @@ export function KeyContainersToolbar() {
   const sharers = personal.filter(
     ({ key, hash }) => key === shown?.name && hash !== shown?.certificate?.hash,
   );
+  const disabled = chosen.length !== 1 || !container?.certificate;
   return (
     <Toolbar
       ticks={{
@@ -53,15 +54,10 @@ export function KeyContainersToolbar() {
         {
           text: 'Установить',
           icon: <FileInput size={18} />,
-          disabled: chosen.length !== 1 || !container?.certificate,
+          disabled,
           action: () => void dispatch(installFromContainer(route, container!)),
         },
-        {
-          text: 'Удалить',
-          icon: <Trash2 size={18} />,
-          disabled: chosen.length !== 1,
-          action: () => setAsked(container),
-        },
+        { text: 'Удалить', icon: <Trash2 size={18} />, disabled, action: () => setAsked(container) },
       ]}
     >
       <AppIconButton
@@ -81,8 +77,9 @@ export function KeyContainersToolbar() {
           'Вы действительно хотите удалить контейнер закрытого ключа?',
           `Контейнер: ${shown?.friendlyName}`,
           ...(shown?.certificate
-            ? [`Сертификат: ${certificatesInWords([shown.certificate], personal).join('')}`, KEY_LOSS]
-            : [ANSWER_LOSS]),
+            ? [`Сертификат: ${certificatesInWords([shown.certificate], personal).join('')}`]
+            : []),
+          ...(shown?.certificate ? [KEY_LOSS] : []),
           ...sharers.map(
             ({ subjectFriendlyName, serial }) =>
               `Без ключа останется и другой сертификат: ${subjectFriendlyName}, ${serial}`,
@@ -93,13 +90,11 @@ export function KeyContainersToolbar() {
         failureText="Отмена"
         failureAction={() => {}}
       >
-        {shown?.certificate && (
-          <TickLine
-            label="Удалить связанный с контейнером сертификат"
-            checked={isCertificateToo}
-            onChange={() => setIsCertificateToo(!isCertificateToo)}
-          />
-        )}
+        <TickLine
+          label="Удалить связанный с контейнером сертификат"
+          checked={isCertificateToo}
+          onChange={() => setIsCertificateToo(!isCertificateToo)}
+        />
       </ConfirmDialog>
     </Toolbar>
   );
