@@ -69,7 +69,7 @@ describe('texts for the user', () => {
   it.each([
     ['Соколова Елена Викторовна', 'Соколова', 'Елена', 'Викторовна'],
     ['Роман  Аркадьевич Абрамович', 'Абрамович', 'Роман', 'Аркадьевич'],
-    ['Пётр Ильич', undefined, 'Пётр', 'Ильич'],
+    ['Адам Мицкевич', undefined, 'Адам Мицкевич', undefined],
     ['Марина Ковалёва', undefined, 'Марина Ковалёва', undefined],
     ['ООО «Волна строй»', undefined, 'ООО «Волна строй»', undefined],
   ])('takes the names of %s apart', (whole, surname, name, middleName) => {

@@ -8,7 +8,8 @@ export function withNamesApart(contact: Partial<LocalContact>): Partial<LocalCon
   const words = contact.name?.trim().split(/\s+/) ?? [];
   if (contact.middleName || words.length > 3) return contact;
   const [first, second, third] = words;
-  if (isPatronymic(second) && !(third && contact.surname)) {
+  // Of two words alone the second may be a surname: "Адам Мицкевич".
+  if (isPatronymic(second) && Boolean(third) !== Boolean(contact.surname)) {
     return { ...contact, name: first, middleName: second, surname: third ?? contact.surname };
   }
   if (isPatronymic(third) && !contact.surname) {
