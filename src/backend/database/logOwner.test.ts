@@ -171,50 +171,6 @@ it('brings a database back from a backup whole, and after a sudden end the last 
   broughtBack.close();
 });
 
-it('brings a copy of this hour back whole after a sudden end, also with the note that stood beside it', async () => {
-  const file = join(mkdtempSync(join(tmpdir(), 'db-')), 'a.db');
-  const store = new DataBase({ file });
-  await renumber(store, file, true);
-  const add = (count: number) =>
-    store.run(
-      'INSERT INTO Tag (name) SELECT hex(randomblob(500)) FROM json_each(?)',
-      JSON.stringify(Array(count).fill(0)),
-    );
-  const parts = ['', '-number', '-wal'];
-  const take = (from: string, to: string, taken = parts) =>
-    taken.forEach((part) => copyFileSync(from + part, to + part));
-  const writeLog = () => store.rows('PRAGMA wal_checkpoint(passive)');
-  const restored = async (earlier: string, taken: string[]) => {
-    const copy = join(mkdtempSync(join(tmpdir(), 'killed-')), 'a.db');
-    take(file, copy);
-    take(earlier, copy, taken);
-    await setForeignLogAside(copy);
-    const opened = new DataBase({ file: copy });
-    const found = { ...opened.rows('PRAGMA integrity_check')[0], ...opened.row(COUNT) };
-    opened.close();
-    return found;
-  };
-  // The log begins anew after the first copy since all of it is in the file, after the second with a new number.
-  add(3000);
-  writeLog();
-  take(file, `${file}.first`);
-  add(3000);
-  writeLog();
-  add(100);
-  const whole = { integrity_check: 'ok' };
-  for (const taken of [[''], ['', '-number']])
-    expect(await restored(`${file}.first`, taken)).toEqual({ ...whole, count: 3000 });
-  writeLog();
-  take(file, `${file}.second`);
-  add(10);
-  await renumber(store, file);
-  add(600);
-  for (const taken of [[''], ['', '-number']])
-    expect(await restored(`${file}.second`, taken)).toEqual({ ...whole, count: 6100 });
-  expect(await restored(file, [])).toEqual({ ...whole, count: 6710 });
-  store.close();
-});
-
 it('keeps a copy of this hour whole that comes back while the program runs', async () => {
   const file = join(mkdtempSync(join(tmpdir(), 'db-')), 'a.db');
   const store = new DataBase({ file });

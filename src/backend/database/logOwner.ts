@@ -5,7 +5,6 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { renameFile } from '../../../platform/files/renameFile';
 import { ONE_DAY } from '../../constants';
 import { isGone, replaceFile } from '../files';
-import { readLog } from './readLog';
 import type { Store } from './Store';
 
 /*
@@ -15,8 +14,6 @@ import type { Store } from './Store';
  * log. The note ends with the log, and the next one begins at a number of its own: one that came back with a backup would
  * otherwise speak for a log that did not.
  *
- * A copy of the last hour has a number with which the log may go, or brings its own note. What the log itself tells then decides.
- *
  * A folder that came whole from elsewhere, with a log but no note, may have been laid over one that has a note. The pages in its log
  * bear the number of the file, and it stays.
  */
@@ -25,6 +22,9 @@ import type { Store } from './Store';
 const NUMBER_AT = 60;
 /** The same for the "file change counter", which never goes down, and up when another process writes than before. */
 const CHANGES_AT = 24;
+/** What stands before the pages of the log, and before each of them: 4.1 and 4.2 */
+const [LOG_HEADER, PAGE_HEADER] = [32, 24];
+const [PAGE_SIZE_AT, SALT_AT, PAGE_SALT_AT] = [8, 16, 8];
 
 const noteOf = (file: string): string => `${file}-number`;
 
@@ -43,12 +43,6 @@ async function readNote(file: string): Promise<number> {
  */
 const isOwner = (number: number, noted: number): boolean => number >= noted - 1 && number <= noted + 2;
 
-/**
- * Whether the log has begun with the file as it is: that had the number before the first one in the log, or has taken in one of them.
- */
-const mayFollow = (number: number, inLog: readonly number[]): boolean =>
-  inLog.length === 0 || inLog[0] === number + 1 || inLog.includes(number);
-
 /** Nothing for a file whose beginning is damaged: its log may hold that whole. */
 async function numberIn(file: string): Promise<number | undefined> {
   const handle = await open(file).catch(() => undefined);
@@ -58,6 +52,30 @@ async function numberIn(file: string): Promise<number | undefined> {
     return bytes.toString('latin1').startsWith('SQLite format 3\0')
       ? bytes.readUInt32BE(NUMBER_AT)
       : undefined;
+  } finally {
+    await handle?.close();
+  }
+}
+
+/** The number that the file would have with its log; nothing when the log does not hold the page with it. */
+async function numberInLog(file: string): Promise<number | undefined> {
+  const handle = await open(`${file}-wal`).catch(() => undefined);
+  const readAt = async (place: number) => {
+    const read = await handle?.read(Buffer.alloc(PAGE_HEADER + NUMBER_AT + 4), 0, undefined, place);
+    return read?.bytesRead === read?.buffer.length ? read?.buffer : undefined;
+  };
+  try {
+    const header = await readAt(0);
+    // None in a log that a power cut has left empty.
+    const pageSize = header?.readUInt32BE(PAGE_SIZE_AT);
+    let number: number | undefined;
+    for (let place = LOG_HEADER; header && pageSize; place += PAGE_HEADER + pageSize) {
+      const page = await readAt(place);
+      // Behind the pages of this log stand those of an earlier one, which it is writing over.
+      if (page?.readUInt32BE(PAGE_SALT_AT) !== header.readUInt32BE(SALT_AT)) break;
+      if (page.readUInt32BE(0) === 1) number = page.readUInt32BE(PAGE_HEADER + NUMBER_AT);
+    }
+    return number;
   } finally {
     await handle?.close();
   }
@@ -74,14 +92,12 @@ export async function setForeignLogAside(file: string): Promise<void> {
   if (Date.now() - ctimeMs > 30 * ONE_DAY) await rm(aside, { force: true });
   const noted = await readNote(file).catch(() => 0);
   const number = noted ? await numberIn(file) : undefined;
-  if (number === undefined) return;
-  const isNoted = isOwner(number, noted);
-  const inLog = readLog(file, NUMBER_AT);
-  const isOwn = isNoted || (inLog.numbers.length > 0 && isOwner(inLog.numbers.at(-1)!, number));
-  if (existsSync(log) && !(isOwn && mayFollow(number, inLog.numbers) && !inLog.isAhead)) {
+  if (number === undefined || isOwner(number, noted)) return;
+  const inLog = await numberInLog(file);
+  if (existsSync(log) && (inLog === undefined || !isOwner(inLog, number))) {
     await renameFile(log, aside);
     await rm(`${file}-shm`, { force: true });
-  } else if (isNoted) return;
+  }
   await rm(noteOf(file), { force: true });
 }
 
@@ -103,25 +119,18 @@ const inoOfLog = async (file: string): Promise<number | undefined> =>
 
 const giveNumber = (store: Store): void => void store.run(`PRAGMA user_version = ${randomInt(10, 2 ** 30)}`);
 
-const numberOf = (store: Store): number =>
-  store.row<{ number: number }>('SELECT user_version AS number FROM pragma_user_version')!.number;
-
-const countUp = (store: Store): void => void store.run(`PRAGMA user_version = ${numberOf(store) + 1}`);
-
 /** Notes the file's number, and gives it the next one. False while the number may still stand in the log alone. */
 async function writeNote(store: Store, file: string): Promise<boolean> {
-  // So that no copy bears the number with which the log begins anew, unless it has all that was written before that.
-  if (numberOf(store) === (await readNote(file)) + 1) countUp(store);
   const [written] = store.rows<{ busy: number; log: number; checkpointed: number }>(
     'PRAGMA wal_checkpoint(passive)',
   );
   // While another process writes the log into the file, both counts are -1.
   if (written?.busy !== 0 || written.log !== written.checkpointed) return false;
-  const number = numberOf(store);
+  const { number } = store.row<{ number: number }>('SELECT user_version AS number FROM pragma_user_version')!;
   await replaceFile(noteOf(file), String(number));
   const opened = openedAs.get(file);
   if (opened) openedAs.set(file, { ...opened, number });
-  countUp(store);
+  store.run(`PRAGMA user_version = ${number + 1}`);
   return true;
 }
 
