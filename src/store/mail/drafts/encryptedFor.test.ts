@@ -9,6 +9,7 @@ import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccounts
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { findEncryptedFor } from './encryptedFor';
 import { openNewLetter } from './openNewLetter';
+import { likeness } from './peopleByAddress';
 import { addRecipients, certificateOfAccount } from './recipients';
 
 vi.mock('../../requests/requestMain', () => ({ requestMain: () => Promise.resolve() }));
@@ -248,6 +249,43 @@ it('encrypts of people who share an address for whom the letter names, with all 
     { ...boris, id: '4', certificates: [aCertificate('valid new', 'boris@b.ru')] },
   );
   expect(await find()).toEqual([{ found: ['valid old', 'valid new'] }]);
+});
+
+it('takes initials for a name, but not for that of his father', () => {
+  const names = ['Борис Иванович Белов', 'Иван Борисович Белов', 'Белова Б. И.', 'Белов Борис'];
+  expect(names.map((name) => likeness('Белов Б.И.', name))).toEqual([3, 0, 0, 2]);
+  expect(likeness('Касса 1', 'Касса 12')).toBe(0);
+});
+
+it.each([
+  ['only for whom it knows there', '"Глеб Жуков" <b.belov@b.ru>', ['valid Gleb']],
+  ["for the user's own card where the letter has the address alone", 'b.belov@b.ru', ['valid Boris']],
+])('encrypts, where a directory has an address, too, %s', async (_, to, found) => {
+  const { know, find } = aLetter(to);
+  const at = { email: 'b.belov@b.ru' };
+  know(
+    AddressBookType.LDAP,
+    {
+      ...at,
+      id: '5',
+      name: 'Глеб Жуков',
+      certificates: [aCertificate('valid Gleb', undefined, 'Жуков Глеб')],
+    },
+    { ...at, id: '6', name: 'B Belov', certificates: [aCertificate('valid', undefined, 'Belov B')] },
+  );
+  know(AddressBookType.local, { ...boris, ...at, certificates: [aCertificate('valid Boris', at.email)] });
+  expect(await find()).toEqual([{ found }]);
+});
+
+it('asks before it encrypts for another of those who share an address, and means whoever can read it by the address alone', async () => {
+  const { store, know, find } = aLetter('"Ева Белова" <info@b.ru>');
+  const at = { email: 'info@b.ru', emailArr: [] };
+  const ofBoris = { ...boris, ...at, certificates: [aCertificate('valid', 'info@b.ru')] };
+  know(AddressBookType.local, { ...eve, ...at, id: '1', certificates: [] }, { ...ofBoris, id: '2' });
+  const doubt = 'Для info@b.ru есть только сертификат «Белов Борис» (info@b.ru).';
+  expect(await find()).toEqual([{ found: ['valid'], doubt }]);
+  store.dispatch(openNewLetter({ key: '1', profileId: 1, To: ['info@b.ru'], encrypt: true }));
+  expect(await find()).toEqual([{ found: ['valid'] }]);
 });
 
 it('encrypts for each of those who share an address, however he was added', async () => {

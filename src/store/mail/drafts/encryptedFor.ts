@@ -144,11 +144,31 @@ function certificatesOf(
   return withoutOldEntries(isReadable ? his : [...his, ...ofFirm]);
 }
 
+/**
+ * Who reads a letter in the place of a person without a certificate. Nobody else of the user's own book does without a question: it
+ * tells apart who shares an address.
+ */
+function findDeputy(
+  person: ContactEntry | undefined,
+  people: readonly ContactEntry[],
+  ofAddress: readonly Held[],
+): ContactEntry | undefined {
+  const isNamed = ({ type, name, surname }: ContactEntry): boolean =>
+    type === AddressBookType.local && Boolean(name && surname);
+  const others =
+    person && isNamed(person)
+      ? people.filter((one) => isNamed(one) && likeness(titleOf(one), titleOf(person)) < SAME_PERSON)
+      : [];
+  const isOfAnother = (one: Held): boolean =>
+    others.includes(one.contact) || others.some((other) => belongsTo(one, titleOf(other)));
+  return ofAddress.find((one) => !isOfAnother(one))?.contact;
+}
+
 /** The certificates of a recipient: of all whom his entry in the letter means, or else of the first who has one for the address. */
 function choose(
   recipient: string,
   meant: readonly ContactEntry[],
-  [known]: readonly ContactEntry[],
+  people: readonly ContactEntry[],
   held: readonly Held[],
   own: readonly PkiItem[],
 ): EncryptedFor {
@@ -156,17 +176,17 @@ function choose(
   const able = held.filter(canCount);
   const sound = able.filter(isSound);
   const isForAddress = (one: Held): boolean => names(one, [email]);
-  // A shared book must not add somebody by his name alone to an address that the user's own book or a directory has.
-  const ofMeant = new Set(
-    meant.flatMap((person) => {
-      const vouched = person.type === known?.type ? sound : sound.filter(isForAddress);
-      return certificatesOf(person, email, vouched, own.length > 0);
-    }),
-  );
-  const someone = sound.find(isForAddress)?.contact;
-  const chosen = sound.filter((one) =>
-    ofMeant.size > 0 ? ofMeant.has(one) : one.contact === someone && isForAddress(one),
-  );
+  const ofMeant = new Set<Held>();
+  for (const person of meant) {
+    // A shared book must not add somebody by his name alone to an address that the user's own book or a directory has.
+    const isVouched = person.type !== AddressBookType.cardDav || person.type === people[0]?.type;
+    const vouched = isVouched ? sound : sound.filter(isForAddress);
+    for (const one of certificatesOf(person, email, vouched, own.length > 0)) ofMeant.add(one);
+    // A directory knows who has an address: the user's own card is of somebody else there, or of the same person.
+    if (person.type === AddressBookType.LDAP && ofMeant.size > 0) break;
+  }
+  const deputy = ofMeant.size > 0 ? undefined : findDeputy(meant[0], people, sound.filter(isForAddress));
+  const chosen = sound.filter((one) => ofMeant.has(one) || (one.contact === deputy && isForAddress(one)));
   const certificates = addCertificates(
     own,
     chosen.map(({ certificate }) => certificate),

@@ -15,17 +15,21 @@ const BOOKS = [AddressBookType.local, AddressBookType.LDAP, AddressBookType.card
 
 /**
  * Whose card tells more of an address. The user's own ones come first: others can write into the rest. A directory may still have
- * an entry for somebody who has moved, or has given his address to another person: there the newest comes first.
+ * an entry for somebody who has moved, or has given his address to another person: there the newest comes first. Of the user's own cards
+ * one with certificates does, as letters to the address alone are to reach somebody.
  */
 const byTrust =
   (address: string) =>
   (a: ContactEntry, b: ContactEntry): number => {
     const isMain = ({ email }: ContactEntry): boolean => email?.toLowerCase() === address;
+    const isReachable = ({ type, certificates }: ContactEntry): boolean =>
+      type === AddressBookType.local && Boolean(certificates?.length);
     const [changedA, changedB] = [a.modifyTimeStamp ?? '', b.modifyTimeStamp ?? ''];
     return (
       BOOKS.indexOf(a.type) - BOOKS.indexOf(b.type) ||
       Number(changedA < changedB) - Number(changedA > changedB) ||
-      Number(isMain(b)) - Number(isMain(a))
+      Number(isMain(b)) - Number(isMain(a)) ||
+      Number(isReachable(b)) - Number(isReachable(a))
     );
   };
 
@@ -60,14 +64,32 @@ export const selectPeopleAt = (state: RootState, email: string): readonly Contac
 
 const wordsOf = (text: string): readonly string[] => foldText(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
+const isInitialOf = (initial: string, word: string): boolean =>
+  /^\p{L}$/u.test(initial) && word.startsWith(initial);
+
+/** Whether the words are the others in short, in the same order: "б и" is "борис иванович", and not his father "иван борисович". */
+function areInShort(words: readonly string[], others: readonly string[]): boolean {
+  let place = 0;
+  return words.every((word) => {
+    const found = others.findIndex(
+      (other, at) => at >= place && (isInitialOf(word, other) || isInitialOf(other, word)),
+    );
+    place = found + 1;
+    return found >= 0;
+  });
+}
+
 /**
  * In how many words two names agree when one of them only says more: a middle name, or a department; one more when they are the same.
- * 0 when they are of two people. "Белова, Анна" is "Анна Белова".
+ * 0 when they are of two people. "Белова, Анна" is "Анна Белова", and "Белова А. И." may be.
  */
 export function likeness(one: string, other: string): number {
   const [few, many] = [wordsOf(one), wordsOf(other)].sort((a, b) => a.length - b.length);
-  if (few!.length === 0 || !few!.every((word) => many!.includes(word))) return 0;
-  return few!.length + Number(few!.length === many!.length);
+  const short = few!.filter((word) => !many!.includes(word));
+  if (short.length === few!.length) return 0;
+  if (short.length === 0) return few!.length + Number(few!.length === many!.length);
+  const left = many!.filter((word) => !few!.includes(word));
+  return areInShort(short, left) ? few!.length : 0;
 }
 
 /** From this likeness on, names are of the same person: of one word alone there are too many others. */
@@ -122,7 +144,9 @@ const selectMeantFinder = createSelector(
       const people = everybody.get(email.toLowerCase()) ?? NOBODY;
       if (people.length < 2) return people;
       const known = findNamedIn(entry) ?? people[0]!;
-      const named = isCalled(known, name) ? undefined : people.find((contact) => isCalled(contact, name));
+      // An address alone names nobody, also where it is made of a name.
+      const isTold = name === email || isCalled(known, name);
+      const named = isTold ? undefined : people.find((contact) => isCalled(contact, name));
       if (!named) return [known];
       return likeness(name, titleOf(known)) > 0 ? [known, named] : [named, known];
     }),
