@@ -131,12 +131,18 @@ export const getMessagePlaces = (store: Store, previewIds: readonly number[]): M
 
 /**
  * Letters of the Message-ID on their way from or to the folder: what the server shows there may be their copy. For one that
- * has none all of them: the store has made up theirs.
+ * has none all those are given for which the store has made one up, without a host.
  */
 export const findMovingMessages = (store: Store, folderId: number, messageId: string): UnsettledMessage[] =>
+  // After a server has numbered a folder anew there may be thousands of marks, and this is asked for each of its letters.
   store.rows(
-    `${UNSETTLED} FROM UnsettledPreview AS mark CROSS JOIN Preview AS letter ON letter.id = mark.previewId
-     WHERE @messageId IN ('', letter.messageId) AND @folderId IN (letter.folderId, mark.movingTo)`,
+    `${UNSETTLED} ${
+      messageId
+        ? `FROM Preview AS letter CROSS JOIN UnsettledPreview AS mark ON mark.previewId = letter.id
+           WHERE letter.messageId = @messageId`
+        : `FROM UnsettledPreview AS mark CROSS JOIN Preview AS letter ON letter.id = mark.previewId
+           WHERE instr(letter.messageId, '@') = 0`
+    } AND @folderId IN (letter.folderId, mark.movingTo)`,
     { folderId, messageId },
   );
 

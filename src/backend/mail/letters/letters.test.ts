@@ -160,6 +160,12 @@ describe.each([
     expect(await move(anna, [first!], 'Trash')).toMatchObject({ suberrors: [{}] });
     expect(await remove(await fetched())).toMatchObject({ suberrors: [] });
     expect(await fetched()).toEqual([]);
+    // One of which the store knows more than the server was found again.
+    const known = await receiveSome(anna, 1);
+    dataBase.run(`UPDATE Preview SET bcc = 'boris@x' WHERE id = ?`, known[0]);
+    forget();
+    expect(await remove(known)).toMatchObject({ suberrors: [] });
+    expect(await fetched()).toEqual([]);
   });
 
   it('changes the flags that the window names and no others, wherever the letter is', async () => {

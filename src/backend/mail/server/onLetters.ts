@@ -106,8 +106,10 @@ async function runTogether(
         );
       const found = new Set(places.map(({ id }) => id));
       const forgotten = forgottenSince();
-      for (const id of forgotten) failures.set(id, NUMBERED_ANEW);
-      const elsewhere = ids.filter((id) => !found.has(id) && !forgotten.has(id));
+      // Those that were found are not there any more when the action was to delete them.
+      const others = ids.filter((id) => !found.has(id));
+      for (const id of others) if (forgotten.has(id)) failures.set(id, NUMBERED_ANEW);
+      const elsewhere = others.filter((id) => !forgotten.has(id));
       if (elsewhere.length > 0) await attempt(elsewhere, () => action([], elsewhere));
     }),
   );

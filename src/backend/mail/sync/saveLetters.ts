@@ -191,8 +191,9 @@ async function readLetter(
 /** A letter that is being moved from or to the folder is stored already, whichever copy of it the server shows. */
 async function isOnItsWay(folderId: number, messageId: string, letter: Stretch): Promise<boolean> {
   for (const { id } of dataBase.findMovingMessages(folderId, messageId)) {
-    const { size, beginning } = await readStoredLetter(id);
-    if (size === letter.end && beginning.equals(await beginningOf(letter, beginning.length))) return true;
+    if ((await dataBase.getSourceSize(id)) !== letter.end) continue;
+    const { beginning } = await readStoredLetter(id);
+    if (beginning.equals(await beginningOf(letter, beginning.length))) return true;
   }
   return false;
 }
