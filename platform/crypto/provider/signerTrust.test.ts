@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { closeServers, serve } from '../../http/test/servers';
 import { signWithStamps } from '../cms/signWithStamps';
 import { parsePkcs8 } from '../keys/privateKey';
 import { buildRevocationList } from '../test/buildRevocationList';
@@ -23,6 +24,7 @@ beforeEach(() => {
   trustWorld({ ...world, revocationLists: [] });
 });
 afterEach(() => vi.useRealTimers());
+afterAll(closeServers);
 afterAll(() => Promise.all(closing.map((close) => close())));
 
 const know = (...lists: Uint8Array[]) =>
@@ -58,6 +60,25 @@ it('nobody is called expired as long as the service that stamped the signature m
   const proven = await check();
   expect(proven).toMatchObject({ chain: { state: 'valid' }, provenTime: expect.any(Date) });
   expect(proven.doubtedService).toBeUndefined();
+});
+
+it('waits for nobody when an unknown service has stamped what an expired certificate has signed', async () => {
+  const url = await serve(() => undefined);
+  const holder = world.issuer.issue({
+    subject: '/CN=Бывший',
+    extensions: [...PERSON, `crlDistributionPoints = URI:${url}`],
+    notAfter: new Date(Date.now() + 60_000),
+  });
+  const stranger = new TestAuthority({ subject: '/CN=Чужой УЦ' });
+  const check = await stamped(
+    holder,
+    stranger.issue({ subject: '/CN=Чужие штампы', extensions: STAMP_SERVICE }),
+  );
+  know(world.root.revocationList());
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 120_000 });
+  const began = performance.now();
+  expect(await check()).toMatchObject({ chain: { reason: 'expired' }, isPreliminary: false });
+  expect(performance.now() - began).toBeLessThan(900);
 });
 
 it('whoever was revoked after his stamped signature stays its signer, from the first check on', async () => {

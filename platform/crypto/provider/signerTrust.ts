@@ -8,7 +8,7 @@ import { parseOcspResponse, type OcspAnswer } from '../trust/ocsp';
 import { parseTimeStampToken, type TimeStampToken } from '../trust/timeStamp';
 import type { CertificateData } from '../x509/certificate';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
-import { checkChainOnline } from './chainCheck';
+import { checkChain, checkChainOnline, type ChainCheck } from './chainCheck';
 
 export interface SignerQuestion {
   readonly signedData: SignedData;
@@ -96,10 +96,13 @@ export async function checkSignerTrust(question: SignerQuestion): Promise<Signer
     return chain;
   };
 
+  const [first] = stamps;
+  const firstService = first && checkChain(serviceQuestion(first, evidence));
+  const mayCount = firstService && (firstService.state === 'valid' || isOnlyUnknown(firstService));
   // Authorities of both may be silent: they are waited for together.
   const [{ provenTime, doubted }] = await Promise.all([
     judgeStamps(),
-    stamps[0] && judgeSigner(stamps[0].token.time),
+    mayCount && judgeSigner(first.token.time),
   ]);
   const chain = await judgeSigner(provenTime);
   if (chain.state === 'valid' || provenTime) return { chain, provenTime, isPreliminary };
@@ -139,22 +142,25 @@ const isOnlyUnknown = (chain: ChainResult): boolean =>
   // Behind this one no graver fault is hidden.
   chain.state === 'invalid' && chain.reason === 'revocationUnknown';
 
-/** The time of the oldest stamp whose service is trusted, and the stamps for which only an authority's answer is missing. */
-async function checkServices(
-  stamps: readonly StampByService[],
+/** What is asked about a stamp's service: whether it was to be trusted when it made the stamp. */
+const serviceQuestion = (
+  { token, service: certificate }: StampByService,
   { certificates, ...revocation }: EvidenceObjects,
-) {
+): ChainCheck => ({
+  ...revocation,
+  certificate,
+  companions: [...certificates, ...token.certificates],
+  time: token.time,
+  purpose: 'timeStamping',
+});
+
+/** The time of the oldest stamp whose service is trusted, and the stamps for which only an authority's answer is missing. */
+async function checkServices(stamps: readonly StampByService[], evidence: EvidenceObjects) {
   const doubted: { readonly time: Date; readonly service: ChainResult }[] = [];
   let isPreliminary = false;
-  for (const { token, service: certificate } of stamps) {
-    const { time } = token;
-    const service = await checkChainOnline({
-      ...revocation,
-      certificate,
-      companions: [...certificates, ...token.certificates],
-      time,
-      purpose: 'timeStamping',
-    });
+  for (const stamp of stamps) {
+    const { time } = stamp.token;
+    const service = await checkChainOnline(serviceQuestion(stamp, evidence));
     isPreliminary ||= service.isPreliminary === true;
     if (service.state === 'valid') return { provenTime: time, doubted, isPreliminary };
     if (isOnlyUnknown(service)) doubted.push({ time, service });
