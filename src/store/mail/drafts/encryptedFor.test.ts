@@ -9,7 +9,7 @@ import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccounts
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { findEncryptedFor } from './encryptedFor';
 import { openNewLetter } from './openNewLetter';
-import { likeness } from './peopleByAddress';
+import { likeness, selectPersonOf } from './peopleByAddress';
 import { addRecipients, certificateOfAccount } from './recipients';
 
 vi.mock('../../requests/requestMain', () => ({ requestMain: () => Promise.resolve() }));
@@ -258,10 +258,15 @@ it('takes initials for a name, but not for that of his father', () => {
 });
 
 it.each([
-  ['only for whom it knows there', '"Глеб Жуков" <b.belov@b.ru>', ['valid Gleb']],
-  ["for the user's own card where the letter has the address alone", 'b.belov@b.ru', ['valid Boris']],
-])('encrypts, where a directory has an address, too, %s', async (_, to, found) => {
-  const { know, find } = aLetter(to);
+  ['only for whom it knows there', '"Глеб Жуков" <b.belov@b.ru>', ['valid Gleb'], 'Глеб Жуков'],
+  [
+    "for the user's own card where the letter has the address alone",
+    'b.belov@b.ru',
+    ['valid Boris'],
+    'Борис',
+  ],
+])('encrypts, where a directory has an address, too, %s, and shows his card', async (_, to, found, name) => {
+  const { store, know, find } = aLetter(to);
   const at = { email: 'b.belov@b.ru' };
   know(
     AddressBookType.LDAP,
@@ -275,6 +280,7 @@ it.each([
   );
   know(AddressBookType.local, { ...boris, ...at, certificates: [aCertificate('valid Boris', at.email)] });
   expect(await find()).toEqual([{ found }]);
+  expect(selectPersonOf(store.getState(), to)?.name).toBe(name);
 });
 
 it('asks before it encrypts for another of those who share an address, and means whoever can read it by the address alone', async () => {

@@ -132,10 +132,6 @@ export const selectNamedFinder = createSelector([selectEverybodyByAddress], (eve
   }),
 );
 
-/** Whose card the window shows beside an entry in a letter. */
-export const selectPersonOf = (state: RootState, entry: string): ContactEntry | undefined =>
-  selectNamedFinder(state)(entry) ?? selectPeopleAt(state, getEmail(entry))[0];
-
 const selectMeantFinder = createSelector(
   [selectEverybodyByAddress, selectNamedFinder],
   (everybody, findNamedIn) =>
@@ -162,6 +158,12 @@ export const selectMeantBy = (state: RootState, entry: string): readonly Contact
 /** To whom a letter goes that is being written: its name was chosen, or is that of the letter which it answers. */
 export const selectAddressee = (state: RootState, entry: string): ContactEntry | undefined =>
   selectMeantBy(state, entry)[0];
+
+/** Whose card the window shows beside a name in a letter: a book that others write into must not hide the user's own card. */
+export function selectPersonOf(state: RootState, entry: string): ContactEntry | undefined {
+  const [named, known] = selectMeantBy(state, entry);
+  return named?.type === AddressBookType.cardDav && known ? known : named;
+}
 
 /** Gives entries that mean the same person at the same address the same key. */
 export const selectRecipientKeys = createSelector(
