@@ -15,6 +15,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { configureProvider, pki, utils } from '../../../../platform/crypto';
 import {
+  AUTHORITY,
   openssl,
   TestAuthority,
   testWorld,
@@ -235,6 +236,13 @@ it('offers to trust the root that came along with the certificate for an own key
   expect(await store.importCertificate({ path, ...only })).not.toHaveProperty('others');
   expect(contents().filter((one) => one.includes('Корневой'))).toEqual(['ROOT: Корневой УЦ']);
   expect(await store.importCertificate(order)).not.toHaveProperty('root');
+
+  // The authority has signed itself, too: its chain leads to a trusted root all the same.
+  const subject = '/CN=Выпускающий УЦ/O=Проверка/C=RU';
+  const request = openssl(['req', '-new', '-utf8', '-key', world.issuer.keyFile, '-subj', subject]);
+  const twin = openssl(['x509'], { input: world.issuer.issueOn(request, { extensions: AUTHORITY }) });
+  const both = aFile('ответ с двойником.pem', Buffer.concat([openssl(['x509'], { input: own }), twin]));
+  expect(await store.importCertificate({ ...order, path: both })).not.toHaveProperty('root');
 });
 
 it('never makes a request over the key of another one', async () => {

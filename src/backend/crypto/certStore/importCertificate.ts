@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { pki, utils, WrongPasswordError } from '../../../../platform/crypto';
+import { membersOf, pki, utils, WrongPasswordError } from '../../../../platform/crypto';
 import { SECTION } from '../../../constants/sections';
 import type {
   BestStore,
@@ -143,21 +143,25 @@ async function importCertificates(
   };
 }
 
-/** At the head of the chain, as far as that lies in the same file. */
+/** At the head of the chain, when it lies in the same file. Nobody is asked where another way leads to a trusted one. */
 function untrustedRoot(
   certStore: CertStore,
   certificate: pki.Certificate,
   file: readonly pki.Certificate[],
 ): pki.Certificate | undefined {
-  const left = new Set(file);
-  let head: pki.Certificate | undefined = certificate;
-  while (head && !head.isSelfSigned) {
-    left.delete(head);
-    const { issuerName }: pki.Certificate = head;
-    head = [...left].find(({ subjectName, isCA }) => isCA && subjectName === issuerName);
+  const head = rootOf(certificate);
+  const root = head && file.find(({ thumbprint }) => thumbprint === head.thumbprint);
+  if (!root?.isCA || isPast(root.notAfter)) return undefined;
+  return certStore.find({ category: ['ROOT'], hash: root.thumbprint }).length > 0 ? undefined : root;
+}
+
+function rootOf(certificate: pki.Certificate): pki.Certificate | undefined {
+  try {
+    return membersOf(Csp.buildChain(certificate)).at(-1);
+  } catch {
+    // An issuer is missing.
+    return undefined;
   }
-  if (!head?.isCA || isPast(head.notAfter)) return undefined;
-  return certStore.find({ category: ['ROOT'], hash: head.thumbprint }).length > 0 ? undefined : head;
 }
 
 const containerOf = (certificate: pki.Certificate): string => Csp.getContainerNameByCertificate(certificate);
