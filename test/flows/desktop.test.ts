@@ -144,6 +144,8 @@ it('does not come back to a user who has left it for something else, for a servi
   const page = await station.start();
   station.launch([link]);
   await serve(page);
+  // Nobody leaves a window before it is there.
+  await areSeen('1280x800');
   await page.getByRole('button', { name: 'Свернуть окно' }).click();
   await areSeen();
   const last = await answered();

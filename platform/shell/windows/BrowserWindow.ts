@@ -44,6 +44,8 @@ export class BrowserWindow implements ShellWindow {
   #isReady = false;
   /** Whether its owner wants it seen: it comes up as soon as there is something to see. */
   #isShown: boolean;
+  /** Whether its owner has put it into the taskbar since he last wanted it seen. */
+  #isMinimized = false;
   #opening: Promise<unknown> = Promise.resolve();
   #lastTurn: Promise<unknown> = Promise.resolve();
   #isClosing = false;
@@ -198,13 +200,15 @@ export class BrowserWindow implements ShellWindow {
 
   async show(): Promise<void> {
     this.#isShown = true;
+    this.#isMinimized = false;
     await this.#opening;
     // Its first sight is the page, not an empty window.
     const isNew = this.#isLoading || !this.#wasSeen;
     if (this.#isLoading) await this.#whenLoaded(UNSEEN_LOADING_LIMIT_MS);
     if (isNew) await this.#connection?.atRest(UNSEEN_DRAWING_LIMIT_MS);
     await this.#inTurn(async (native) => {
-      if (!this.#isShown) return;
+      // Its page may have taken so long that the user has put it away meanwhile.
+      if (!this.#isShown || this.#isMinimized) return;
       this.#wasSeen = true;
       await native.show();
     });
@@ -226,6 +230,7 @@ export class BrowserWindow implements ShellWindow {
 
   async minimize(): Promise<void> {
     this.#isShown = true;
+    this.#isMinimized = true;
     await this.#opening;
     await this.#inTurn((native) => native.minimize());
   }

@@ -120,7 +120,7 @@ test('the title bar moves the window, its buttons do not, and the borders keep t
   await shellWindow.close();
 });
 
-test('of showing and hiding at once the last one holds', async () => {
+test('of showing, hiding and minimizing at once the last one holds', async () => {
   const { shellWindow } = await openMain();
   await Promise.all([shellWindow.hide(), shellWindow.show()]);
   expect(seenWindows()).toHaveLength(1);
@@ -129,6 +129,15 @@ test('of showing and hiding at once the last one holds', async () => {
   await shellWindow.show();
   expect(seenWindows()).toHaveLength(1);
   await shellWindow.close();
+  await soon(() => expect(seenWindows()).toEqual([]));
+
+  // One that is shown for the first time waits for its page.
+  const other = await desk.open(MARKUP, { ...SIZE, isHidden: true });
+  await Promise.all([other.shellWindow.show(), other.shellWindow.minimize()]);
+  await soon(async () => expect(await other.shellWindow.state()).toMatchObject({ isMinimized: true }));
+  await other.shellWindow.show();
+  await soon(() => expect(seenWindows()).toHaveLength(1));
+  await other.shellWindow.close();
 });
 
 test('maximized stays maximized after hiding, and minimized comes up again', async () => {
