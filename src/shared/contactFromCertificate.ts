@@ -1,5 +1,6 @@
 import type { LocalContact } from '../types/contacts';
 import type { PkiItem } from '../types/pkiItem';
+import { certificateEmails } from './certificateEmails';
 
 /** The owner of a certificate, as the certificate describes him. */
 export function contactFromCertificate(certificate: PkiItem): Partial<LocalContact> {
@@ -8,7 +9,7 @@ export function contactFromCertificate(certificate: PkiItem): Partial<LocalConta
     const line = lines.find((one) => one.startsWith(`${attribute}=`));
     return line?.slice(attribute.length + 1).trim() || undefined;
   };
-  const email = valueOf('E');
+  const emails = [...new Set(certificateEmails(certificate))];
   return {
     name: valueOf('G') ?? valueOf('CN'),
     surname: valueOf('SN'),
@@ -19,6 +20,6 @@ export function contactFromCertificate(certificate: PkiItem): Partial<LocalConta
     city: valueOf('L'),
     address: valueOf('STREET'),
     UID: valueOf('UID'),
-    ...(email && { email, emailArr: [{ value: email }] }),
+    ...(emails.length > 0 && { email: emails[0], emailArr: emails.map((value) => ({ value })) }),
   };
 }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { contactFromCertificate } from './contactFromCertificate';
 import { letterVerdict } from './letterVerdict';
 
 const certificate = { status: true, notAfter: '2999-01-01T00:00:00Z' };
@@ -106,4 +107,9 @@ it.each([
     status: 'good',
     signer: 'Олег, Белова Анна Олеговна',
   });
+});
+
+it('writes all addresses that a certificate names into the contact of its owner', () => {
+  const { email, emailArr } = contactFromCertificate({ subjectName: 'CN=Иван\r\nE=ivan@b.ru', x509 });
+  expect([email, emailArr]).toEqual(['ivan@b.ru', [{ value: 'ivan@b.ru' }, { value: 'i.ivanov@b.ru' }]]);
 });
