@@ -3,6 +3,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  rmSync,
   statSync,
   utimesSync,
   writeFileSync,
@@ -396,31 +397,41 @@ it('no new folder gets the number of a removed one to which a rule still moves l
   dataBase.close();
 });
 
-it('an account does not show the letters of a removed one whose number it has got', () => {
-  const file = oldFile(TABLE_VERSION_CURRENT, []);
-  mkdirSync(join(DEFAULT_MESSAGES_DIR, 'karl@b.ru'), { recursive: true });
-  writeFileSync(join(DEFAULT_MESSAGES_DIR, 'karl@b.ru', '16.eml'), '');
-  // One of the account itself has lost its file, another has come from an account that has got a new address since, and the last one
-  // was moved here before its first account was removed.
-  change(
-    file,
-    `INSERT INTO Preview (id, folderId, accountId) VALUES (17, 8, 3);
-     INSERT INTO Message (previewId) VALUES (17);
-     UPDATE Preview SET localMessage = 1, threadId = id;
-     UPDATE Message SET content = '', contentPath = iif(previewId = 15, 'a@b.ru/', 'karl@b.ru/') || previewId || '.eml'`,
-  );
-  // An account has got only the number of a removed one's folder. A rule of another removed one had put a letter there.
-  writeFileSync(join(DEFAULT_MESSAGES_DIR, 'karl@b.ru', '19.eml'), '');
-  change(
-    file,
-    `INSERT INTO Preview (id, folderId, accountId, localMessage) VALUES (18, 8, 99, 1), (19, 8, 99, 1);
-     INSERT INTO Message (previewId, contentPath) VALUES (18, 'karl@b.ru/18.eml'), (19, 'karl@b.ru/19.eml')`,
-  );
-  const dataBase = new DataBase({ file });
-  const listed = dataBase.getMessages({ accountId: 3, folderId: 8 });
-  expect(listed.map(({ id, accountId }) => [id, accountId])).toEqual([15, 16, 17, 19].map((id) => [id, 3]));
-  expect(dataBase.getLocalMessages().map(({ id }) => id)).toEqual([15, 16, 17, 19]);
-  dataBase.close();
+it('an account does not show the letters of a removed one whose number it has got, but all of its own', () => {
+  // The account's address was another one at first. A rule of a removed account had put a letter here; the others are only left of some.
+  const letters = [
+    { id: 20, accountId: 3, path: 'karl@b.ru/20.eml' },
+    { id: 21, accountId: 99, path: 'karl@b.ru/21.eml' },
+    { id: 22, accountId: 98, path: 'maria@b.ru/22.eml', hasFile: true },
+    { id: 23, accountId: 3, path: 'earlier@b.ru/2024/23.eml' },
+    { id: 24, accountId: 3, path: 'a@b.ru/24.eml' },
+    { id: 30, accountId: 3, path: 'earlier@b.ru/2024/30.eml', isOfServer: true, hasFile: true },
+    { id: 31, accountId: 3, path: 'a@b.ru/31.eml', isOfServer: true, hasFile: true },
+  ];
+  const shownAfter = (...removed: string[]) => {
+    const file = oldFile(TABLE_VERSION_CURRENT, []);
+    change(file, 'DELETE FROM Preview');
+    for (const { id, accountId, path, isOfServer, hasFile } of letters) {
+      const place = join(DEFAULT_MESSAGES_DIR, path);
+      mkdirSync(dirname(place), { recursive: true });
+      if (hasFile) writeFileSync(place, '');
+      change(
+        file,
+        `INSERT INTO Preview (id, folderId, accountId, subject, UID, localMessage)
+           VALUES (${id}, 8, ${accountId}, '№', ${id}, ${isOfServer ? 0 : 1});
+         INSERT INTO Message (previewId, contentPath) VALUES (${id}, '${path}')`,
+      );
+    }
+    for (const folder of removed) rmSync(join(DEFAULT_MESSAGES_DIR, folder), { recursive: true });
+    const dataBase = new DataBase({ file });
+    const shown = dataBase.getMessages({ accountId: 3, folderId: 8 });
+    dataBase.close();
+    return shown.map(({ id, accountId }) => [id, accountId]);
+  };
+  expect(shownAfter()).toEqual([22, 23, 24, 30, 31].map((id) => [id, 3]));
+  // Only a part of the files was copied here.
+  const all = letters.map(({ id, accountId }) => [id, accountId === 98 ? 3 : accountId]);
+  expect(shownAfter('earlier@b.ru/2024')).toEqual(all);
 });
 
 it('no letter has a signer whom earlier programs have noted for another one with its Message-ID', () => {

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
 import { cleanFileName } from '../../files';
@@ -6,60 +6,77 @@ import type { Store } from '../Store';
 
 interface KeptLetter {
   readonly id: number;
-  readonly contentPath: string;
-  /** Null when its account has gone. */
-  readonly email: string | null;
-  /** The account whose folder it lies in, when that is another one. */
-  readonly holderId: number | null;
+  readonly path: string;
+  readonly accountId: number | null;
+  /** The account that shows it: the one whose folder it lies in. */
+  readonly holderId: number;
 }
 
-/**
- * The account's first letter. What was left of a removed one had come before it; later ones of another address were moved here, and
- * lost their files when their first account was removed.
- */
-const firstOwn = (store: Store, email: string): number =>
-  store.row<{ id: number | null }>(
-    `SELECT min(previewId) AS id FROM Message
-     WHERE (contentPath > @folder || '/' AND contentPath < @folder || '0')
-       OR (contentPath > @folder || '\\' AND contentPath < @folder || ']')`,
-    { folder: cleanFileName(email) },
-  )?.id ?? Infinity;
+interface Month {
+  readonly accountId: number;
+  readonly path: string;
+  readonly firstId: number;
+}
+
+/** Where the files of letters are that servers have, too, the newest first. A removed account has left none of these. */
+const monthsOfAccounts = (store: Store): Month[] =>
+  store.rows<Month>(
+    `SELECT letter.accountId, rtrim(contentPath, replace(replace(contentPath, '/', ''), '\\', '')) AS path, min(letter.id) AS firstId
+     FROM Message AS source CROSS JOIN Preview AS letter ON letter.id = source.previewId
+     WHERE contentPath > '' AND letter.localMessage IS NOT 1 AND letter.accountId IN (SELECT id FROM MailAccount)
+     GROUP BY 1, 2 ORDER BY firstId DESC`,
+  );
+
+const partsOf = (path: string): string[] => path.split(/[\\/]/);
+
+const isThere = ({ path }: { readonly path: string }): boolean =>
+  existsSync(join(DEFAULT_MESSAGES_DIR, ...partsOf(path)));
+
+/** Files are in a folder that is named after the address which their account had. */
+const originOf = ({ accountId, path }: Pick<KeptLetter, 'accountId' | 'path'>): string =>
+  `${accountId} ${partsOf(path)[0]}`;
 
 /**
  * Earlier versions removed the files of an account that was deleted, and left what only this computer had of its letters. Later
- * accounts got its number and those of its folders: there they would show up, perhaps before somebody else's eyes. Files are named
- * after their account. A letter that a rule had put into a folder of another account still has its file, and belongs there.
+ * accounts got its number and those of its folders: there they would show up, perhaps before somebody else's eyes. A letter that a rule
+ * had put into a folder of another account still has its file, and belongs there.
  */
 export function partFromRemoved(store: Store): void {
-  // Somebody may have brought along the database alone.
-  if (!existsSync(DEFAULT_MESSAGES_DIR) || readdirSync(DEFAULT_MESSAGES_DIR).length === 0) return;
-  const letters = store.rows<KeptLetter>(
-    `SELECT letter.id, source.contentPath, account.email, nullif(folder.accountId, letter.accountId) AS holderId
-     FROM Message AS source CROSS JOIN Preview AS letter ON letter.id = source.previewId
-       LEFT JOIN MailAccount AS account ON account.id = letter.accountId LEFT JOIN Folder AS folder ON folder.id = letter.folderId
-     WHERE source.contentPath > '' AND letter.localMessage = 1 AND (account.email > '' OR (account.id IS NULL AND folder.id IS NOT NULL))`,
-  );
-  const hasFile = ({ contentPath }: KeptLetter): boolean =>
-    existsSync(join(DEFAULT_MESSAGES_DIR, ...contentPath.split(/[\\/]/)));
-  const isNamedAfter = ({ contentPath }: KeptLetter, email: string): boolean =>
-    contentPath.split(/[\\/]/)[0] === cleanFileName(email);
-  const firsts = new Map<string, number>();
-  const isOfRemoved = (letter: KeptLetter): boolean => {
-    const { id, email } = letter;
-    if (!email) return true;
-    if (isNamedAfter(letter, email)) return false;
-    if (!firsts.has(email)) firsts.set(email, firstOwn(store, email));
-    return id < firsts.get(email)!;
-  };
+  const accounts = store.rows<{ email: string | null }>('SELECT email FROM MailAccount');
+  const addresses = new Set(accounts.map(({ email }) => cleanFileName(email ?? '')));
+  const isOfPresent = ({ path }: KeptLetter): boolean => addresses.has(partsOf(path)[0]!);
+  const letters = store
+    .rows<KeptLetter>(
+      `SELECT letter.id, contentPath AS path, letter.accountId, coalesce(folder.accountId, letter.accountId) AS holderId
+       FROM Message AS source CROSS JOIN Preview AS letter ON letter.id = source.previewId
+         LEFT JOIN Folder AS folder ON folder.id = letter.folderId
+       WHERE contentPath > '' AND letter.localMessage = 1 AND holderId IN (SELECT id FROM MailAccount)`,
+    )
+    .filter((letter) => letter.holderId !== letter.accountId || !isOfPresent(letter));
+  const filed = new Set(letters.filter(isThere));
+  const lost = letters.filter((letter) => !filed.has(letter) && !isOfPresent(letter));
+  const removed = lost.length > 0 ? findRemoved(lost, Array.from(filed), monthsOfAccounts(store)) : [];
   store.transaction(() => {
-    for (const letter of letters) {
-      const { id, holderId } = letter;
-      if (hasFile(letter)) {
-        if (holderId !== null) store.run('UPDATE Preview SET accountId = ? WHERE id = ?', holderId, id);
-      } else if (isOfRemoved(letter))
-        store.run('UPDATE Preview SET accountId = 0, folderId = -1, localMessage = 0 WHERE id = ?', id);
-      // Its folder has gone, and another account has got the number.
-      else if (holderId !== null) store.run('UPDATE Preview SET folderId = 0 WHERE id = ?', id);
-    }
+    for (const { id } of removed)
+      store.run('UPDATE Preview SET accountId = 0, folderId = -1, localMessage = 0 WHERE id = ?', id);
+    for (const { id, accountId, holderId } of filed)
+      if (accountId !== holderId) store.run('UPDATE Preview SET accountId = ? WHERE id = ?', holderId, id);
   });
+}
+
+/**
+ * Files are missing for other reasons, too: only a part of them was copied, or somebody has tidied up after an account got another
+ * address. So all else must be in its place, nothing of the account may have come from that address, and all of it must be newer.
+ */
+function findRemoved(
+  lost: readonly KeptLetter[],
+  filed: readonly KeptLetter[],
+  months: readonly Month[],
+): KeptLetter[] {
+  if (!months.every(isThere)) return [];
+  const origins = new Set([...filed, ...months].map(originOf));
+  const firsts = new Map(months.map(({ accountId, firstId }) => [accountId, firstId]));
+  return lost.filter(
+    (letter) => !origins.has(originOf(letter)) && letter.id < (firsts.get(letter.holderId) ?? 0),
+  );
 }
