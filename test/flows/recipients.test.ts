@@ -29,6 +29,7 @@ beforeAll(async () => {
     ['FN:Иван Сергеевич Иванов', 'N:Иванов;Иван;Сергеевич;;', 'EMAIL:sergeevich@b.ru'],
     ['FN:Смирнова Ольга Павловна', 'EMAIL:olga@b.ru'],
     ['FN:Яков Седов', 'N:Седов;Яков;;;', 'EMAIL:eva@b.ru'],
+    ...['a', 'a', 'a', 'b', 'b', 'c', 'd', 'e'].map((box, i) => [`FN:Клерк ${i}`, `EMAIL:${box}@cedar.ru`]),
   ].map((lines) => ['BEGIN:VCARD', 'VERSION:4.0', ...lines, 'END:VCARD', ''].join('\r\n'));
   const path = join(station.home, 'Люди.vcf');
   writeFileSync(path, cards.join(''));
@@ -105,6 +106,12 @@ it('tells people apart who share an address', async () => {
   await expect.poll(chips).toEqual(['Ева Белова', 'Яков Седов']);
   await field().getByLabel('Удалить из списка').first().click();
   await expect.poll(chips).toEqual(['Яков Седов']);
+});
+
+it('offers a few people also where some of them share an address', async () => {
+  await page.keyboard.type('cedar');
+  await page.getByRole('option', { name: /Клерк/ }).first().waitFor();
+  expect(await page.getByRole('option', { name: /Клерк/ }).count()).toBe(5);
 });
 
 it('takes a typed name for a person only when it leaves no other', async () => {

@@ -125,13 +125,13 @@ export function AddressField({
     const most = found.length + MOST_PEOPLE;
     const people = text.trim() ? [] : recent.map(personIn);
     for (const { name, email } of people) {
-      if (found.length === most) break;
+      if (found.length >= most) break;
       // Whoever was written to by his address alone has his name on his card.
       const [card] = name === email ? (everybody.get(email.toLowerCase()) ?? []) : [];
       offer('person', card ? nameOnCard(card) : name, email);
     }
     for (const [email, holders] of everybody) {
-      if (found.length === most) break;
+      if (found.length >= most) break;
       const texts = searchedTexts(email);
       holders.forEach((contact, place) => offer('person', nameOnCard(contact), email, texts[place]));
     }
