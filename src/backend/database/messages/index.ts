@@ -104,5 +104,6 @@ export {
   markAsMoving,
   markAsOnServer,
   markAsSettled,
+  markAsShown,
   markAsToldHere,
 } from './unsettledMessages';

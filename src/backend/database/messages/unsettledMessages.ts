@@ -1,4 +1,4 @@
-import type { PreviewRow } from '../../../types/messagePreview';
+import type { MessagePreview, PreviewRow } from '../../../types/messagePreview';
 import { hasRow, LISTED } from '../statements';
 import type { Store } from '../Store';
 import { setMessageIsLocal } from './changeFlags';
@@ -68,6 +68,22 @@ export function markAsOnServer(store: Store, previewId: number, UID: number): vo
     markAsFiled(store, previewId);
   });
 }
+
+type ShownPlace = Pick<MessagePreview, 'folderId' | 'UID' | 'uidValidity'>;
+
+/** For a letter of which only the number was looked for, and that its server has just shown itself. Others go on their way. */
+export const markAsShown = (store: Store, previewId: number, shown: ShownPlace): void =>
+  store.transaction(() => {
+    const { changes } = store.run(
+      `UPDATE Preview SET UID = @UID
+       WHERE id = @previewId AND folderId = @folderId AND coalesce(UID, 0) = 0 AND localMessage IS NOT 1
+         AND id IN (SELECT previewId FROM UnsettledPreview WHERE movingTo IS NULL)
+         AND NOT EXISTS (SELECT 1 FROM Preview WHERE folderId = @folderId AND UID = @UID)
+         AND EXISTS (SELECT 1 FROM SyncMessage WHERE folderId = @folderId AND uidValidity = @uidValidity)`,
+      { previewId, ...shown },
+    );
+    if (changes > 0) store.run('DELETE FROM UnsettledPreview WHERE previewId = ?', previewId);
+  });
 
 /** The server holds what the store says. Of a letter that is kept only here it has no copy any more. */
 export function markAsSettled(store: Store, previewId: number): void {

@@ -168,7 +168,7 @@ async function readLetter(
   const letter = await parse(source, folder);
   if (!letter) return undefined;
   const { messageID: messageId, date } = letter.header;
-  if (await isOnItsWay(folderId, messageId, whole)) return { result: NOT_STORED };
+  if (await isOnItsWay({ ...place, folderId }, messageId, whole)) return { result: NOT_STORED };
   if (dataBase.isReplacedDraft(folderId, { ...place, messageId, date: date?.toISOString() }))
     return { result: NOT_STORED };
   // The letter that is stored here takes its place as soon as that is filed.
@@ -188,12 +188,19 @@ async function readLetter(
   return { letter, confirmations: report?.confirmations, preview, rulesMay, wasStored: isStored(preview) };
 }
 
-/** A letter that is being moved from or to the folder is stored already, whichever copy of it the server shows. */
-async function isOnItsWay(folderId: number, messageId: string, letter: Stretch): Promise<boolean> {
-  for (const { id } of dataBase.findMovingMessages(folderId, messageId)) {
+type Shown = Pick<MessagePreview, 'folderId' | 'UID' | 'uidValidity'>;
+
+/**
+ * A letter that is being moved from or to the folder is stored already, whichever copy of it the server shows. So is one of which only
+ * the number was not known: it gets that.
+ */
+async function isOnItsWay(shown: Shown, messageId: string, letter: Stretch): Promise<boolean> {
+  for (const { id } of dataBase.findMovingMessages(shown.folderId, messageId)) {
     if ((await dataBase.getSourceSize(id)) !== letter.end) continue;
     const { beginning } = await readStoredLetter(id);
-    if (beginning.equals(await beginningOf(letter, beginning.length))) return true;
+    if (!beginning.equals(await beginningOf(letter, beginning.length))) continue;
+    if (shown.UID && shown.uidValidity) dataBase.markAsShown(id, shown);
+    return true;
   }
   return false;
 }

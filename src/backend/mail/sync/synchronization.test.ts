@@ -90,7 +90,7 @@ describe('letters whose only copy is here', () => {
     dataBase.run(`UPDATE Preview SET bcc = 'boris@x' WHERE id = ?`, told!.id);
     await server.sessions.end();
     server.dovecot.renumber('renumbered@x');
-    const [result] = await synchronize(anna, 'fast', 'full');
+    const [result] = await synchronize(anna, 'fast');
     expect(result).toMatchObject({ messagesRecieved: 2 });
     const rows = rowsOf(anna);
     expect(rows.map(({ UID }) => UID).toSorted()).toEqual([0, 1, 2, 3]);
