@@ -105,26 +105,28 @@ export const getDraftsNamed = (store: Store, messageId: string): number[] =>
     )
     .map(({ id }) => id);
 
+/** Whether an account's Sent folder has a letter that has gone out from here since it was this draft. */
+export const hasGoneOut = (draft: string): string =>
+  `EXISTS (
+     SELECT 1 FROM Preview AS copy JOIN Folder AS folder ON folder.id = copy.folderId
+     WHERE copy.messageId = nullif(${draft}.messageId, '') AND copy.id > ${draft}.id AND ${isWrittenHere('copy')}
+       AND folder.accountId = ${draft}.accountId AND folder.flags & ${FolderFlag.FolderFlagSentMail} <> 0
+   )`;
+
 /**
- * Drafts that were written here and whose letters have gone out from here since: an account's Sent folder has them. A process may
- * have ended before it removed the draft. What another computer or program has sent says nothing of this one's draft, whose user
- * may have gone on writing: whoever sends a draft takes it from the server himself. One whose hidden copies are still going out
- * stays, too: it tells who lacks his.
+ * Drafts that were written here and whose letters have gone out. A process may have ended before it removed the draft. What another
+ * computer or program has sent says nothing of this one's draft, whose user may have gone on writing: whoever sends a draft takes it
+ * from the server himself. One whose hidden copies are still going out stays, too: it tells who lacks his.
  */
 export const getSentDrafts = (store: Store, accountId: number): number[] =>
   store
     .rows<{ id: number }>(
       // This is asked in each synchronisation. A plain join would go through all letters of the account.
       `SELECT draft.id FROM Folder AS place CROSS JOIN Preview AS draft ON draft.folderId = place.id
-       WHERE place.accountId = @accountId AND place.flags & @drafts <> 0 AND draft.messageId <> '' AND ${isWrittenHere('draft')}
-         AND EXISTS (
-           SELECT 1 FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
-           WHERE letter.messageId = draft.messageId AND letter.id > draft.id AND ${isWrittenHere('letter')}
-             AND folder.accountId = @accountId AND folder.flags & @sent <> 0
-         )
+       WHERE place.accountId = @accountId AND place.flags & @drafts <> 0 AND ${isWrittenHere('draft')} AND ${hasGoneOut('draft')}
          AND draft.id NOT IN (SELECT previewId FROM HiddenCopy)
        ORDER BY draft.id`,
-      { accountId, drafts: FolderFlag.FolderFlagDrafts, sent: FolderFlag.FolderFlagSentMail },
+      { accountId, drafts: FolderFlag.FolderFlagDrafts },
     )
     .map(({ id }) => id);
 

@@ -1,5 +1,6 @@
 import type { PreviewRow } from '../../../types/messagePreview';
 import type { Store } from '../Store';
+import { hasGoneOut } from './findMessages';
 
 /**
  * Drafts whose letters are being sent. `isHandedOver` says that a server has the letter, but for its last line, and has not answered
@@ -34,6 +35,8 @@ export const forgetHiddenCopy = (store: Store, previewId: number, recipient: str
 interface CutOffLetter extends Pick<PreviewRow, 'id' | 'subject'> {
   readonly recipients: string;
   readonly isHandedOver: number;
+  /** 1 when its copy lies in the Sent folder: the process has ended just before it removed the draft. */
+  readonly hasCopy: number;
   /** Who may lack his hidden copy of a letter that has gone out to the others. */
   readonly lacking: string | null;
 }
@@ -47,7 +50,7 @@ export const takeCutOff = (store: Store, isStart = false, underWay: Iterable<num
     const values = { from: isStart ? 0 : 1, underWay: JSON.stringify([...underWay]) };
     const isCutOff = 'isHandedOver >= @from AND previewId NOT IN (SELECT value FROM json_each(@underWay))';
     const letters = store.rows<CutOffLetter>(
-      `SELECT letter.id, letter.subject, mark.isHandedOver,
+      `SELECT letter.id, letter.subject, mark.isHandedOver, ${hasGoneOut('letter')} AS hasCopy,
          concat_ws(', ', nullif(letter."to", ''), nullif(letter.cc, ''), nullif(letter.bcc, '')) AS recipients,
          (SELECT group_concat(recipient, ', ' ORDER BY rowid) FROM HiddenCopy WHERE previewId = letter.id) AS lacking
        FROM HandedOverDraft AS mark

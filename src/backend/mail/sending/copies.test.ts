@@ -654,4 +654,13 @@ describe('a process that is killed', () => {
     tellCutOff((_, { errors }) => told.push(...errors), true);
     expect(told).toMatchObject([{ title: expect.stringMatching(/^Письмо .* не отправлено/) as string }]);
   });
+
+  it('after it has stored a letter that has gone out leaves no draft at the next start, and nothing to ask', async () => {
+    const { anna } = await cutOff('messageSave', false);
+    const tell = vi.fn();
+    tellCutOff(tell, true);
+    await expect.poll(() => inFolder(anna, 'Drafts')).toMatchObject({ stored: [] });
+    expect(tell).not.toHaveBeenCalled();
+    expect((await inFolder(anna, 'Sent')).stored).toHaveLength(1);
+  });
 });

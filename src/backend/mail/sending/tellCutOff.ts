@@ -41,7 +41,12 @@ export function tellCutOff(
   underWay: Iterable<number> = [],
   askedFor = 0,
 ): ErrorMsg[] {
-  const letters = dataBase.takeCutOff(isStart, underWay);
+  const letters = dataBase.takeCutOff(isStart, underWay).filter(({ id, hasCopy, lacking }) => {
+    const isDone = hasCopy && !lacking;
+    // Nobody may send it again, also while its server is away. A failure leaves it to the next synchronisation.
+    if (isDone) dataBase.replaceDraft(id).catch((error: unknown) => console.error(error));
+    return !isDone;
+  });
   const recordsOf = (isMeant: (letter: CutOffLetter) => boolean) => letters.filter(isMeant).map(inWords);
   tell(
     push,
