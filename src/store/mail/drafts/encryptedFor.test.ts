@@ -184,33 +184,48 @@ it('encrypts also for what others publish of him without an address, where his c
 });
 
 it.each([
-  ['whom the letter names, though only a directory knows him', '"Глеб Жуков" <boris@b.ru>', 'Глеб', 'Жуков'],
-  ['the address also when the certificate names his firm', '"Борис Белов" <boris@b.ru>', 'Борис', 'Белов'],
-])('encrypts for %s', async (_, to, name, surname) => {
-  const { know, find } = aLetter(to);
-  const ofAddress = aCertificate(
-    'valid at work',
-    'boris@b.ru',
-    name === 'Глеб' ? 'Жуков Глеб' : 'ООО Ромашка',
-  );
-  const published = { id: '3', name, surname, email: 'boris@b.ru', certificates: [ofAddress] };
-  know(AddressBookType.cardDav, published);
+  ['whom the letter names, though only a book of others has him', 'Глеб', 'Жуков', ['valid at work']],
+  [
+    'the address also when the certificate names his firm',
+    'Борис',
+    'Белов',
+    ['valid at home', 'valid at work'],
+  ],
+])('encrypts for %s', async (_, name, surname, found) => {
+  const { know, find } = aLetter(`"${name} ${surname}" <boris@b.ru>`);
+  const owner = name === 'Глеб' ? 'Жуков Глеб' : 'ООО Ромашка';
+  const certificates = [aCertificate('valid at work', 'boris@b.ru', owner)];
+  know(AddressBookType.cardDav, { id: '3', name, surname, email: 'boris@b.ru', certificates });
   const atHome = [aCertificate('valid at home', 'boris@home.ru')];
   know(AddressBookType.local, { ...boris, middleName: '', certificates: atHome });
-  expect(await find()).toEqual([{ found: ['valid at home', 'valid at work'] }]);
+  expect(await find()).toEqual([{ found }]);
 });
 
-it('encrypts also for whom the window shows, with what others publish of him, where the letter names somebody else', async () => {
-  const { know, find } = aLetter('"Глеб Жуков" <boris@b.ru>');
-  const gleb = { id: '4', name: 'Глеб', surname: 'Жуков', email: 'boris@b.ru' };
-  know(
-    AddressBookType.cardDav,
-    { ...boris, id: '3', certificates: [aCertificate('valid Boris', 'boris@b.ru')] },
-    { ...gleb, certificates: [aCertificate('valid Gleb', 'boris@b.ru', 'Жуков Глеб')] },
-  );
-  know(AddressBookType.local, { ...boris, certificates: [] });
-  expect(await find()).toEqual([{ found: ['valid Boris', 'valid Gleb'] }]);
-});
+it.each([
+  ['Глеб', 'Жуков', 'Для boris@b.ru есть только сертификат «Белов Борис» (boris@b.ru).'],
+  ['Боря', 'Белов'],
+  ['Boris', 'Belov'],
+])(
+  'asks before somebody of another name reads what is for %s %s, whichever books have them',
+  async (name, surname, doubt?: string) => {
+    const { local, LDAP, cardDav } = AddressBookType;
+    const reader = { ...boris, certificates: [aCertificate('valid', 'boris@b.ru')] };
+    const addressee = { id: '2', email: 'boris@b.ru', name, surname, certificates: [] };
+    for (const [ofReader, ofAddressee] of [
+      [local, cardDav],
+      [cardDav, local],
+      [LDAP, local],
+    ] as const) {
+      const { know, find } = aLetter(`"${name} ${surname}" <boris@b.ru>`);
+      know(
+        ofReader,
+        ofReader === LDAP ? { ...reader, name: 'Белов Борис', surname: '', middleName: '' } : reader,
+      );
+      know(ofAddressee, addressee);
+      expect(await find()).toEqual([{ found: ['valid'], doubt }]);
+    }
+  },
+);
 
 it.each([
   ['whom the letter names, not for his namesake', 'Иван Павлович Жуков', ['valid Павлович']],
@@ -218,7 +233,7 @@ it.each([
   [
     'whom only a book of others has, too, with consent',
     'Ева Белова',
-    ['valid Петрович', 'valid Ева'],
+    ['valid Ева'],
     'Для home@b.ru есть только сертификат «Белова Ева».',
   ],
 ])('encrypts of people who share an address for %s', async (_, name, found, doubt?: string) => {

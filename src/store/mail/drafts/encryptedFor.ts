@@ -12,7 +12,15 @@ import type { ContactEntry } from '../../contacts/contactsState';
 import { loadDirectoryDetails } from '../../contacts/loadContacts';
 import type { AppThunk, RootState } from '../../state';
 import { selectAccount } from '../accounts/mailAccountsSlice';
-import { emailsOf, likeness, SAME_PERSON, selectMeantBy, selectPeopleAt, titleOf } from './peopleByAddress';
+import {
+  areTwoPeople,
+  emailsOf,
+  likeness,
+  SAME_PERSON,
+  selectMeantBy,
+  selectPeopleAt,
+  titleOf,
+} from './peopleByAddress';
 import { certificateOfAccount, recipientsOf } from './recipients';
 
 /** With what a letter is encrypted for one of its recipients; without certificates it must not go out. */
@@ -144,21 +152,13 @@ function certificatesOf(
   return withoutOldEntries(isReadable ? his : [...his, ...ofFirm]);
 }
 
-/**
- * Who reads a letter in the place of a person without a certificate. Nobody else of the user's own book does without a question: it
- * tells apart who shares an address.
- */
+/** Who reads a letter in the place of a person without a certificate: nobody who is surely another one, as the user is asked then. */
 function findDeputy(
   person: ContactEntry | undefined,
   people: readonly ContactEntry[],
   ofAddress: readonly Held[],
 ): ContactEntry | undefined {
-  const isNamed = ({ type, name, surname }: ContactEntry): boolean =>
-    type === AddressBookType.local && Boolean(name && surname);
-  const others =
-    person && isNamed(person)
-      ? people.filter((one) => isNamed(one) && likeness(titleOf(one), titleOf(person)) < SAME_PERSON)
-      : [];
+  const others = person ? people.filter((one) => areTwoPeople(one, person)) : [];
   const isOfAnother = (one: Held): boolean =>
     others.includes(one.contact) || others.some((other) => belongsTo(one, titleOf(other)));
   return ofAddress.find((one) => !isOfAnother(one))?.contact;
@@ -234,6 +234,12 @@ const readPeople =
     return find();
   };
 
+/** Whom the window shows as the recipient first, and then whoever may be the same person by another name. */
+function selectAddressees(state: RootState, recipient: string): readonly ContactEntry[] {
+  const meant = selectMeantBy(state, recipient);
+  return meant.filter((one) => !areTwoPeople(one, meant[0]!));
+}
+
 /** Whom a letter is encrypted for, if it is to be. What cards say of their certificates may be old: all are checked now. */
 export const findEncryptedFor =
   (index: string): AppThunk<Promise<readonly EncryptedFor[]>> =>
@@ -242,7 +248,7 @@ export const findEncryptedFor =
     if (!draft?.encrypt) return [];
     const recipients = recipientsOf(draft);
     const people = await dispatch(readPeople(recipients));
-    const meant = recipients.map((recipient) => selectMeantBy(getState(), recipient));
+    const meant = recipients.map((recipient) => selectAddressees(getState(), recipient));
     const held = people.map((some) =>
       some.flatMap((contact) =>
         (contact.certificates ?? []).filter(hasPresentKey).map((certificate) => ({

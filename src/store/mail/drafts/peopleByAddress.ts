@@ -98,6 +98,25 @@ export const SAME_PERSON = 2;
 /** Who a card is about: a person, or else a firm. */
 export const titleOf = (contact: ContactEntry): string => wholeNameOf(contact) || contact.organization || '';
 
+/** A directory has the whole name in one field. */
+const hasFullName = ({ type, name, surname }: ContactEntry): boolean =>
+  Boolean(name && (type === AddressBookType.LDAP ? name.includes(' ') : surname));
+
+const isCyrillic = (text: string): boolean => /\p{Script=Cyrillic}/u.test(text);
+
+/**
+ * Whether two cards with one address are surely of two people. The user tells them apart in his own book; another one may call somebody
+ * by a former surname, by his name in full, or in Latin letters.
+ */
+export function areTwoPeople(one: ContactEntry, other: ContactEntry): boolean {
+  if (!hasFullName(one) || !hasFullName(other)) return false;
+  const [name, otherName] = [titleOf(one), titleOf(other)];
+  if (one.type === AddressBookType.local && other.type === one.type)
+    return likeness(name, otherName) < SAME_PERSON;
+  const words = wordsOf(otherName);
+  return isCyrillic(name) === isCyrillic(otherName) && !wordsOf(name).some((word) => words.includes(word));
+}
+
 const isCalled = (contact: ContactEntry, name: string): boolean =>
   likeness(name, titleOf(contact)) >= SAME_PERSON;
 
