@@ -457,12 +457,14 @@ it('no letter shows what an encrypted one with its Message-ID says', () => {
        (17, 8, 15, 0, 1, 'Файл', '<p>Файл</p>'), (18, 8, 15, 0, 1, 'Пока', '');
      INSERT INTO Message (previewId, decryptedContent, decryptedContentPath) VALUES (17, '', 'a/b'), (18, x'', NULL)`,
   );
-  // These were sent encrypted and are kept openly: one was looked at without a key, of the other only the source was fetched so.
+  // These were sent encrypted and are kept openly: one was looked at without a key, of the next only the source was fetched so. Of the
+  // last, which is not signed, the server's copy was looked at.
   change(
     file,
     `INSERT INTO Preview (id, folderId, messageId, isEncrypted, isSigned, decryptStatus, plainText, htmlBody) VALUES
-       (19, 8, 19, 0, 1, 0, 'Сообщение зашифровано', 'Сообщение зашифровано'), (20, 8, 15, 0, 1, 1, 'Договор', '<p>Договор</p>');
-     INSERT INTO Message (previewId, decryptedContent) VALUES (19, '<p>Счёт</p>'), (20, 'Сообщение зашифровано')`,
+       (19, 8, 19, 0, 1, 0, 'Сообщение зашифровано', 'Сообщение зашифровано'), (20, 8, 15, 0, 1, 1, 'Договор', '<p>Договор</p>'),
+       (21, 8, 21, 0, 0, 0, 'Сообщение зашифровано', 'Сообщение зашифровано');
+     INSERT INTO Message (previewId, decryptedContent) VALUES (19, '<p>Счёт</p>'), (20, 'Сообщение зашифровано'), (21, '<p>Акт</p>')`,
   );
   expect(contents(file).rows.Preview!.map(({ plainText, htmlBody }) => [plainText, htmlBody])).toEqual([
     ['Тайна', '<p>Тайна</p>'],
@@ -472,6 +474,7 @@ it('no letter shows what an encrypted one with its Message-ID says', () => {
     ['Пока', ''],
     ['Счёт', '<p>Счёт</p>'],
     ['Договор', '<p>Договор</p>'],
+    ['Акт', '<p>Акт</p>'],
   ]);
 });
 
@@ -484,6 +487,7 @@ it('what was sent encrypted is known for that where its text is kept openly', ()
   change(
     file,
     `UPDATE Folder SET flags = 32; UPDATE Preview SET isEncrypted = 0, decryptStatus = 0;
+     INSERT INTO Folder (id, accountId, name) VALUES (9, 3, 'Счета'); UPDATE Preview SET folderId = 9, "from" = 'А <a@b.ru>' WHERE id = 15;
      UPDATE Message SET content = '', contentPath = 'a@b.ru\\sent.eml' WHERE previewId = 12;
      UPDATE Message SET content = '${header}' WHERE previewId = 15`,
   );

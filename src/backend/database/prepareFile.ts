@@ -255,10 +255,12 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
     // The others are looked for. What no server has is kept here; otherwise nobody could move or delete it.
     `INSERT OR IGNORE INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${IS_UNPLACED}`,
     // They have not noted of what was sent encrypted, and is kept openly, that it was: it would be passed on without a seal.
+    // Whoever files his letters by what they are about has it in any folder.
     `UPDATE Preview SET isEncrypted = 1, decryptStatus = 1
      WHERE isEncrypted = 0 AND id IN (
-       SELECT id FROM Preview INDEXED BY preview_by_folder_and_uid
-       WHERE folderId IN (SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagSentMail}))
+       SELECT id FROM Preview INDEXED BY preview_by_from_and_folder
+       WHERE folderId IN (SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagSentMail})
+         OR EXISTS (SELECT 1 FROM MailAccount WHERE email > '' AND instr(Preview."from", email) > 0))
        AND EXISTS (SELECT 1 FROM Message WHERE previewId = Preview.id AND is_sealed_source(contentPath, content))`,
     // They noted the signer of a letter with all those of its Message-ID, which a forger chooses: lists told that his is valid. Whoever
     // opens one has it checked.

@@ -8,8 +8,8 @@ const REPEATED = `SELECT messageId FROM Preview WHERE messageId > '' GROUP BY me
 
 /**
  * Earlier versions noted what an encrypted letter says with all those of its Message-ID, which a forger chooses: who answered his
- * letter would have sent him that text. And what somebody had sent signed and encrypted, and kept openly, lost its text when he looked
- * at it without a key. Beside their sources they had kept each letter's own.
+ * letter would have sent him that text. And what somebody had sent encrypted, and kept openly, lost its text when he looked at it, or
+ * at its server's copy, without a key. Beside their sources they had kept each letter's own.
  */
 export function giveOwnTexts(store: Store): void {
   // The sources come first: they have no index yet, and for a search among them the database would put all texts into the memory.
@@ -18,7 +18,7 @@ export function giveOwnTexts(store: Store): void {
      FROM Message AS source CROSS JOIN Preview AS letter ON letter.id = source.previewId
      WHERE letter.isEncrypted = 0 AND coalesce(source.decryptedContentPath, '') = ''
        AND ((letter.decryptStatus = 1 AND letter.messageId IN (${REPEATED}))
-         OR (letter.isSigned = 1 AND letter.htmlBody = @SEALED))
+         OR letter.htmlBody = @SEALED)
        AND CAST(source.decryptedContent AS TEXT) NOT IN (@SEALED, letter.htmlBody)`,
     { SEALED },
   );
