@@ -29,8 +29,14 @@ export const noteHiddenCopies = (store: Store, previewId: number, recipients: re
     { previewId, recipients: JSON.stringify(recipients) },
   );
 
+/** One of them: people who share a mailbox get a copy each. */
 export const forgetHiddenCopy = (store: Store, previewId: number, recipient: string): void =>
-  void store.run('DELETE FROM HiddenCopy WHERE previewId = ? AND recipient = ?', previewId, recipient);
+  void store.run(
+    `DELETE FROM HiddenCopy WHERE rowid = (
+       SELECT min(rowid) FROM HiddenCopy WHERE previewId = ? AND recipient = ?)`,
+    previewId,
+    recipient,
+  );
 
 interface CutOffLetter extends Pick<PreviewRow, 'id' | 'subject'> {
   readonly recipients: string;

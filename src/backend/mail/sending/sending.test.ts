@@ -182,10 +182,13 @@ it('gives one letter to a mailbox that is named in several ways, unless others o
 
 it('makes one hidden copy at a time, whatever their number, and knows who has still to get his', async () => {
   const anna = await aSender('hidden@x');
-  const hiddenRecipients = Array.from({ length: 12 }, (_, i) => ({
+  const hiddenRecipients = Array.from({ length: 11 }, (_, i) => ({
     recipient: `client${i}@x`,
     certificates: [service.ivan],
   }));
+  const other = describeCertificate(pki.Certificate.import(Buffer.from(testWorld().anna512.certificate)));
+  // Two share a mailbox.
+  hiddenRecipients.push({ recipient: 'Глеб <client8@x>', certificates: [other] });
   const Bcc = hiddenRecipients.map(({ recipient }) => recipient);
   const files: number[] = [];
   const lacking: ErrorMsg[] = [];
@@ -206,7 +209,7 @@ it('makes one hidden copy at a time, whatever their number, and knows who has st
     order({ ...message, id: data!.msgId! }, { attaches, encrypted: true, recipients, hiddenRecipients }),
   );
   expect(lacking.map(causeInWords)).toEqual([
-    expect.stringContaining('могли не получить client9@x, client10@x, client11@x'),
+    expect.stringContaining('могли не получить client9@x, client10@x, client8@x'),
   ]);
   expect(files).toHaveLength(13);
   expect(Math.max(...files)).toBeLessThan(hiddenRecipients.length);

@@ -362,7 +362,7 @@ it('shows the rest of a list while a silent server lets letters leave it', async
   vi.useRealTimers();
 });
 
-it('opens beside the list only what is still selected', async () => {
+it('opens beside the list only what is still selected, and leaves nothing else there when that fails', async () => {
   const letter = (id: number) => ({ id, threadId: 7 }) as never;
   ask.mockImplementation(async (_, id: number) => aRow(id));
   store.dispatch(messagesActions.changeSelectedMessageId(2));
@@ -373,6 +373,15 @@ it('opens beside the list only what is still selected', async () => {
   await store.dispatch(showLetter(letter(2)));
   expect(ask).toHaveBeenLastCalledWith('getMessageThreadById', 7);
   expect(store.getState().messages.messagesToView[0]).toHaveLength(2);
+  ask.mockRejectedValue([{ title: 'Фоновый процесс завершился' }]);
+  for (const [id, left] of [
+    [2, 2],
+    [3, 0],
+  ] as const) {
+    store.dispatch(messagesActions.changeSelectedMessageId(id));
+    await store.dispatch(showLetter(letter(id)));
+    expect(store.getState().messages.messagesToView[0]).toHaveLength(left);
+  }
 });
 
 it.each([

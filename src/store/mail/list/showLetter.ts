@@ -29,6 +29,13 @@ const readAsStored =
     }
   };
 
+/** What the panel still shows of the letter before would pass for the selected one, which the toolbar acts on. */
+const clearForSelected = (): AppThunk => (dispatch, getState) => {
+  const { messagesToView, selectedMessageId } = getState().messages;
+  if (!messagesToView[0]?.some(({ id }) => id === selectedMessageId))
+    dispatch(messagesActions.changeMessagesToView({ key: 0, preview: [] }));
+};
+
 /** Opens the selected letter beside the list, or its whole conversation where letters are grouped. */
 export const showLetter =
   (letter: MailMessage): AppThunk<Promise<void>> =>
@@ -36,7 +43,10 @@ export const showLetter =
     clearTimeout(resting);
     await dispatch(
       telling(MAIL_ROUTE, async () => {
-        const { now, preview } = await dispatch(readAsStored(letter));
+        const { now, preview } = await dispatch(readAsStored(letter)).catch((failure: unknown) => {
+          dispatch(clearForSelected());
+          throw failure;
+        });
         // Another one may have been selected meanwhile.
         if (selectIsSelected(getState(), now))
           dispatch(messagesActions.changeMessagesToView({ key: 0, preview }));
