@@ -67,7 +67,10 @@ export function MessageListToolbar() {
     (hasNone ? trashIds.has(folderId) : targets.every(({ Folder_ID }) => trashIds.has(Folder_ID)));
   const isBusy = isLongAction || isChangingPlace;
   const isAllRead = targets.every(({ isViewed }) => isViewed);
-  const withServer = targets.filter(hasServer);
+  // One that was sent just now is on its way there, and kept here only until then.
+  const withServer = targets.filter(
+    (letter) => hasServer(letter) && !(letter.localMessage && letter.isUnfiled),
+  );
   const isAllLocal = withServer.length > 0 && withServer.every(({ localMessage }) => localMessage);
 
   function remove(): void {

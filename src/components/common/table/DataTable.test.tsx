@@ -86,20 +86,21 @@ it('walks through a tree by keys, and ticks a row together with what shows insid
   expect(chosen()).toBe('zip zip');
 });
 
-it('opens only a row that both halves of a double click have hit', () => {
+it('opens the row that the first half of a double click has hit, wherever it stands by the second', () => {
   const onOpen = vi.fn();
   const row = () => screen.getAllByRole('row')[1]!;
-  const { rerender } = render(<List rows={files(3)} onOpen={onOpen} />);
-  const click = (detail: number) => fireEvent.click(row(), { detail });
-  click(1);
-  rerender(<List rows={files(3, 1)} onOpen={onOpen} />);
-  click(2);
-  fireEvent.doubleClick(row());
-  expect(onOpen).not.toHaveBeenCalled();
-  click(1);
-  click(2);
-  fireEvent.doubleClick(row());
-  expect(onOpen).toHaveBeenCalledWith({ id: '1' });
+  const { rerender } = render(<List rows={files(3, 1)} onOpen={onOpen} />);
+  const doubleClick = (between: readonly File[]) => {
+    fireEvent.click(row(), { detail: 1 });
+    rerender(<List rows={between} onOpen={onOpen} />);
+    fireEvent.click(row(), { detail: 2 });
+    fireEvent.doubleClick(row());
+  };
+  doubleClick(files(4));
+  expect([chosen(), onOpen.mock.calls]).toEqual(['1', [[{ id: '1' }]]]);
+  onOpen.mockClear();
+  doubleClick(files(3, 1));
+  expect([chosen(), onOpen.mock.calls]).toEqual(['0', []]);
 });
 
 it('takes the ticks from rows that go, also when they come back', () => {

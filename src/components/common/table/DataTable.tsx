@@ -186,6 +186,13 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const indexAt = (target: EventTarget): number =>
     Number((target as Element).closest<HTMLElement>('[data-index]')?.dataset.index ?? -1);
 
+  /** Between the halves of a double click rows may come, go or change their height: both are for the row that the first one has hit. */
+  function indexOfHit(target: EventTarget, isSecond: boolean): number {
+    const index = indexAt(target);
+    if (!isSecond) firstHit.current = idAt(index);
+    return idAt(index) === firstHit.current ? index : indexOf(firstHit.current);
+  }
+
   function pick(index: number): void {
     const row = rowAt(index);
     if (row === undefined) return;
@@ -194,9 +201,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   }
 
   function click({ target, shiftKey, ctrlKey, metaKey, detail }: MouseEvent): void {
-    const index = indexAt(target);
+    const index = indexOfHit(target, detail > 1);
     const row = rowAt(index);
-    if (detail < 2) firstHit.current = idAt(index);
     if (row === undefined) return;
     if (isOn(target, '.expander')) toggle(index);
     else if (onPick) {
@@ -212,11 +218,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   }
 
   function doubleClick({ target }: MouseEvent): void {
-    const index = indexAt(target);
-    const row = rowAt(index);
-    // A list that was read anew in between may have another row there.
-    if (row === undefined || idAt(index) !== firstHit.current) return;
-    if (!isOn(target, '.tick, button')) props.onOpen?.(row);
+    const row = rowAt(indexOfHit(target, true));
+    if (row !== undefined && !isOn(target, '.tick, button')) props.onOpen?.(row);
   }
 
   function go(index: number, isRange = false): void {

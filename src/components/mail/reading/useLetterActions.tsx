@@ -57,7 +57,9 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
   const [isBusy, setIsBusy] = useState(false);
 
   const isInOwnTab = shown !== undefined;
-  const { isViewed, localMessage, isSigned, isDecrypted, decryptStatus, profileId } = letter;
+  const { isViewed, isSigned, isDecrypted, decryptStatus, profileId } = letter;
+  const isOnItsWay = letter.localMessage && Boolean(letter.isUnfiled);
+  const localMessage = letter.localMessage && !isOnItsWay;
   const folder = folders?.find(({ id }) => id === letter.Folder_ID);
   const trash = groupFoldersForDisplay(folders).trash[0];
   // As the toolbar above the list does with the same letter.
@@ -118,7 +120,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
     keep: !folder?.local && {
       text: localMessage ? 'Вернуть на сервер' : 'Переместить на устройство',
       icon: localMessage ? <CloudUpload size={18} /> : <HardDriveDownload size={18} />,
-      disabled: isBusy,
+      disabled: isBusy || isOnItsWay,
       action: async () => {
         setIsBusy(true);
         const taken =
@@ -165,7 +167,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
       {asked === 'folder' && (
         <MoveToFolderPanel
           isOpen
-          isOneAccount={!localMessage}
+          isOneAccount={!letter.localMessage}
           from={{ targetAccountId: profileId, targetFolderId: letter.Folder_ID }}
           close={() => setAsked(undefined)}
           choose={({ targetAccountId, targetFolderId }) => move(targetAccountId, targetFolderId)}
