@@ -382,10 +382,22 @@ it('encrypts for oneself with what lies in the personal store', async () => {
     certificates: [atHome],
   };
   know(AddressBookType.local, card);
-  expect(await find()).toEqual([{ found: ['named', 'nameless'] }]);
+  expect(await find()).toEqual([{ found: ['named', 'nameless', 'valid at home'] }]);
   // The key of what others publish may lie on another computer.
   know(AddressBookType.cardDav, { ...card, id: '2', certificates: [published] });
-  expect(await find()).toEqual([{ found: ['named', 'nameless', 'valid published'] }]);
+  expect(await find()).toEqual([{ found: ['named', 'nameless', 'valid at home', 'valid published'] }]);
+});
+
+it('encrypts also for whom the letter names where he shares an address with the user', async () => {
+  const { store, know, find } = aLetter('"Борис Белов" <a@b.ru>');
+  const own = aCertificate('valid own', 'a@b.ru', 'Белова Анна');
+  const certificates = [aCertificate('valid', 'boris@b.ru')];
+  store.dispatch(
+    certificatesActions.saveUserCerts([{ ...own, category: 'MY', key: 'key' }, ...certificates]),
+  );
+  const emailArr = [{ value: 'boris@b.ru' }, { value: 'a@b.ru' }];
+  know(AddressBookType.local, { ...boris, emailArr, certificates });
+  expect(await find()).toEqual([{ found: ['valid own', 'valid'] }]);
 });
 
 it('knows when the certificate of the sender is no good to read his own letter with, be it signed or not', async () => {

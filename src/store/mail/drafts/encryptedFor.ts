@@ -128,12 +128,7 @@ const belongsTo = (one: Held, name: string): boolean =>
  * book that others share: a certificate has to name the address, or none and its owner. On a card of the user's own book it may also
  * name another address that is noted there.
  */
-function certificatesOf(
-  person: ContactEntry,
-  email: string,
-  sound: readonly Held[],
-  isOwnAddress: boolean,
-): readonly Held[] {
+function certificatesOf(person: ContactEntry, email: string, sound: readonly Held[]): readonly Held[] {
   const title = titleOf(person);
   const his = sound.filter((one) => {
     const { contact, certificate } = one;
@@ -142,8 +137,7 @@ function certificatesOf(
     const isOnHis = contact === person || (isInOwnBook && titleOf(contact) === title);
     if (namesNone(one))
       return belongsTo(one, title) || (isOnHis && isInOwnBook && ownership(certificate, title) > 0);
-    // The user himself has the key of his account here, and maybe not those of his other addresses.
-    const areNoted = isInOwnBook && !isOwnAddress && (isOnHis || isAbout(one, title));
+    const areNoted = isInOwnBook && (isOnHis || isAbout(one, title));
     return names(one, areNoted ? emailsOf(contact) : [email]) && (isOnHis || belongsTo(one, title));
   });
   // Where he reads this letter he may not have the key of one for another address. That for this one may name his firm.
@@ -181,7 +175,7 @@ function choose(
     // A shared book must not add somebody by his name alone to an address that the user's own book or a directory has.
     const isVouched = person.type !== AddressBookType.cardDav || person.type === people[0]?.type;
     const vouched = isVouched ? sound : sound.filter(isForAddress);
-    for (const one of certificatesOf(person, email, vouched, own.length > 0)) ofMeant.add(one);
+    for (const one of certificatesOf(person, email, vouched)) ofMeant.add(one);
     // A directory knows who has an address: the user's own card is of somebody else there, or of the same person.
     if (person.type === AddressBookType.LDAP && ofMeant.size > 0) break;
   }
@@ -192,7 +186,7 @@ function choose(
     chosen.map(({ certificate }) => certificate),
   );
   const addressee = meant[0] ? titleOf(meant[0]) : '';
-  const canOpen = own.length > 0 || chosen.some(({ certificate }) => isOwner(certificate, addressee));
+  const canOpen = certificates.some((one) => isOwner(one, addressee));
   const named = canOpen ? undefined : sound.find((one) => namesNone(one) && belongsTo(one, addressee));
   if (named) {
     const all = addCertificates(certificates, [named.certificate]);
