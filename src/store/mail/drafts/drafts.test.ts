@@ -33,11 +33,15 @@ let unfinished: UnfinishedLetter[] = [];
 let saves: (() => Promise<unknown>)[] = [];
 /** The newest version of each draft that is asked for. */
 let newest = 0;
+/** What else the store has with the Message-ID of a draft. */
+let named: unknown[] = [];
 const queries: unknown[] = [];
 vi.mock('../../requests/requestMain', () => ({
   requestMain: (...request: unknown[]) =>
     Promise.resolve(
-      request[0] === 'dbQuery' ? (queries.push(request[1]), [{ id: newest }]) : void heard.push(request),
+      request[0] === 'dbQuery'
+        ? (queries.push(request[1]), [{ id: newest }, ...named])
+        : void heard.push(request),
     ),
 }));
 /** What is noted beside letters when there is no room for it. */
@@ -162,6 +166,25 @@ it('remembers that a stored draft is to be signed also when nothing else has cha
   expect(queries.at(-1)).toMatchObject({
     bindParams: ['besideDrafts', expect.stringContaining('"sign":true') as string],
   });
+});
+
+it('has a kept draft named anew before it goes out, once another computer has sent an earlier version', async () => {
+  const store = aLetter('sentThere');
+  store.dispatch(messagesActions.saveMessageText({ index: 'sentThere', text: 'К оплате', textHtml: '' }));
+  saves = [() => Promise.resolve({ data: { status: true, msgId: 5, messageId: 'a@b' } })];
+  await store.dispatch(saveDraftOnLeaving('sentThere', '/message/:sentThere'));
+  heard.length = 0;
+  goesOut = undefined;
+  named = [
+    { id: 5, isOwn: 1 },
+    { id: 9, isOwn: 0 },
+  ];
+  const sending = store.dispatch(sendLetter('sentThere', '/message/:sentThere'));
+  await vi.waitFor(() => goesOut!(true));
+  await sending;
+  await store.dispatch(closeDraft('sentThere', '/message/:sentThere'));
+  named = [];
+  expect(heard).toEqual(['saveMessageDraft', 'sendMessage']);
 });
 
 it('takes a stored draft from its server as soon as it is to be encrypted', async () => {

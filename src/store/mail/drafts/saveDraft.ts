@@ -1,6 +1,7 @@
 import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { SendMessageParams } from '../../../types/mailRequests';
+import { isMessageIdShared } from '../../requests/drafts';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk, RootState } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
@@ -153,11 +154,13 @@ export const saveChanged =
   (index: string, now: Written | undefined, isBeingSent = false): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     if (!now || letterState(index).isSent) return;
-    const isStored = () => Boolean(dispatch(lastVersion(index, now)).id);
-    const isSafe = () => isKept(getState(), index, now) && (!isBeingSent || isStored());
+    // Once another computer has sent an earlier version, servers would take this one for the same letter: the store names it anew.
+    const canBeSent = async (row: DraftRow) => Boolean(row.id) && !(await isMessageIdShared(row));
+    const isSafe = async () =>
+      isKept(getState(), index, now) && (!isBeingSent || canBeSent(dispatch(lastVersion(index, now))));
     // A save that is under way may store what the user has taken back since.
     const turn = savesOf(index).then(async () => {
-      if (!isSafe()) return dispatch(keep(index, now, isBeingSent));
+      if (!(await isSafe())) return dispatch(keep(index, now, isBeingSent));
       forgetUnfinished(index);
       const row = dispatch(lastVersion(index, now));
       // The letter is stored, but its choice of signature may have changed.
