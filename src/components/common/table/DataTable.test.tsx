@@ -168,6 +168,25 @@ it('goes on by keys from where a row was that has gone with its details still sh
   expect(chosen()).toBe('7');
 });
 
+it('goes on from there also when many have come in above it, and rows far away are not loaded', () => {
+  const { rerender } = render(<List rows={files(90)} />);
+  press('End', ...Array.from({ length: 9 }, () => 'ArrowUp'));
+  expect(chosen()).toBe('80');
+  const after = (come: number, left: readonly File[]) => (
+    <List
+      rows={{
+        length: come + left.length,
+        at: (index) => (index < come + 40 ? undefined : left[index - come]),
+      }}
+    />
+  );
+  rerender(after(60, files(90)));
+  rerender(after(60, files(90).toSpliced(80, 1)));
+  rerender(after(63, files(90).toSpliced(80, 1)));
+  press('ArrowDown');
+  expect(chosen()).toBe('81');
+});
+
 it.each([
   ['the next one', 6, '7'],
   ['the last one before it', 8, '7'],

@@ -13,6 +13,14 @@ interface Cursor extends RowPlace {
   readonly besideId?: string;
 }
 
+interface Left {
+  readonly at: number;
+  /** Nothing while the row was being loaded. */
+  readonly id?: string;
+  readonly before?: string;
+  readonly next?: string;
+}
+
 interface CursorProps<Row> {
   readonly rows: ReturnType<typeof readRows<Row>>;
   /** Another one tells that rows have come or gone. */
@@ -30,7 +38,7 @@ export function useCursor<Row>({ rows, source, drawn, selectedId, onSelect }: Cu
   const isValid = cursor !== undefined && cursor.besideId === selectedId;
   const activeId = isValid ? cursor.id : selectedId;
   /** Where the active row stood when it was last in view, and between which others: once it has gone, the keys go on there. */
-  const left = useRef<{ readonly at: number; readonly before?: string; readonly next?: string }>({ at: -1 });
+  const left = useRef<Left>({ at: -1 });
 
   const put = (index: number): void => setCursor({ index, id: idAt(index), besideId: selectedId });
 
@@ -48,7 +56,8 @@ export function useCursor<Row>({ rows, source, drawn, selectedId, onSelect }: Cu
   for (let index = drawn[0]; index <= drawn[1] && active === undefined; index++)
     if (isActive(index)) active = index;
   useLayoutEffect(() => {
-    if (active !== undefined) left.current = { at: active, before: idAt(active - 1), next: idAt(active + 1) };
+    if (active === undefined) return;
+    left.current = { at: active, id: activeId, before: idAt(active - 1), next: idAt(active + 1) };
   });
   // After a row was deleted the keys stand on the one that took its place. It is not selected: nothing acts on it yet.
   const standIn = useEffectEvent(() => {
@@ -75,9 +84,14 @@ export function useCursor<Row>({ rows, source, drawn, selectedId, onSelect }: Cu
     place(): number {
       if (isValid && idAt(cursor.index) === cursor.id) return cursor.index;
       const index = indexOf(activeId);
-      return index === -1 && isValid ? cursor.index : index;
+      if (index !== -1 || !isValid) return index;
+      // Others may have come in above it since the keys were led there.
+      return activeId !== undefined && left.current.id === activeId ? left.current.at : cursor.index;
     },
     /** The row that the next step of the keys begins from; between two rows when the active one has gone. */
-    lastPlace: (): number => left.current.at,
+    lastPlace(): number {
+      const place = indexOf(left.current.next);
+      return place === -1 ? left.current.at : place;
+    },
   };
 }
