@@ -4,7 +4,7 @@ import { someNames } from '../../shared/someNames';
 import { timestampOf } from '../../shared/timestampOf';
 import { selectChosenAccount } from '../mail/accounts/mailAccountsSlice';
 import { beginLetter, sendFile } from '../mail/drafts/beginLetter';
-import { emailsOf } from '../mail/drafts/peopleByAddress';
+import { emailsOf, wholeNameOf } from '../mail/drafts/peopleByAddress';
 import { requestExportvCard } from '../requests/addressBooks';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
@@ -13,18 +13,21 @@ import { CONTACTS_ROUTE, groupOfContact, selectRecipientCandidates } from './con
 import type { ContactEntry } from './contactsState';
 import { groupsWithin } from './groupTree';
 
-const nameOf = ({ name, middleName, surname }: ContactEntry): string =>
-  [name, middleName, surname].filter(Boolean).join(' ');
-
 /** At each of their addresses. */
 export const writeToContacts = (route: string, contacts: readonly ContactEntry[]): AppThunk => {
-  const To = contacts.flatMap((one) => emailsOf(one).map((email) => personWithAddress(nameOf(one), email)));
+  const To = contacts.flatMap((one) =>
+    emailsOf(one).map((email) => personWithAddress(wholeNameOf(one), email)),
+  );
   return beginLetter(route, { To }, SECTION.contacts);
 };
 
 /** At the one address that stands for the contact. */
 export const writeToContact = (route: string, contact: ContactEntry): AppThunk =>
-  beginLetter(route, { To: [personWithAddress(nameOf(contact), contact.email ?? '')] }, SECTION.contacts);
+  beginLetter(
+    route,
+    { To: [personWithAddress(wholeNameOf(contact), contact.email ?? '')] },
+    SECTION.contacts,
+  );
 
 /**
  * Writes to everybody in an address book or group, at any depth; each gets the letter at his first address. In the letter the group
@@ -39,7 +42,7 @@ export const writeToGroup =
       within.has(groupOfContact(state.contacts, contact)),
     );
     const To = members.flatMap((contact) =>
-      contact.email ? personWithAddress(nameOf(contact), contact.email) : [],
+      contact.email ? personWithAddress(wholeNameOf(contact), contact.email) : [],
     );
     dispatch(
       beginLetter(
