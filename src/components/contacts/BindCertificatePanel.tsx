@@ -7,6 +7,7 @@ import { contactsActions } from '../../store/contacts/contactsSlice';
 import type { ContactEntry } from '../../store/contacts/contactsState';
 import { nameOf } from '../../store/mail/drafts/peopleByAddress';
 import { useAppDispatch, useAppSelector } from '../../store/state';
+import { notValidWord } from '../certificateViews/verdictOf';
 import { ConfirmDialog } from '../common/ConfirmDialog';
 import { SearchField } from '../common/SearchField';
 import { useLast } from '../common/useLast';
@@ -45,6 +46,7 @@ export function BindCertificatePanel() {
     else bind(contact);
   };
   const name = bound?.subjectFriendlyName ?? '';
+  const notValid = bound && notValidWord(bound).toLowerCase();
   return (
     <TopBarDrawer isOpen={certificate !== undefined} close={close} title="Выберите контакт" width={640}>
       <Box sx={{ flexShrink: 0, px: 3, pb: 2 }}>
@@ -68,9 +70,9 @@ export function BindCertificatePanel() {
       <ConfirmDialog
         showDialog={question === 'invalid'}
         closeDialog={() => setQuestion(undefined)}
-        title="Сертификат недействителен"
+        title={`Сертификат ${notValid}`}
         messages={[
-          `Сертификат ${name} недействителен. Добавить его к контакту ${chosen && nameOf(chosen)}?`,
+          `Сертификат ${name} ${notValid}. Добавить его к контакту ${chosen && nameOf(chosen)}?`,
           ...(bound?.reason ? [withFullStop(bound.reason)] : []),
         ]}
         successText="Добавить"

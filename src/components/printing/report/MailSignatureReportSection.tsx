@@ -41,11 +41,7 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
       <Line label="Тема ">{letter.Subject}</Line>
       <Line label="От ">{letter.From}</Line>
       <Line label="Получено ">{timeOf(letter.Date)}</Line>
-      <Subtitle>
-        {count === 1
-          ? 'Поставлена 1 подпись'
-          : tally(count, ['Поставлена', 'Поставлено'], ['подпись', 'подписи', 'подписей'])}
-      </Subtitle>
+      <Subtitle>{tally(count, ['Поставлена', 'Поставлено'], ['подпись', 'подписи', 'подписей'])}</Subtitle>
       {isChecked && (
         <StatusLine isValid={isValid}>{`Статус подписи: ${isValid ? 'Д' : 'Не д'}ействительна`}</StatusLine>
       )}
