@@ -169,7 +169,7 @@ const selectMeantFinder = createSelector(
 
 /**
  * Whom an entry in a letter means, mostly one. Where only a book of others has the name, the user's own card may be of another person
- * with the address, or call the same one otherwise: nobody can tell.
+ * with the address, or call the same one otherwise: `areTwoPeople` tells where both names are in full.
  */
 export const selectMeantBy = (state: RootState, entry: string): readonly ContactEntry[] =>
   selectMeantFinder(state)(entry);
