@@ -49,13 +49,20 @@ export const editMailFolderLocation = (
     store.run('UPDATE Folder SET local = ? WHERE accountId = ? AND name = ?', isLocal, accountId, folderName),
   );
 
-/** A folder that was kept only here exists on the server now, under a path of the server's own. */
+/** A folder that was kept only here exists on the server now, under a path of the server's own, or it has got another one there. */
 export function moveFolderToServer(
   store: Store,
   folderId: number,
   { path, flags }: { readonly path: string; readonly flags: number },
+  decodedName?: string,
 ): void {
-  store.run('UPDATE Folder SET name = ?, flags = ?, local = 0 WHERE id = ?', path, flags, folderId);
+  store.run(
+    'UPDATE Folder SET name = ?, flags = ?, local = 0, decodedName = coalesce(?, decodedName) WHERE id = ?',
+    path,
+    flags,
+    decodedName ?? null,
+    folderId,
+  );
 }
 
 /** What the folder is for has become known, or has changed. */

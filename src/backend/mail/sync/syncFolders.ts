@@ -8,6 +8,7 @@ import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
 import { fileSentLetters } from '../sending/fileSentLetters';
 import { shownFolderName } from '../shownFolderName';
+import { takeRenamed } from './takeRenamed';
 
 export interface FolderSyncResult {
   readonly errorMsgs: readonly ErrorMsg[];
@@ -24,7 +25,15 @@ export async function syncFolders(session: IMAPSession, accountId: number): Prom
   });
   const stored = takeSpellings(before, shown);
   const paths = new Set(shown.map(({ path }) => path));
-  const gone = stored.filter(({ name }) => !paths.has(name ?? ''));
+  const missing = stored.filter(({ name }) => !paths.has(name ?? ''));
+  const storedPaths = new Set(stored.map(({ name }) => name));
+  const renamed = await takeRenamed(
+    session,
+    accountId,
+    missing.filter(isOrdinary),
+    shown.filter((folder) => isOrdinary(folder) && !storedPaths.has(folder.path)),
+  );
+  const gone = missing.filter(({ id }) => !renamed.has(id));
   // Nothing is waited for from here to the last new folder: another run must not add them as well.
   const known = new Set(dataBase.getMessagesFolders(accountId).map(({ name }) => name));
   // Some servers list a folder twice.
@@ -36,7 +45,7 @@ export async function syncFolders(session: IMAPSession, accountId: number): Prom
   for (const folder of gone) failures.push(await removeFolder(accountId, folder));
   return {
     errorMsgs: failures.filter((failure) => failure !== undefined),
-    needToRefreshFolders: failures.length > 0 || hasOpened || hasNewPurposes,
+    needToRefreshFolders: failures.length > 0 || renamed.size > 0 || hasOpened || hasNewPurposes,
   };
 }
 
@@ -73,6 +82,10 @@ type SpecialName = keyof typeof SPECIAL_FOLDERS;
 const SPECIAL_NAMES = Object.keys(SPECIAL_FOLDERS) as SpecialName[];
 
 const ALL_PURPOSES = Object.values(SPECIAL_FOLDERS).reduce((all, flag) => all | flag, 0);
+
+/** It holds letters, and has no purpose that the account would have to know of. */
+const isOrdinary = ({ flags }: Pick<MailFolder, 'flags'>): boolean =>
+  ((flags ?? 0) & (ALL_PURPOSES | FolderFlag.FolderFlagNoSelect | FolderFlag.FolderFlagInbox)) === 0;
 
 const purposesOf = ({ flags }: ServerFolder): SpecialName[] =>
   SPECIAL_NAMES.filter((name) => flags & SPECIAL_FOLDERS[name]);

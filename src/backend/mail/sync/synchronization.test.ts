@@ -1,3 +1,4 @@
+import { ImapFlow } from 'imapflow';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { PATIENCE } from '../../../../platform/mail/connection/MailServer';
 import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
@@ -131,6 +132,35 @@ it('keeps the letters of folders whose paths earlier versions have stored as the
   await append(anna, 'INBOX', 1);
   await synchronize(anna, 'fast', 'full');
   expect(rowsOf(anna)).toEqual([...before, expect.objectContaining({ folderId: anna.folders.INBOX })]);
+});
+
+it('keeps a folder that another program renames, with all that only this computer knows of its letters', async () => {
+  const anna = await anAccount('renamed@x');
+  for (const name of ['Deals', 'Bills']) {
+    await anna.session.createSpecialFolder(name, 0);
+    await append(anna, name, 2);
+  }
+  await synchronize(anna, 'fast', 'full');
+  const shownFolders = () =>
+    new Map(dataBase.getFoldersForAccount(anna.accountId).map(({ id, decodedName }) => [decodedName, id]));
+  const deals = shownFolders().get('Deals');
+  const lettersOfDeals = () => rowsOf(anna).filter(({ folderId }) => folderId === deals);
+  await keepLetter(lettersOfDeals()[0]!.id);
+  const before = lettersOfDeals();
+  const { port, username: user, password: pass } = server.dovecot.server('renamed@x');
+  const other = new ImapFlow({ host: 'localhost', port, secure: false, auth: { user, pass }, logger: false });
+  await other.connect();
+  await other.mailboxRename('Deals', 'Договоры');
+  // This one has gone, and another has come.
+  await other.mailboxDelete('Bills');
+  await other.mailboxCreate('Новые');
+  await other.logout();
+  const [result] = await synchronize(anna, 'fast', 'full');
+  expect(result).toMatchObject({ messagesRecieved: 0, needToRefreshFolders: true });
+  expect(before).toHaveLength(2);
+  expect(rowsOf(anna)).toEqual(before);
+  expect(shownFolders().get('Договоры')).toBe(deals);
+  expect([...shownFolders().keys()]).not.toContain('Bills');
 });
 
 it('has the letters of another server in place of the old ones once the account has that, with the same numbers', async () => {
