@@ -238,8 +238,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     const current = isGone ? -1 : standing;
     const row = rowAt(current);
     const page = Math.max(1, Math.floor((scroller.current!.clientHeight - HEAD) / rowHeight) - 1);
-    const gap = event.key === 'ArrowDown' ? cursor.lastPlace() - 1 : cursor.lastPlace();
-    const move = moveByKey(event.key, current === -1 ? gap : current, page, read);
+    const gap = (): number => (event.key === 'ArrowDown' ? cursor.lastPlace() - 1 : cursor.lastPlace());
+    const move = moveByKey(event.key, current === -1 ? gap() : current, page, read);
     if (move) {
       if ('to' in move) go(move.to, event.shiftKey && hasTicks);
       else toggle(current);
