@@ -12,19 +12,19 @@ interface KeptLetter {
   readonly holderId: number;
 }
 
-interface Month {
-  readonly accountId: number;
-  readonly path: string;
-  readonly firstId: number;
-}
+/** A letter that its server has, too. */
+type FirstLetter = Pick<KeptLetter, 'id' | 'path'> & { readonly accountId: number };
 
-/** Where the files of letters are that servers have, too, the newest first. A removed account has left none of these. */
-const monthsOfAccounts = (store: Store): Month[] =>
-  store.rows<Month>(
-    `SELECT letter.accountId, rtrim(contentPath, replace(replace(contentPath, '/', ''), '\\', '')) AS path, min(letter.id) AS firstId
+/**
+ * The first letter in each folder of files, the newest first. A removed account has left none of these. The path is that of the row with
+ * the least number: https://sqlite.org/lang_select.html#bareagg
+ */
+const firstLetters = (store: Store): FirstLetter[] =>
+  store.rows<FirstLetter>(
+    `SELECT min(letter.id) AS id, contentPath AS path, letter.accountId
      FROM Message AS source CROSS JOIN Preview AS letter ON letter.id = source.previewId
      WHERE contentPath > '' AND letter.localMessage IS NOT 1 AND letter.accountId IN (SELECT id FROM MailAccount)
-     GROUP BY 1, 2 ORDER BY firstId DESC`,
+     GROUP BY letter.accountId, rtrim(contentPath, replace(replace(contentPath, '/', ''), '\\', '')) ORDER BY 1 DESC`,
   );
 
 const partsOf = (path: string): string[] => path.split(/[\\/]/);
@@ -55,7 +55,7 @@ export function partFromRemoved(store: Store): void {
     .filter((letter) => letter.holderId !== letter.accountId || !isOfPresent(letter));
   const filed = new Set(letters.filter(isThere));
   const lost = letters.filter((letter) => !filed.has(letter) && !isOfPresent(letter));
-  const removed = lost.length > 0 ? findRemoved(lost, Array.from(filed), monthsOfAccounts(store)) : [];
+  const removed = lost.length > 0 ? findRemoved(lost, Array.from(filed), firstLetters(store)) : [];
   store.transaction(() => {
     for (const { id } of removed)
       store.run('UPDATE Preview SET accountId = 0, folderId = -1, localMessage = 0 WHERE id = ?', id);
@@ -71,11 +71,11 @@ export function partFromRemoved(store: Store): void {
 function findRemoved(
   lost: readonly KeptLetter[],
   filed: readonly KeptLetter[],
-  months: readonly Month[],
+  others: readonly FirstLetter[],
 ): KeptLetter[] {
-  if (!months.every(isThere)) return [];
-  const origins = new Set([...filed, ...months].map(originOf));
-  const firsts = new Map(months.map(({ accountId, firstId }) => [accountId, firstId]));
+  if (!others.every(isThere)) return [];
+  const origins = new Set([...filed, ...others].map(originOf));
+  const firsts = new Map(others.map(({ accountId, id }) => [accountId, id]));
   return lost.filter(
     (letter) => !origins.has(originOf(letter)) && letter.id < (firsts.get(letter.holderId) ?? 0),
   );
