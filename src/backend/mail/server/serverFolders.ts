@@ -1,6 +1,7 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { FolderStatus } from '../../../../platform/mail/imap/types';
 import type { MailFolder } from '../../../types/mailFolder';
+import { inTurn } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 
 /** A folder that an IMAP server has. */
@@ -19,18 +20,24 @@ export const serverFolder = (folderId: number): ServerFolder | undefined =>
  * which it knows more than the server.
  */
 export async function openFolder(session: IMAPSession, folder: ServerFolder): Promise<FolderStatus> {
-  const { id, accountId, name } = folder;
-  const status = await session.folderStatusAsync(name);
-  const known = dataBase.messageGetUidValidity(accountId, id);
-  if (known !== status.uidValidity) {
+  const status = await session.folderStatusAsync(folder.name);
+  await takeNumbering({ ...folder, uidValidity: status.uidValidity });
+  return status;
+}
+
+/** A run that comes upon it meanwhile waits: the letters that the first one finds again would be forgotten once more. */
+const takeNumbering = inTurn(
+  ({ id }) => String(id),
+  async ({ id, accountId, uidValidity }: ServerFolder & Pick<FolderStatus, 'uidValidity'>) => {
+    const known = dataBase.messageGetUidValidity(accountId, id);
+    if (known === uidValidity) return;
     if (known) {
       dataBase.markAsToldHere(id);
       await dataBase.messageClearFolderData(accountId, id);
     }
-    dataBase.messageSetUidValidity(accountId, id, status.uidValidity);
-  }
-  return status;
-}
+    dataBase.messageSetUidValidity(accountId, id, uidValidity);
+  },
+);
 
 /** The same for whoever only wants the numbers to hold: opening a large folder takes the server a while. */
 export async function expectNumbers(session: IMAPSession, folder: ServerFolder): Promise<void> {

@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { ImapFlow } from 'imapflow';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { PATIENCE } from '../../../../platform/mail/connection/MailServer';
@@ -91,7 +92,16 @@ describe('letters whose only copy is here', () => {
     dataBase.run(`UPDATE Preview SET bcc = 'boris@x' WHERE id = ?`, told!.id);
     await server.sessions.end();
     server.dovecot.renumber('renumbered@x');
+    // A full run begins while the fast one forgets the old numbers.
+    let full: Promise<unknown> = Promise.resolve();
+    const forget = dataBase.messageClearFolderData.bind(dataBase);
+    vi.spyOn(dataBase, 'messageClearFolderData').mockImplementationOnce(async (...folder) => {
+      full = synchronize(anna, 'full');
+      await wait(300);
+      return forget(...folder);
+    });
     const [result] = await synchronize(anna, 'fast');
+    await full;
     expect(result).toMatchObject({ messagesRecieved: 2 });
     const rows = rowsOf(anna);
     expect(rows.map(({ UID }) => UID).toSorted()).toEqual([0, 1, 2, 3]);
