@@ -3,7 +3,6 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
-  rmSync,
   statSync,
   utimesSync,
   writeFileSync,
@@ -397,41 +396,13 @@ it('no new folder gets the number of a removed one to which a rule still moves l
   dataBase.close();
 });
 
-it('an account does not show the letters of a removed one whose number it has got, but all of its own', () => {
-  // The account's address was another one at first. A rule of a removed account had put a letter here; the others are only left of some.
-  const letters = [
-    { id: 20, accountId: 3, path: 'karl@b.ru/20.eml' },
-    { id: 21, accountId: 99, path: 'karl@b.ru/21.eml' },
-    { id: 22, accountId: 98, path: 'maria@b.ru/22.eml', hasFile: true },
-    { id: 23, accountId: 3, path: 'earlier@b.ru/2024/23.eml' },
-    { id: 24, accountId: 3, path: 'a@b.ru/24.eml' },
-    { id: 30, accountId: 3, path: 'earlier@b.ru/2024/30.eml', isOfServer: true, hasFile: true },
-    { id: 31, accountId: 3, path: 'a@b.ru/31.eml', isOfServer: true, hasFile: true },
-  ];
-  const shownAfter = (...removed: string[]) => {
-    const file = oldFile(TABLE_VERSION_CURRENT, []);
-    change(file, 'DELETE FROM Preview');
-    for (const { id, accountId, path, isOfServer, hasFile } of letters) {
-      const place = join(DEFAULT_MESSAGES_DIR, path);
-      mkdirSync(dirname(place), { recursive: true });
-      if (hasFile) writeFileSync(place, '');
-      change(
-        file,
-        `INSERT INTO Preview (id, folderId, accountId, subject, UID, localMessage)
-           VALUES (${id}, 8, ${accountId}, '№', ${id}, ${isOfServer ? 0 : 1});
-         INSERT INTO Message (previewId, contentPath) VALUES (${id}, '${path}')`,
-      );
-    }
-    for (const folder of removed) rmSync(join(DEFAULT_MESSAGES_DIR, folder), { recursive: true });
-    const dataBase = new DataBase({ file });
-    const shown = dataBase.getMessages({ accountId: 3, folderId: 8 });
-    dataBase.close();
-    return shown.map(({ id, accountId }) => [id, accountId]);
-  };
-  expect(shownAfter()).toEqual([22, 23, 24, 30, 31].map((id) => [id, 3]));
-  // Only a part of the files was copied here.
-  const all = letters.map(({ id, accountId }) => [id, accountId === 98 ? 3 : accountId]);
-  expect(shownAfter('earlier@b.ru/2024')).toEqual(all);
+it('a letter that a rule has put into a folder which another account keeps here stays when the first one is removed', async () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, []);
+  change(file, 'UPDATE Preview SET accountId = 4, localMessage = id = 15');
+  const dataBase = new DataBase({ file });
+  await dataBase.deleteMailAccount(4, false);
+  expect(dataBase.getMessages({ accountId: 3, folderId: 8 })).toMatchObject([{ id: 15, accountId: 3 }]);
+  dataBase.close();
 });
 
 it('no letter has a signer whom earlier programs have noted for another one with its Message-ID', () => {

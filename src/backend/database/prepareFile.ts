@@ -8,7 +8,6 @@ import { FolderFlag, ONE_DAY } from '../../constants';
 import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
 import { messageOf } from '../failure';
 import { listSpecialFolders } from './accounts/listSpecialFolders';
-import { partFromRemoved } from './accounts/partFromRemoved';
 import { settlePlaces } from './addressBooks/settlePlaces';
 import { restoreLists } from './contacts/ldapContacts';
 import { forgetEarlierStamps } from './contacts/ldapFolders';
@@ -62,7 +61,6 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
     create(store, missingTables(store));
     create(store, plainColumns(store));
     giveOwnTexts(store);
-    partFromRemoved(store);
     restoreLists(store);
   }
   addMissing(store);
@@ -268,6 +266,11 @@ const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
      WHERE id IN (SELECT id FROM Preview INDEXED BY preview_by_account_and_date WHERE isSigned = 1)
        AND (messageId, folderId) IN (
          SELECT messageId, folderId FROM Preview INDEXED BY preview_by_thread_counts GROUP BY messageId, folderId HAVING count(*) > 1)`,
+    // A letter that a rule had put into a folder which another account keeps here still named the first one, and would go with it.
+    `UPDATE Preview SET accountId = (SELECT accountId FROM Folder WHERE id = folderId)
+     WHERE localMessage = 1 AND id IN (
+       SELECT letter.id FROM Folder CROSS JOIN Preview AS letter INDEXED BY preview_by_folder_and_date ON letter.folderId = Folder.id
+       WHERE letter.accountId IS NOT Folder.accountId)`,
     // They also lost the folders of letters that only they had, and went on showing these among the saved ones.
     `UPDATE Preview SET folderId = 0
      WHERE localMessage = 1 AND accountId IN (SELECT id FROM MailAccount) AND ${IS_WITHOUT_FOLDER}`,
