@@ -34,7 +34,9 @@ export const findChosen =
         return chosen.flatMap((letter) => {
           const row = found.get(keyNow(letter));
           const length = row && 'chainLength' in row ? row.chainLength : undefined;
-          return row?.id === letter.id && length === letter.chainLength ? [] : { id: letter.id, row };
+          const isSame = row?.id === letter.id && length === letter.chainLength;
+          // One that was just sent may have reached its server since.
+          return isSame && !letter.isUnfiled ? [] : { id: letter.id, row };
         });
       // More may be ticked while the answer is on its way.
       for (const key of unseen) asked.add(key);

@@ -233,6 +233,20 @@ it('takes the ticks from letters that a list no longer has, and then acts on the
   }
 });
 
+it('knows of a ticked letter that was just sent when its server has it', async () => {
+  ask.mockImplementation(async (name, request) => {
+    const found = await answer(name, request);
+    return Array.isArray(found) ? found.map((row) => ({ ...row, localMessage: 1, isUnfiled: true })) : found;
+  });
+  await look(0, 1);
+  store.dispatch(messagesActions.setCheckedMessages([1]));
+  expect(selectTargets(store.getState())).toMatchObject([{ id: 1, localMessage: true }]);
+  ask.mockImplementation(answer);
+  store.dispatch(messagesActions.markListsStale(undefined));
+  await look(0, 1);
+  expect(selectTargets(store.getState())).toMatchObject([{ id: 1, localMessage: false }]);
+});
+
 it('keeps the tick and the selection of a draft that was stored anew', async () => {
   const drafts = { id: 3, flags: FolderFlag.FolderFlagDrafts, parsedFlags: {} } as MailFolderEntry;
   store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: [drafts] }));
