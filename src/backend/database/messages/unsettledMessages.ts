@@ -6,8 +6,9 @@ import { markAsFiled } from './unfiledMessages';
 
 /**
  * Letters of which the server does not yet hold what the store says. They are marked before the server is asked, so that
- * after a process was killed it can be told what it had begun. Two kinds:
+ * after a process was killed it can be told what it had begun. Three kinds:
  * - with `movingTo`: a copy may have arrived in that folder;
+ * - with their own folder there, and not kept only here: it has been numbered anew, and may have them under other numbers;
  * - kept only here (`localMessage` 1), yet with a number or a mark: the server's copy still has to go.
  * Without a number the server's copy has to be found again, by its Message-ID.
  */
@@ -49,12 +50,13 @@ export const markAsKeptHere = (store: Store, letter: ReadMessage): boolean =>
 
 /**
  * To be called before a folder's letters are forgotten that come again under new numbers. No server knows who got a hidden copy, or
- * what a letter says that was sealed for others, or with a key that has gone since: such letters stay, and are looked for there.
+ * what a letter says that was sealed for others, or with a key that has gone since: such letters stay until they were looked for there.
  */
 export const markAsToldHere = (store: Store, folderId: number): void =>
   void store.run(
-    `INSERT INTO UnsettledPreview (previewId)
-     SELECT id FROM Preview WHERE folderId = ? AND UID > 0 AND (bcc > '' OR decryptStatus = 1)
+    `INSERT INTO UnsettledPreview (previewId, movingTo)
+     SELECT id, folderId FROM Preview
+     WHERE folderId = ? AND UID > 0 AND localMessage IS NOT 1 AND (bcc > '' OR decryptStatus = 1)
      ON CONFLICT DO NOTHING`,
     folderId,
   );
@@ -77,7 +79,7 @@ export const markAsShown = (store: Store, previewId: number, shown: ShownPlace):
     const { changes } = store.run(
       `UPDATE Preview SET UID = @UID
        WHERE id = @previewId AND folderId = @folderId AND coalesce(UID, 0) = 0 AND localMessage IS NOT 1
-         AND id IN (SELECT previewId FROM UnsettledPreview WHERE movingTo IS NULL)
+         AND id IN (SELECT previewId FROM UnsettledPreview WHERE coalesce(movingTo, @folderId) = @folderId)
          AND NOT EXISTS (SELECT 1 FROM Preview WHERE folderId = @folderId AND UID = @UID)
          AND EXISTS (SELECT 1 FROM SyncMessage WHERE folderId = @folderId AND uidValidity = @uidValidity)`,
       { previewId, ...shown },

@@ -2,7 +2,7 @@ import type { UnsettledMessage } from '../../database/messages/unsettledMessages
 import { dataBase } from '../../singletons';
 import { findAgain, findTogether, type Find } from './findAgain';
 import { locate } from './placeOf';
-import { expectNumbers, serverFolder } from './serverFolders';
+import { serverFolder } from './serverFolders';
 import type { ServerSessions } from './ServerSessions';
 import { readStoredLetter } from './storedLetter';
 
@@ -80,12 +80,9 @@ async function giveBack({ sessions, find }: Search, { id, folderId }: UnsettledM
 
 /** The letter has not gone anywhere. When its folder was numbered anew since, it gets its new number. */
 async function stay(search: Search, letter: UnsettledMessage): Promise<void> {
-  const folder = serverFolder(letter.folderId);
-  if (!folder) return;
-  // Another run may just be forgetting the old numbers there, and the mark keeps the letter from going with them.
-  if (letter.UID && letter.movingTo === null)
-    await expectNumbers(await search.sessions.of(folder.accountId), folder);
-  if (dataBase.getUidById(letter.id)) return;
+  if (dataBase.getUidById(letter.id) || !serverFolder(letter.folderId)) return;
+  // It was one of the server's letters, and somebody has deleted or moved it there.
+  if (letter.movingTo === letter.folderId) return dataBase.removeMessages([letter.id]);
   await giveBack(search, letter);
   // The server has it nowhere: then it is kept here.
   if (!dataBase.getUidById(letter.id)) dataBase.setMessageIsLocal(letter.id, true);

@@ -31,7 +31,9 @@ export async function syncFolders(session: IMAPSession, accountId: number): Prom
     session,
     accountId,
     missing.filter(isOrdinary),
-    shown.filter((folder) => isOrdinary(folder) && !storedPaths.has(folder.path)),
+    shown.filter(
+      (folder) => isOrdinary(folder) && !storedPaths.has(folder.path) && !isInTrash(folder, shown),
+    ),
   );
   const gone = missing.filter(({ id }) => !renamed.has(id));
   // Nothing is waited for from here to the last new folder: another run must not add them as well.
@@ -86,6 +88,10 @@ const ALL_PURPOSES = Object.values(SPECIAL_FOLDERS).reduce((all, flag) => all | 
 /** It holds letters, and has no purpose that the account would have to know of. */
 const isOrdinary = ({ flags }: Pick<MailFolder, 'flags'>): boolean =>
   ((flags ?? 0) & (ALL_PURPOSES | FolderFlag.FolderFlagNoSelect | FolderFlag.FolderFlagInbox)) === 0;
+
+/** Many programs delete a folder by moving it there. Rules would go on putting letters into it. */
+const isInTrash = ({ path }: ServerFolder, shown: readonly ServerFolder[]): boolean =>
+  shown.some((folder) => folder.flags & FolderFlag.FolderFlagTrash && path.startsWith(folder.path));
 
 const purposesOf = ({ flags }: ServerFolder): SpecialName[] =>
   SPECIAL_NAMES.filter((name) => flags & SPECIAL_FOLDERS[name]);

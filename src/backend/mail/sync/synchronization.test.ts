@@ -84,12 +84,13 @@ describe('letters whose only copy is here', () => {
 
   it('stay when the server numbers its letters anew; the others come again', async () => {
     const anna = await anAccount('renumbered@x');
-    await append(anna, 'INBOX', 4);
+    await append(anna, 'INBOX', 5);
     await synchronize(anna, 'fast');
-    const [kept, told] = rowsOf(anna);
+    const [kept, told, deleted] = rowsOf(anna);
     await keepLetter(kept!.id);
-    // Only its row says who got a hidden copy.
-    dataBase.run(`UPDATE Preview SET bcc = 'boris@x' WHERE id = ?`, told!.id);
+    // Only their rows say who got a hidden copy.
+    dataBase.run(`UPDATE Preview SET bcc = 'boris@x' WHERE id IN (?, ?)`, told!.id, deleted!.id);
+    await anna.session.deleteMessageAsync('INBOX', deleted!.UID);
     await server.sessions.end();
     server.dovecot.renumber('renumbered@x');
     // A full run begins while the fast one forgets the old numbers.
@@ -103,6 +104,7 @@ describe('letters whose only copy is here', () => {
     const [result] = await synchronize(anna, 'fast');
     await full;
     expect(result).toMatchObject({ messagesRecieved: 2 });
+    await synchronize(anna, 'full');
     const rows = rowsOf(anna);
     expect(rows.map(({ UID }) => UID).toSorted()).toEqual([0, 1, 2, 3]);
     expect(rows).toContainEqual({ ...kept, UID: 0, localMessage: 1 });
@@ -146,14 +148,14 @@ it('keeps the letters of folders whose paths earlier versions have stored as the
 
 it('keeps a folder that another program renames, with all that only this computer knows of its letters', async () => {
   const anna = await anAccount('renamed@x');
-  for (const name of ['Deals', 'Bills']) {
+  for (const name of ['Deals', 'Bills', 'Old']) {
     await anna.session.createSpecialFolder(name, 0);
     await append(anna, name, 2);
   }
   await synchronize(anna, 'fast', 'full');
   const shownFolders = () =>
     new Map(dataBase.getFoldersForAccount(anna.accountId).map(({ id, decodedName }) => [decodedName, id]));
-  const deals = shownFolders().get('Deals');
+  const [deals, old] = ['Deals', 'Old'].map((name) => shownFolders().get(name));
   const lettersOfDeals = () => rowsOf(anna).filter(({ folderId }) => folderId === deals);
   await keepLetter(lettersOfDeals()[0]!.id);
   const before = lettersOfDeals();
@@ -164,11 +166,14 @@ it('keeps a folder that another program renames, with all that only this compute
   // This one has gone, and another has come.
   await other.mailboxDelete('Bills');
   await other.mailboxCreate('Новые');
+  // Nor may a rule put letters into one that was thrown away.
+  await other.mailboxRename('Old', 'Trash/Old');
   await other.logout();
   const [result] = await synchronize(anna, 'fast', 'full');
-  expect(result).toMatchObject({ messagesRecieved: 0, needToRefreshFolders: true });
+  expect(result).toMatchObject({ messagesRecieved: 2, needToRefreshFolders: true });
   expect(before).toHaveLength(2);
-  expect(rowsOf(anna)).toEqual(before);
+  expect(lettersOfDeals()).toEqual(before);
+  expect([...shownFolders().values()]).not.toContain(old);
   expect(shownFolders().get('Договоры')).toBe(deals);
   expect([...shownFolders().keys()]).not.toContain('Bills');
 });
