@@ -21,10 +21,13 @@ export async function newestVersion({ id, Message_ID, Folder_ID }: Draft): Promi
   return row?.id ?? id;
 }
 
-/** Whether another letter than a version of it has the Message-ID of a draft, be it in the trash or in another account. */
+/**
+ * Whether another letter than a version of it has the Message-ID of a draft, be it in the trash or in another account. The draft itself
+ * may have gone since it was opened, as when another computer has sent it.
+ */
 export async function isMessageIdShared({ id, Message_ID }: Draft): Promise<boolean> {
   if (!Message_ID) return false;
   const query = `SELECT id, ${IS_WRITTEN_HERE} AS isOwn FROM Preview WHERE messageId = ?`;
   const found = await queryDatabase<{ id: number; isOwn: number }>(query, [Message_ID], ABOUT);
-  return found.length > 1 && found.some(({ isOwn }) => !isOwn) && found.some((one) => one.id === id);
+  return found.some((one) => one.id !== id) && found.some(({ isOwn }) => !isOwn);
 }

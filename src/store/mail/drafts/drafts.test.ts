@@ -175,10 +175,7 @@ it('has a kept draft named anew before it goes out, once another computer has se
   await store.dispatch(saveDraftOnLeaving('sentThere', '/message/:sentThere'));
   heard.length = 0;
   goesOut = undefined;
-  named = [
-    { id: 5, isOwn: 1 },
-    { id: 9, isOwn: 0 },
-  ];
+  named = [{ id: 9, isOwn: 0 }];
   const sending = store.dispatch(sendLetter('sentThere', '/message/:sentThere'));
   await vi.waitFor(() => goesOut!(true));
   await sending;
