@@ -2,7 +2,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MailFolder } from '../../../types/mailFolder';
 import { asErrorMsg } from '../../failure';
 import { removeFound } from '../messages/removeMessages';
-import { IS_MIRROR } from '../messages/unsettledMessages';
+import { GOES_WITH_FOLDER } from '../messages/unsettledMessages';
 import { newId } from '../newId';
 import { hasRow, insertRow } from '../statements';
 import type { Store } from '../Store';
@@ -117,6 +117,6 @@ async function removeFolder(store: Store, folderId: number, isLocal: boolean): P
   };
   // No server has what lies in a local folder, marked or not.
   if (isLocal) return store.transaction(finish);
-  const ofServer = `SELECT id FROM Preview WHERE folderId = @folderId AND ${IS_MIRROR}`;
+  const ofServer = `SELECT id FROM Preview WHERE folderId = @folderId AND ${GOES_WITH_FOLDER}`;
   await removeFound(store, ofServer, { folderId }, finish);
 }

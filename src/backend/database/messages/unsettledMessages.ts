@@ -17,6 +17,10 @@ import { markAsFiled } from './unfiledMessages';
 export const IS_MIRROR = `localMessage IS NOT 1
   AND NOT EXISTS (SELECT 1 FROM UnsettledPreview WHERE previewId = Preview.id)`;
 
+/** What goes with its folder: also a letter of which only the new number was looked for there. */
+export const GOES_WITH_FOLDER = `localMessage IS NOT 1 AND NOT EXISTS (
+  SELECT 1 FROM UnsettledPreview WHERE previewId = Preview.id AND movingTo IS NOT Preview.folderId)`;
+
 /** A letter as it was read before the server was asked about it. */
 export type ReadMessage = Pick<PreviewRow, 'id' | 'folderId' | 'UID'>;
 

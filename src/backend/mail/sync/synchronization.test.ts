@@ -120,8 +120,11 @@ describe('letters whose only copy is here', () => {
     const find = () =>
       dataBase.getFoldersForAccount(anna.accountId).find(({ decodedName }) => decodedName === 'Счета');
     expect(find()).toMatchObject({ name: '&BCEERwQ1BEIEMA-', local: 0 });
-    const [kept] = rowsOf(anna);
+    const [kept, told] = rowsOf(anna);
     await keepLetter(kept!.id);
+    // As after new numbers, when it was not yet looked for.
+    dataBase.run(`UPDATE Preview SET bcc = 'boris@x' WHERE id = ?`, told!.id);
+    dataBase.markAsToldHere(told!.folderId);
     await anna.session.deleteFolder('&BCEERwQ1BEIEMA-');
     const [removed] = await synchronize(anna, 'fast');
     expect(removed).toMatchObject({ needToRefreshFolders: true });
