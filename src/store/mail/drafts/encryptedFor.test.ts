@@ -309,6 +309,31 @@ it('asks before it encrypts for another of those who share an address, and means
   expect(await find()).toEqual([{ found: ['valid'] }]);
 });
 
+it('asks before whoever had an address reads what is for the one who has it now, though his certificate is for another', async () => {
+  const { know, find } = aLetter('director@b.ru');
+  const at = { email: 'director@b.ru' };
+  know(
+    AddressBookType.LDAP,
+    {
+      ...{ ...at, id: '5', name: 'Petr Kuznetsov', modifyTimeStamp: '20200101000000Z' },
+      certificates: [aCertificate('valid Peter', at.email, 'Кузнецов Пётр')],
+    },
+    {
+      ...{ ...at, id: '6', name: 'Белова Ева', modifyTimeStamp: '20260101000000Z' },
+      certificates: [ofEve],
+    },
+  );
+  const doubt = 'Для director@b.ru есть только сертификат «Белова Ева» (eve@b.ru).';
+  expect(await find()).toEqual([{ found: ['valid Eve'], doubt }]);
+});
+
+it('encrypts without a question for the certificate of an entry in Latin letters, also where it names no address', async () => {
+  const { know, find } = aLetter();
+  const certificates = [aCertificate('valid')];
+  know(AddressBookType.LDAP, { id: '5', name: 'Boris Belov', email: 'boris@b.ru', certificates });
+  expect(await find()).toEqual([{ found: ['valid'] }]);
+});
+
 it('encrypts for each of those who share an address, however he was added', async () => {
   const { store, know, find } = aLetter('maria@b.ru');
   const family = ['Пётр', 'Павел'].map((middleName, place) => ({
@@ -398,6 +423,9 @@ it('encrypts also for whom the letter names where he shares an address with the 
   const emailArr = [{ value: 'boris@b.ru' }, { value: 'a@b.ru' }];
   know(AddressBookType.local, { ...boris, emailArr, certificates });
   expect(await find()).toEqual([{ found: ['valid own', 'valid'] }]);
+  know(AddressBookType.local, { ...boris, emailArr: [{ value: 'a@b.ru' }], email: 'a@b.ru', certificates });
+  const doubt = 'Для a@b.ru есть только сертификат «Белов Борис» (boris@b.ru).';
+  expect(await find()).toEqual([{ found: ['valid own', 'valid'], doubt }]);
 });
 
 it('knows when the certificate of the sender is no good to read his own letter with, be it signed or not', async () => {

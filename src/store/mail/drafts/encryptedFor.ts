@@ -13,13 +13,16 @@ import { loadDirectoryDetails } from '../../contacts/loadContacts';
 import type { AppThunk, RootState } from '../../state';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import {
-  areTwoPeople,
+  areInTwoAlphabets,
   emailsOf,
   likeness,
+  mayBeSame,
+  nameOf,
   SAME_PERSON,
-  selectMeantBy,
+  selectAddressee,
   selectPeopleAt,
   titleOf,
+  wholeNameOf,
 } from './peopleByAddress';
 import { certificateOfAccount, recipientsOf } from './recipients';
 
@@ -44,11 +47,18 @@ interface Held {
 
 const comparable = (email: string): string => withLatinDomain(email.trim()).toLowerCase();
 
-/** How much the name of a certificate is like that of a card. One of a firm often names whoever uses it, too. */
-function ownership({ subjectFriendlyName = '', subjectName = '' }: PkiItem, name = ''): number {
-  const user = Array.from(subjectName.matchAll(/^(?:SN|G)=(.+)$/gm), ([, part]) => part!).join(' ');
-  return Math.max(likeness(subjectFriendlyName, name), likeness(user, name));
-}
+/** Whom a certificate names. One of a firm often names whoever uses it, too. */
+const ownersOf = ({ subjectFriendlyName = '', subjectName = '' }: PkiItem): readonly string[] => [
+  subjectFriendlyName,
+  Array.from(subjectName.matchAll(/^(?:SN|G)=(.+)$/gm), ([, part]) => part!).join(' '),
+];
+
+/** How much the name of a certificate is like that of a card. In two alphabets, it may be the same. */
+const ownership = (certificate: PkiItem, name = ''): number =>
+  Math.max(
+    ...ownersOf(certificate).map((owner) => likeness(owner, name)),
+    Number(areInTwoAlphabets(certificate.subjectFriendlyName ?? '', name)),
+  );
 
 const isOwner = (certificate: PkiItem, name?: string): boolean => ownership(certificate, name) >= SAME_PERSON;
 
@@ -117,95 +127,80 @@ function names({ certificate }: Held, emails: readonly string[]): boolean {
   return certificateEmails(certificate).some((one) => wanted.has(comparable(one)));
 }
 
-const isAbout = ({ contact }: Held, name: string): boolean => likeness(titleOf(contact), name) >= SAME_PERSON;
-
-/** Of namesakes, the card that a certificate lies on tells whose it is. */
-const belongsTo = (one: Held, name: string): boolean =>
-  isOwner(one.certificate, name) && (isAbout(one, name) || !isOwner(one.certificate, titleOf(one.contact)));
+/** The user tells apart whom he has in his own book. */
+const areInOwnBook = (one: ContactEntry, other: ContactEntry): boolean =>
+  one.type === AddressBookType.local && other.type === one.type;
 
 /**
- * Those of a person that count without a question: all, as he may have only the key of one. Anybody can write any address on a card of a
- * book that others share: a certificate has to name the address, or none and its owner. On a card of the user's own book it may also
- * name another address that is noted there.
+ * Whether a certificate is of the person: it lies on a card of his, which several books can have, or bears his name. Of namesakes, the
+ * card that it lies on tells whose it is.
  */
-function certificatesOf(person: ContactEntry, email: string, sound: readonly Held[]): readonly Held[] {
-  const title = titleOf(person);
-  const his = sound.filter((one) => {
-    const { contact, certificate } = one;
-    const isInOwnBook = contact.type === AddressBookType.local;
-    // Two address books of the user may have somebody, one of them with his new certificate.
-    const isOnHis = contact === person || (isInOwnBook && titleOf(contact) === title);
-    if (namesNone(one))
-      return belongsTo(one, title) || (isOnHis && isInOwnBook && ownership(certificate, title) > 0);
-    const areNoted = isInOwnBook && (isOnHis || isAbout(one, title));
-    return names(one, areNoted ? emailsOf(contact) : [email]) && (isOnHis || belongsTo(one, title));
-  });
-  // Where he reads this letter he may not have the key of one for another address. That for this one may name his firm.
-  const isReadable = his.some((one) => namesNone(one) || names(one, [email]));
-  const ofFirm = sound.filter((one) => names(one, [email]) && isAbout(one, title));
-  return withoutOldEntries(isReadable ? his : [...his, ...ofFirm]);
+function isOf(person: ContactEntry, { contact, certificate }: Held): boolean {
+  const [title, other] = [titleOf(person), titleOf(contact)];
+  const isCalledSo = likeness(other, title) >= SAME_PERSON;
+  const isOnHis = contact === person || (areInOwnBook(contact, person) ? other === title : isCalledSo);
+  return isOnHis || (isOwner(certificate, title) && (isCalledSo || !isOwner(certificate, other)));
 }
 
-/** Who reads a letter in the place of a person without a certificate: nobody who is surely another one, as the user is asked then. */
-function findDeputy(
-  person: ContactEntry | undefined,
-  people: readonly ContactEntry[],
-  ofAddress: readonly Held[],
-): ContactEntry | undefined {
-  const others = person ? people.filter((one) => areTwoPeople(one, person)) : [];
-  const isOfAnother = (one: Held): boolean =>
-    others.includes(one.contact) || others.some((other) => belongsTo(one, titleOf(other)));
-  return ofAddress.find((one) => !isOfAnother(one))?.contact;
-}
+/** Whether a certificate may name the person in other words than his card does. */
+const mayBeOf = (person: ContactEntry, { contact, certificate }: Held): boolean =>
+  !areInOwnBook(contact, person) &&
+  mayBeSame(nameOf(person), [titleOf(contact), ...ownersOf(certificate)].join(' '));
 
-/** The certificates of a recipient: of all whom his entry in the letter means, or else of the first who has one for the address. */
+/**
+ * A letter is encrypted for whom the window shows as its recipient: with all sound certificates of his, as he may have the key of one
+ * alone. They have to name the address, or an address that the user has noted for him, or else none and his name. If he has none at all,
+ * those count that name the address and may be his by name. Before any other is used, the user is asked. What goes to an address of his
+ * own, he can always read himself.
+ */
 function choose(
   recipient: string,
-  meant: readonly ContactEntry[],
+  person: ContactEntry | undefined,
   people: readonly ContactEntry[],
   held: readonly Held[],
   own: readonly PkiItem[],
 ): EncryptedFor {
   const email = getEmail(recipient);
+  const title = person ? titleOf(person) : '';
+  const isForAddress = (one: Held): boolean => names(one, [email]);
+  // Whoever has the address of a firm reads what it gets.
+  const isHis = (one: Held): boolean =>
+    person !== undefined && (isOf(person, one) || (!wholeNameOf(person) && isForAddress(one)));
+  // A shared book must not add somebody by his name alone to an address that the user's own book or a directory has.
+  const isVouched = person?.type !== AddressBookType.cardDav || person.type === people[0]?.type;
+  const isKnown = (one: Held): boolean => {
+    const { type } = one.contact;
+    if (!namesNone(one)) return names(one, type === AddressBookType.local ? emailsOf(one.contact) : [email]);
+    // Anybody can write into a shared book: there, one word of a name is not enough.
+    return (
+      isVouched && ownership(one.certificate, title) >= (type === AddressBookType.cardDav ? SAME_PERSON : 1)
+    );
+  };
   const able = held.filter(canCount);
   const sound = able.filter(isSound);
-  const isForAddress = (one: Held): boolean => names(one, [email]);
-  const ofMeant = new Set<Held>();
-  for (const person of meant) {
-    // A shared book must not add somebody by his name alone to an address that the user's own book or a directory has.
-    const isVouched = person.type !== AddressBookType.cardDav || person.type === people[0]?.type;
-    const vouched = isVouched ? sound : sound.filter(isForAddress);
-    for (const one of certificatesOf(person, email, vouched)) ofMeant.add(one);
-    // A directory knows who has an address: the user's own card is of somebody else there, or of the same person.
-    if (person.type === AddressBookType.LDAP && ofMeant.size > 0) break;
-  }
-  const deputy = ofMeant.size > 0 ? undefined : findDeputy(meant[0], people, sound.filter(isForAddress));
-  const chosen = sound.filter((one) => ofMeant.has(one) || (one.contact === deputy && isForAddress(one)));
+  const his = sound.filter(isHis);
+  const chosen =
+    his.length > 0
+      ? his.filter(isKnown)
+      : sound.filter((one) => person !== undefined && isForAddress(one) && mayBeOf(person, one));
   const certificates = addCertificates(
     own,
-    chosen.map(({ certificate }) => certificate),
+    withoutOldEntries(chosen).map(({ certificate }) => certificate),
   );
-  const addressee = meant[0] ? titleOf(meant[0]) : '';
-  const canOpen = certificates.some((one) => isOwner(one, addressee));
-  const named = canOpen ? undefined : sound.find((one) => namesNone(one) && belongsTo(one, addressee));
-  if (named) {
-    const all = addCertificates(certificates, [named.certificate]);
-    return { recipient, certificates: all, doubt: doubtOf(email, named) };
-  }
-  if (certificates.length > 0) return { recipient, certificates };
+  if (chosen.length > 0 || own.some((one) => ownership(one, title) > 0)) return { recipient, certificates };
 
-  const isOnTheirs = ({ contact }: Held): boolean => meant.includes(contact);
-  const worth = (one: Held): number => {
-    const isNamed = meant.some((person) => isOwner(one.certificate, titleOf(person)));
-    const isForHim = isForAddress(one) || namesNone(one);
-    return 8 * Number(isNamed) + 4 * Number(isOnTheirs(one)) + 2 * Number(isForHim) + Number(isSound(one));
-  };
-  const [doubted] = [...able].sort((a, b) => worth(b) - worth(a));
-  if (!doubted) {
-    const [fault] = [...held.filter(isOnTheirs), ...held].flatMap((one) => faultOf(one) || []);
-    return { recipient, certificates: [], fault };
+  const worth = (one: Held): number =>
+    4 * Number(isHis(one)) + 2 * Number(isForAddress(one)) + Number(isSound(one));
+  // Others may share an address with the user.
+  const others = own.length > 0 ? his.filter(({ certificate }) => isOwner(certificate, title)) : able;
+  const [doubted] = others.toSorted((a, b) => worth(b) - worth(a));
+  if (doubted) {
+    const all = addCertificates(own, [doubted.certificate]);
+    return { recipient, certificates: all, doubt: doubtOf(email, doubted) };
   }
-  return { recipient, certificates: [doubted.certificate], doubt: doubtOf(email, doubted) };
+  if (own.length > 0) return { recipient, certificates };
+  const [fault] = [...held.filter(isHis), ...held].flatMap((one) => faultOf(one) || []);
+  return { recipient, certificates, fault };
 }
 
 /** A directory may be read anew just when it has told the certificates of somebody, and they are gone. */
@@ -228,12 +223,6 @@ const readPeople =
     return find();
   };
 
-/** Whom the window shows as the recipient first, and then whoever may be the same person by another name. */
-function selectAddressees(state: RootState, recipient: string): readonly ContactEntry[] {
-  const meant = selectMeantBy(state, recipient);
-  return meant.filter((one) => !areTwoPeople(one, meant[0]!));
-}
-
 /** Whom a letter is encrypted for, if it is to be. What cards say of their certificates may be old: all are checked now. */
 export const findEncryptedFor =
   (index: string): AppThunk<Promise<readonly EncryptedFor[]>> =>
@@ -242,7 +231,7 @@ export const findEncryptedFor =
     if (!draft?.encrypt) return [];
     const recipients = recipientsOf(draft);
     const people = await dispatch(readPeople(recipients));
-    const meant = recipients.map((recipient) => selectAddressees(getState(), recipient));
+    const meant = recipients.map((recipient) => selectAddressee(getState(), recipient));
     const held = people.map((some) =>
       some.flatMap((contact) =>
         (contact.certificates ?? []).filter(hasPresentKey).map((certificate) => ({
@@ -269,6 +258,6 @@ export const findEncryptedFor =
       const inStore = others.filter((certificate) =>
         canCount({ certificate, answer: answers.get(certificate) }),
       );
-      return choose(recipient, meant[place]!, people[place]!, checked, ofAccount ? [ofAccount] : inStore);
+      return choose(recipient, meant[place], people[place]!, checked, ofAccount ? [ofAccount] : inStore);
     });
   };

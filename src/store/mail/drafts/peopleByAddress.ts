@@ -98,23 +98,20 @@ export const SAME_PERSON = 2;
 /** Who a card is about: a person, or else a firm. */
 export const titleOf = (contact: ContactEntry): string => wholeNameOf(contact) || contact.organization || '';
 
-/** A directory has the whole name in one field. */
-const hasFullName = ({ type, name, surname }: ContactEntry): boolean =>
-  Boolean(name && (type === AddressBookType.LDAP ? name.includes(' ') : surname));
-
 const isCyrillic = (text: string): boolean => /\p{Script=Cyrillic}/u.test(text);
 
+/** Directories may have people in Latin letters. */
+export const areInTwoAlphabets = (one: string, other: string): boolean =>
+  Boolean(one && other) && isCyrillic(one) !== isCyrillic(other);
+
 /**
- * Whether two cards with one address are surely of two people. The user tells them apart in his own book; another one may call somebody
- * by a former surname, by his name in full, or in Latin letters.
+ * Whether other names do not speak against that of a person: a former surname, or a first name in short, leaves a word in common. One
+ * word alone, such as "Главбух", tells too little, and so do other letters.
  */
-export function areTwoPeople(one: ContactEntry, other: ContactEntry): boolean {
-  if (!hasFullName(one) || !hasFullName(other)) return false;
-  const [name, otherName] = [titleOf(one), titleOf(other)];
-  if (one.type === AddressBookType.local && other.type === one.type)
-    return likeness(name, otherName) < SAME_PERSON;
-  const words = wordsOf(otherName);
-  return isCyrillic(name) === isCyrillic(otherName) && !wordsOf(name).some((word) => words.includes(word));
+export function mayBeSame(name: string, others: string): boolean {
+  const words = wordsOf(name);
+  const comparable = wordsOf(others).filter((word) => !areInTwoAlphabets(word, name));
+  return words.length < 2 || comparable.length === 0 || words.some((word) => comparable.includes(word));
 }
 
 const isCalled = (contact: ContactEntry, name: string): boolean =>
@@ -169,7 +166,7 @@ const selectMeantFinder = createSelector(
 
 /**
  * Whom an entry in a letter means, mostly one. Where only a book of others has the name, the user's own card may be of another person
- * with the address, or call the same one otherwise: `areTwoPeople` tells where both names are in full.
+ * with the address, or call the same one otherwise.
  */
 export const selectMeantBy = (state: RootState, entry: string): readonly ContactEntry[] =>
   selectMeantFinder(state)(entry);
