@@ -64,7 +64,10 @@ describe.each([
       const [id, other] = [await receive(anna), await receive(anna)];
       await moveTo(anna, boris, id);
       dataBase.run('UPDATE MailAccount SET incomeProtocol = ? WHERE id = ?', protocol, anna.accountId);
-      if (protocol === 'pop') await removeMessagesFromServer([other]);
+      if (protocol === 'pop') {
+        dataBase.run('UPDATE Folder SET local = 1 WHERE accountId = ?', anna.accountId);
+        await removeMessagesFromServer([other]);
+      }
       const { accountId, folders } = anna;
       const messagesToMove = [id, other].map((one) => ({
         ...{ id: one, accountId, folderId: folders.INBOX, messageId: null },

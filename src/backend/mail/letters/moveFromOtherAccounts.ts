@@ -13,7 +13,7 @@ export async function moveFromOtherAccounts(
   letters: readonly LetterPlace[],
   targetFolderId: number,
 ): Promise<ErrorMsg[]> {
-  const targetAccountId = dataBase.getAccountIdForFolderId(targetFolderId)!;
+  const targetAccountId = dataBase.getAccountIdForAnyFolderId(targetFolderId)!;
   const failures: ErrorMsg[] = [];
   for (const [sourceFolderId, some] of groupByKey(letters, ({ folderId }) => folderId))
     try {

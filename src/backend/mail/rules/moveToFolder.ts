@@ -12,7 +12,7 @@ export async function moveToFolder(previewIds: readonly number[], targetFolderId
   const results: MailOperationResult[] = [];
   for (const [sourceFolderId, letters] of groupByKey(places, ({ folderId }) => folderId)) {
     const accountId = letters[0]!.accountId!;
-    const targetAccountId = dataBase.getAccountIdForFolderId(targetFolderId) ?? accountId;
+    const targetAccountId = dataBase.getAccountIdForAnyFolderId(targetFolderId) ?? accountId;
     if (targetAccountId === accountId) {
       const messagesToMove = letters.map(({ id }) => ({
         id,

@@ -375,9 +375,12 @@ it('moves letters of a POP3 account whose server lets only one session in', asyn
   const { accountId, folders, session } = pop;
   changeAccount(accountId, { incomeProtocol: 'pop', imapPort: server.dovecot.server('', 'pop3').port });
   const [archive, abroad] = [folders.Archive, boris.folders.Archive];
+  // All folders of POP3 accounts are on the device alone.
+  dataBase.saveMailFolder({ path: 'Device', flags: 0 }, boris.accountId, 'Device', 1);
+  const device = dataBase.getFoldersForAccount(boris.accountId).find(({ name }) => name === 'Device')!.id;
   dataBase.setMailProcessingRules(
     accountId,
-    Object.entries({ archive, abroad }).map(([value, moveToFolderId]) =>
+    Object.entries({ archive, abroad, device }).map(([value, moveToFolderId]) =>
       aRule({
         conditions: [{ type: 'subject', value, contacts: [] }],
         action: { moveTo: true, moveToFolderId },
@@ -393,7 +396,7 @@ it('moves letters of a POP3 account whose server lets only one session in', asyn
     await disconnect.call(this);
     sessions--;
   });
-  for (const subject of ['archive', 'abroad', 'inbox']) {
+  for (const subject of ['archive', 'abroad', 'device', 'inbox']) {
     const content = Buffer.from(`Message-ID: <${subject}@x>\r\nSubject: ${subject}\r\n\r\nText\r\n`);
     await session.appendMessageAsync('INBOX', { content }, 0);
   }
@@ -403,11 +406,12 @@ it('moves letters of a POP3 account whose server lets only one session in', asyn
   const { uidNext } = await session.folderStatusAsync('INBOX');
   expect(await session.fetchMessagesByUIDAsync('INBOX', 1, uidNext)).toHaveLength(1);
   const stored = dataBase.rows(
-    "SELECT subject, folderId FROM Preview WHERE messageId IN ('archive@x', 'abroad@x', 'inbox@x') ORDER BY id DESC",
+    "SELECT subject, folderId FROM Preview WHERE messageId IN ('archive@x', 'abroad@x', 'device@x', 'inbox@x') ORDER BY id DESC",
   );
   expect(stored).toEqual([
     { subject: 'archive', folderId: archive },
     { subject: 'abroad', folderId: abroad },
+    { subject: 'device', folderId: device },
     { subject: 'inbox', folderId: folders.INBOX },
   ]);
 });
