@@ -266,6 +266,25 @@ it('encrypts of people who share an address for whom the letter names, with all 
   expect(await find()).toEqual([{ found: ['valid old', 'valid new'] }]);
 });
 
+it.each([
+  ['Гостев', 'Олег', 'Жуков Иван Петрович'],
+  ['', 'Олег Гостев, ведущий специалист отдела снабжения Жуков Иван Петрович', ''],
+])(
+  'asks before somebody reads a letter whom a shared book names out of view: %s %s %s',
+  async (surname, name, middleName) => {
+    const { know, find } = aLetter('"Олег Гостев" <guest@b.ru>');
+    const guest = { id: '1', email: 'guest@b.ru', surname, name, middleName };
+    const [ofJukov, ofGuest] = ['Жуков Иван Петрович', 'Гостев Олег'].map((owner) =>
+      aCertificate(`valid ${owner}`, undefined, owner),
+    );
+    know(AddressBookType.cardDav, { ...guest, certificates: [ofJukov] });
+    const doubt = 'Для guest@b.ru есть только сертификат «Жуков Иван Петрович».';
+    expect(await find()).toEqual([{ found: [ofJukov!.hash], doubt }]);
+    know(AddressBookType.cardDav, { ...guest, certificates: [ofJukov, ofGuest] });
+    expect(await find()).toEqual([{ found: [ofGuest!.hash] }]);
+  },
+);
+
 it('takes initials for a name, but not for that of his father', () => {
   const names = ['Борис Иванович Белов', 'Иван Борисович Белов', 'Белова Б. И.', 'Белов Борис'];
   expect(names.map((name) => likeness('Белов Б.И.', name))).toEqual([3, 0, 0, 2]);

@@ -17,6 +17,7 @@ import {
   emailsOf,
   likeness,
   mayBeSame,
+  nameInView,
   nameOf,
   SAME_PERSON,
   selectAddressee,
@@ -166,14 +167,18 @@ function choose(
   // Whoever has the address of a firm reads what it gets.
   const isHis = (one: Held): boolean =>
     person !== undefined && (isOf(person, one) || (!wholeNameOf(person) && isForAddress(one)));
-  // A shared book must not add somebody by his name alone to an address that the user's own book or a directory has.
-  const isVouched = person?.type !== AddressBookType.cardDav || person.type === people[0]?.type;
+  // A shared book must not add somebody by his name alone to an address that the user's own book or a directory has, nor by a name out
+  // of view.
+  const isVouched = ({ certificate }: Held): boolean =>
+    person?.type !== AddressBookType.cardDav ||
+    (person.type === people[0]?.type && isOwner(certificate, nameInView(person)));
   const isKnown = (one: Held): boolean => {
     const { type } = one.contact;
     if (!namesNone(one)) return names(one, type === AddressBookType.local ? emailsOf(one.contact) : [email]);
     // Anybody can write into a shared book: there, one word of a name is not enough.
     return (
-      isVouched && ownership(one.certificate, title) >= (type === AddressBookType.cardDav ? SAME_PERSON : 1)
+      isVouched(one) &&
+      ownership(one.certificate, title) >= (type === AddressBookType.cardDav ? SAME_PERSON : 1)
     );
   };
   const able = held.filter(canCount);

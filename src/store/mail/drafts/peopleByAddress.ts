@@ -64,6 +64,12 @@ export const selectPeopleAt = (state: RootState, email: string): readonly Contac
 
 const wordsOf = (text: string): readonly string[] => foldText(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
+const WORDS_IN_VIEW = 4;
+
+/** What a letter surely shows of a name: neither a middle name nor the end of a long one. */
+export const nameInView = (contact: LocalContact): string =>
+  wordsOf(nameOf(contact)).slice(0, WORDS_IN_VIEW).join(' ');
+
 const isInitialOf = (initial: string, word: string): boolean =>
   /^\p{L}$/u.test(initial) && word.startsWith(initial);
 
