@@ -1,5 +1,6 @@
 import type { UnsettledMessage } from '../../database/messages/unsettledMessages';
 import { dataBase } from '../../singletons';
+import { tellSoon } from '../sync/tellSoon';
 import { findAgain, findTogether, type Find } from './findAgain';
 import { locate } from './placeOf';
 import { serverFolder } from './serverFolders';
@@ -80,9 +81,14 @@ async function giveBack({ sessions, find }: Search, { id, folderId }: UnsettledM
 
 /** The letter has not gone anywhere. When its folder was numbered anew since, it gets its new number. */
 async function stay(search: Search, letter: UnsettledMessage): Promise<void> {
-  if (dataBase.getUidById(letter.id) || !serverFolder(letter.folderId)) return;
+  const folder = serverFolder(letter.folderId);
+  if (dataBase.getUidById(letter.id) || !folder) return;
   // It was one of the server's letters, and somebody has deleted or moved it there.
-  if (letter.movingTo === letter.folderId) return dataBase.removeMessages([letter.id]);
+  if (letter.movingTo === folder.id) {
+    await dataBase.removeMessages([letter.id]);
+    // The window would go on showing it: no folder's run tells of it.
+    return tellSoon(folder.accountId, folder.id);
+  }
   await giveBack(search, letter);
   // The server has it nowhere: then it is kept here.
   if (!dataBase.getUidById(letter.id)) dataBase.setMessageIsLocal(letter.id, true);
