@@ -54,11 +54,14 @@ const ownersOf = ({ subjectFriendlyName = '', subjectName = '' }: PkiItem): read
   Array.from(subjectName.matchAll(/^(?:SN|G)=(.+)$/gm), ([, part]) => part!).join(' '),
 ];
 
-/** How much the name of a certificate is like that of a card. In two alphabets, it may be the same. */
+/**
+ * How much the name of a certificate is like that of a card. In two alphabets, it may be the same. A card that was made from an address
+ * alone has that for its name, which tells nothing.
+ */
 const ownership = (certificate: PkiItem, name = ''): number =>
   Math.max(
     ...ownersOf(certificate).map((owner) => likeness(owner, name)),
-    Number(areInTwoAlphabets(certificate.subjectFriendlyName ?? '', name)),
+    Number(!name.includes('@') && areInTwoAlphabets(certificate.subjectFriendlyName ?? '', name)),
   );
 
 const isOwner = (certificate: PkiItem, name?: string): boolean => ownership(certificate, name) >= SAME_PERSON;
