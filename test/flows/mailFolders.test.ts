@@ -1,4 +1,4 @@
-import { renameSync } from 'node:fs';
+import { chmodSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -131,7 +131,8 @@ it('leaves letters ticked that their server does not move', async () => {
   await folder('Входящие', '2/2 писем').click();
   for (const number of [4, 5]) await row(number).getByRole('checkbox').click();
   const archive = join(town.dovecot.folder, 'mail', OLGA, '.Archive');
-  renameSync(archive, `${archive}d`);
+  const { mode } = statSync(archive);
+  chmodSync(archive, 0);
   const move = async () => {
     await press('В папку');
     await page.getByRole('dialog').getByRole('button', { name: 'Архив' }).click();
@@ -139,7 +140,7 @@ it('leaves letters ticked that their server does not move', async () => {
   };
   await move();
   await page.getByText('Не удалось переместить сообщение').waitFor();
-  renameSync(`${archive}d`, archive);
+  chmodSync(archive, mode);
   const before = (await onServer('Archive')).length;
   await move();
   await soonOnServer('Archive').toHaveLength(before + 2);
