@@ -3,7 +3,7 @@ import InputBase from '@mui/material/InputBase';
 import { Users, X } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
 import { isRecipient, personIn } from '../../shared/addresses';
-import { selectAddressee, selectChipName } from '../../store/mail/drafts/peopleByAddress';
+import { selectAddressee, selectShownAs } from '../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../store/state';
 import { ListAvatar } from '../common/ListAvatar';
 import { AddressPopover } from '../mail/reading/AddressPopover';
@@ -18,12 +18,11 @@ interface RecipientChipProps {
 
 /** The pointer over it tells who it is; a click lets the address be put right. One that cannot be is red. */
 export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipProps) {
-  const { email, ...written } = personIn(entry);
+  const { name, email } = personIn(entry);
   const known = useAppSelector((state) => selectAddressee(state, entry));
   const [isShown, setIsShown] = useState(false);
   const [isEdited, setIsEdited] = useState(false);
-  const knownName = useAppSelector((state) => known && selectChipName(state, known, email));
-  const name = knownName || written.name;
+  const shown = useAppSelector((state) => selectShownAs(state, entry));
   if (isEdited)
     return (
       <AddressInput
@@ -44,7 +43,7 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
         variant="outlined"
         color={isRecipient(entry) ? 'default' : 'error'}
         avatar={<ListAvatar contact={known ?? { name, email }} size={24} />}
-        label={knownName || written.shown}
+        label={shown}
         deleteIcon={REMOVE}
         onDelete={remove}
         onClick={() => {

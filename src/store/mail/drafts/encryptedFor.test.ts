@@ -86,6 +86,10 @@ const cases: Record<string, Case> = {
     own: [aCertificate('valid', 'boris@home.ru')],
     found: ['valid'],
   },
+  'nobody of another name whose address stands on his card, too': {
+    own: [aCertificate('valid', 'boris@b.ru'), aCertificate('valid Oleg', 'boris@home.ru', 'Гостев Олег')],
+    found: ['valid'],
+  },
   'his new one that names no address beside the one before': {
     own: [aCertificate('valid before', 'boris@b.ru'), aCertificate('valid')],
     found: ['valid before', 'valid'],
@@ -269,6 +273,7 @@ it('encrypts of people who share an address for whom the letter names, with all 
 it.each([
   ['Гостев', 'Олег', 'Жуков Иван Петрович'],
   ['', 'Олег Гостев, ведущий специалист отдела снабжения Жуков Иван Петрович', ''],
+  ['', `Олег Гостев${'\u00a0'.repeat(40)}Жуков Иван`, ''],
 ])(
   'asks before somebody reads a letter whom a shared book names out of view: %s %s %s',
   async (surname, name, middleName) => {
@@ -282,6 +287,23 @@ it.each([
     expect(await find()).toEqual([{ found: [ofJukov!.hash], doubt }]);
     know(AddressBookType.cardDav, { ...guest, certificates: [ofJukov, ofGuest] });
     expect(await find()).toEqual([{ found: [ofGuest!.hash] }]);
+  },
+);
+
+it.each([
+  ['"Олег Гостев" <eve@b.ru>', 'Для eve@b.ru есть только сертификат «Белова Ева» (eve@b.ru).'],
+  ['"Белова Ева" <eve@b.ru>'],
+  ['eve@b.ru'],
+])(
+  'asks before somebody reads a letter at her address whom a shared book calls otherwise: %s',
+  async (to, doubt?: string) => {
+    const { know, find } = aLetter(to);
+    const [name, surname] = doubt ? ['Олег', 'Гостев'] : [];
+    const card = { id: '1', name, surname, organization: 'ООО Ромашка', email: 'eve@b.ru' };
+    know(AddressBookType.cardDav, { ...card, certificates: [ofEve] });
+    expect(await find()).toEqual([{ found: ['valid Eve'], doubt }]);
+    know(AddressBookType.LDAP, { id: '2', name: 'Белова Ева', email: 'eve@b.ru', certificates: [ofEve] });
+    expect(await find()).toEqual([{ found: ['valid Eve'], doubt }]);
   },
 );
 

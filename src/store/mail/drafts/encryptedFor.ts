@@ -1,5 +1,5 @@
 import { AddressBookType } from '../../../constants/addressBooks';
-import { getEmail, withLatinDomain } from '../../../shared/addresses';
+import { getEmail, withLatinDomain, withOpenDomains } from '../../../shared/addresses';
 import { certificateEmails } from '../../../shared/certificateEmails';
 import { addCertificates } from '../../../shared/certificateLists';
 import { isPast } from '../../../shared/isPast';
@@ -17,11 +17,11 @@ import {
   emailsOf,
   likeness,
   mayBeSame,
-  nameInView,
   nameOf,
   SAME_PERSON,
   selectAddressee,
   selectPeopleAt,
+  selectShownAs,
   titleOf,
   wholeNameOf,
 } from './peopleByAddress';
@@ -152,14 +152,32 @@ const mayBeOf = (person: ContactEntry, { contact, certificate }: Held): boolean 
   mayBeSame(nameOf(person), [titleOf(contact), ...ownersOf(certificate)].join(' '));
 
 /**
+ * Whether a certificate names any address that the user has noted on its card. A card that somebody has sent can have the addresses of
+ * two people: the names must not speak against it.
+ */
+const isForNotedAddress = (one: Held): boolean =>
+  one.contact.type === AddressBookType.local &&
+  names(one, emailsOf(one.contact)) &&
+  mayBeSame(nameOf(one.contact), ownersOf(one.certificate).join(' '));
+
+interface Addressee {
+  readonly recipient: string;
+  /** All that the window tells of him unasked. */
+  readonly shown: string;
+  readonly person?: ContactEntry;
+}
+
+/** So many signs of a name are in view also in a small window. */
+const SURELY_SHOWN = 40;
+
+/**
  * A letter is encrypted for whom the window shows as its recipient: with all sound certificates of his, as he may have the key of one
  * alone. They have to name the address, or an address that the user has noted for him, or else none and his name. If he has none at all,
- * those count that name the address and may be his by name. Before any other is used, the user is asked. What goes to an address of his
- * own, he can always read himself.
+ * those count that name the address and may be his by name. Whom a shared book alone names so has to be called in his certificate as the
+ * window shows him. Before any other is used, the user is asked. What goes to an address of his own, he can always read himself.
  */
 function choose(
-  recipient: string,
-  person: ContactEntry | undefined,
+  { recipient, shown, person }: Addressee,
   people: readonly ContactEntry[],
   held: readonly Held[],
   own: readonly PkiItem[],
@@ -170,27 +188,30 @@ function choose(
   // Whoever has the address of a firm reads what it gets.
   const isHis = (one: Held): boolean =>
     person !== undefined && (isOf(person, one) || (!wholeNameOf(person) && isForAddress(one)));
-  // A shared book must not add somebody by his name alone to an address that the user's own book or a directory has, nor by a name out
-  // of view.
-  const isVouched = ({ certificate }: Held): boolean =>
-    person?.type !== AddressBookType.cardDav ||
-    (person.type === people[0]?.type && isOwner(certificate, nameInView(person)));
+  const isShared = person?.type === AddressBookType.cardDav;
+  // Anybody can write into a shared book, also a name of others beside an address and a certificate of his own.
+  const isInView = (one: Held): boolean =>
+    !isShared ||
+    one.contact.type === AddressBookType.local ||
+    isOwner(one.certificate, shown.slice(0, SURELY_SHOWN)) ||
+    (isForAddress(one) && shown.startsWith(withOpenDomains(email)));
   const isKnown = (one: Held): boolean => {
     const { type } = one.contact;
-    if (!namesNone(one)) return names(one, type === AddressBookType.local ? emailsOf(one.contact) : [email]);
-    // Anybody can write into a shared book: there, one word of a name is not enough.
+    if (!namesNone(one)) return isForAddress(one) || isForNotedAddress(one);
+    // A shared book must not add somebody by his name alone to an address that the user's own book or a directory has, nor by one word.
     return (
-      isVouched(one) &&
+      (!isShared || person.type === people[0]?.type) &&
       ownership(one.certificate, title) >= (type === AddressBookType.cardDav ? SAME_PERSON : 1)
     );
   };
   const able = held.filter(canCount);
   const sound = able.filter(isSound);
   const his = sound.filter(isHis);
-  const chosen =
+  const known =
     his.length > 0
       ? his.filter(isKnown)
       : sound.filter((one) => person !== undefined && isForAddress(one) && mayBeOf(person, one));
+  const chosen = known.filter(isInView);
   const certificates = addCertificates(
     own,
     withoutOldEntries(chosen).map(({ certificate }) => certificate),
@@ -239,7 +260,11 @@ export const findEncryptedFor =
     if (!draft?.encrypt) return [];
     const recipients = recipientsOf(draft);
     const people = await dispatch(readPeople(recipients));
-    const meant = recipients.map((recipient) => selectAddressee(getState(), recipient));
+    const meant = recipients.map((recipient) => ({
+      recipient,
+      shown: selectShownAs(getState(), recipient),
+      person: selectAddressee(getState(), recipient),
+    }));
     const held = people.map((some) =>
       some.flatMap((contact) =>
         (contact.certificates ?? []).filter(hasPresentKey).map((certificate) => ({
@@ -257,7 +282,7 @@ export const findEncryptedFor =
       ...certificateOfAccount(getState(), selectAccount(getState(), draft.message.profileId)),
     ];
     const answers = await dispatch(checkNow([...new Set(all)]));
-    return recipients.map((recipient, place) => {
+    return meant.map((addressee, place) => {
       const checked = held[place]!.map((one) => ({ ...one, answer: answers.get(one.certificate) }));
       const { chosen, others } = own[place]!;
       const [ofAccount] = chosen.filter(
@@ -266,6 +291,6 @@ export const findEncryptedFor =
       const inStore = others.filter((certificate) =>
         canCount({ certificate, answer: answers.get(certificate) }),
       );
-      return choose(recipient, meant[place], people[place]!, checked, ofAccount ? [ofAccount] : inStore);
+      return choose(addressee, people[place]!, checked, ofAccount ? [ofAccount] : inStore);
     });
   };

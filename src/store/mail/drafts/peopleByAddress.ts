@@ -64,12 +64,6 @@ export const selectPeopleAt = (state: RootState, email: string): readonly Contac
 
 const wordsOf = (text: string): readonly string[] => foldText(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
-const WORDS_IN_VIEW = 4;
-
-/** What a letter surely shows of a name: neither a middle name nor the end of a long one. */
-export const nameInView = (contact: LocalContact): string =>
-  wordsOf(nameOf(contact)).slice(0, WORDS_IN_VIEW).join(' ');
-
 const isInitialOf = (initial: string, word: string): boolean =>
   /^\p{L}$/u.test(initial) && word.startsWith(initial);
 
@@ -233,6 +227,12 @@ export function selectNameAt(state: RootState, contact: ContactEntry, email: str
   return isShared ? whole : name;
 }
 
-/** As a letter being written shows a contact with this address. */
-export const selectChipName = (state: RootState, contact: ContactEntry, email: string): string =>
+const selectChipName = (state: RootState, contact: ContactEntry, email: string): string =>
   selectSharedNames(state).has(nameOf(contact)) ? wholeNameOf(contact) : selectNameAt(state, contact, email);
+
+/** As a letter being written shows one of its recipients: by his name alone, where he has one. */
+export function selectShownAs(state: RootState, entry: string): string {
+  const { email, shown } = personIn(entry);
+  const known = selectAddressee(state, entry);
+  return (known && selectChipName(state, known, email)) || shown;
+}
