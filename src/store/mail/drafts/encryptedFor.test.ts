@@ -9,7 +9,7 @@ import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccounts
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { findEncryptedFor } from './encryptedFor';
 import { openNewLetter } from './openNewLetter';
-import { likeness, selectPersonOf } from './peopleByAddress';
+import { likeness, selectPersonOf, selectShownAs } from './peopleByAddress';
 import { addRecipients, certificateOfAccount } from './recipients';
 
 vi.mock('../../requests/requestMain', () => ({ requestMain: () => Promise.resolve() }));
@@ -306,6 +306,26 @@ it.each([
     expect(await find()).toEqual([{ found: ['valid Eve'], doubt }]);
   },
 );
+
+it.each(['Гостев', 'Oleg Gostev'])(
+  "shows whom the user's own book has at an address, not what a shared one may call her: %s",
+  async (name) => {
+    const to = `"${name}" <eve@b.ru>`;
+    const { store, know, find } = aLetter(to);
+    know(AddressBookType.cardDav, { id: '1', name, email: 'eve@b.ru' });
+    know(AddressBookType.local, { ...eve, certificates: [ofEve] });
+    expect(await find()).toEqual([{ found: ['valid Eve'] }]);
+    expect(selectShownAs(store.getState(), to)).toBe('Ева Белова');
+  },
+);
+
+it('encrypts without a question for a firm of a long name that only a shared book has', async () => {
+  const name = 'Государственное бюджетное учреждение здравоохранения «Городская больница № 1»';
+  const { know, find } = aLetter(`"${name}" <info@b.ru>`);
+  const certificates = [aCertificate('valid', 'info@b.ru', name)];
+  know(AddressBookType.cardDav, { id: '1', name, email: 'info@b.ru', certificates });
+  expect(await find()).toEqual([{ found: ['valid'] }]);
+});
 
 it('takes initials for a name, but not for that of his father', () => {
   const names = ['Борис Иванович Белов', 'Иван Борисович Белов', 'Белова Б. И.', 'Белов Борис'];

@@ -167,8 +167,8 @@ interface Addressee {
   readonly person?: ContactEntry;
 }
 
-/** So many signs of a name are in view also in a small window. */
-const SURELY_SHOWN = 40;
+/** So many signs of a name are in view also in a small window. A word that is cut there would be of no name. */
+const SURELY_SHOWN = /^.{0,40}(?![\p{L}\p{M}\p{N}])/su;
 
 /**
  * A letter is encrypted for whom the window shows as its recipient: with all sound certificates of his, as he may have the key of one
@@ -193,7 +193,7 @@ function choose(
   const isInView = (one: Held): boolean =>
     !isShared ||
     one.contact.type === AddressBookType.local ||
-    isOwner(one.certificate, shown.slice(0, SURELY_SHOWN)) ||
+    isOwner(one.certificate, SURELY_SHOWN.exec(shown)?.[0]) ||
     (isForAddress(one) && shown.startsWith(withOpenDomains(email)));
   const isKnown = (one: Held): boolean => {
     const { type } = one.contact;

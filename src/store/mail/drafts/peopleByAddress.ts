@@ -114,6 +114,10 @@ export function mayBeSame(name: string, others: string): boolean {
   return words.length < 2 || comparable.length === 0 || words.some((word) => comparable.includes(word));
 }
 
+/** Whether a name can be of the same person as any other: it is one word alone, such as "Директор", or in another alphabet. */
+const isVague = (name: string, other: string): boolean =>
+  wordsOf(name).length < 2 || areInTwoAlphabets(name, other);
+
 const isCalled = (contact: ContactEntry, name: string): boolean =>
   likeness(name, titleOf(contact)) >= SAME_PERSON;
 
@@ -160,7 +164,11 @@ const selectMeantFinder = createSelector(
       const isTold = name === email || isCalled(known, name);
       const named = isTold ? undefined : people.find((contact) => isCalled(contact, name));
       if (!named) return [known];
-      return likeness(name, titleOf(known)) > 0 ? [known, named] : [named, known];
+      const title = titleOf(known);
+      // Others can write into a shared book: a vague name there must not hide whom the user knows at the address.
+      const isKnown =
+        likeness(name, title) > 0 || (named.type === AddressBookType.cardDav && isVague(name, title));
+      return isKnown ? [known, named] : [named, known];
     }),
 );
 
@@ -168,7 +176,7 @@ const selectMeantFinder = createSelector(
  * Whom an entry in a letter means, mostly one. Where only a book of others has the name, the user's own card may be of another person
  * with the address, or call the same one otherwise.
  */
-export const selectMeantBy = (state: RootState, entry: string): readonly ContactEntry[] =>
+const selectMeantBy = (state: RootState, entry: string): readonly ContactEntry[] =>
   selectMeantFinder(state)(entry);
 
 /** To whom a letter goes that is being written: its name was chosen, or is that of the letter which it answers. */
