@@ -234,6 +234,8 @@ it.each([
 it.each([
   ['whom the letter names, not for his namesake', 'Иван Павлович Жуков', ['valid Павлович']],
   ['whom the letter names otherwise than his card does', 'Белов, Борис Ильич (склад)', ['valid Борис']],
+  ['whom letter and card name with more words each', 'Иван Павлович (склад)', ['valid Павлович']],
+  ['whom the letter names in Latin letters', 'Boris Belov', ['valid Борис']],
   [
     'whom only a book of others has, too, with consent',
     'Ева Белова',

@@ -134,6 +134,24 @@ function findNamed(people: readonly ContactEntry[], name: string, email: string)
   return most > 0 ? own[fits.indexOf(most)] : undefined;
 }
 
+/** What stands in Latin letters for those from "а" to "я"; the two signs are left out. */
+const IN_LATIN = 'a b v g d e zh z i y k l m n o p r s t u f kh ts ch sh shch  y  e yu ya'.split(' ');
+
+const inLatin = (word: string): string =>
+  word.replace(/[а-я]/g, (letter) => IN_LATIN[letter.charCodeAt(0) - 'а'.charCodeAt(0)]!);
+
+/**
+ * Whom a name means that no card bears: "Анна Белова (склад)" and "Anna Belova" are Анна Ивановна Белова rather than whoever comes
+ * first at the address. Only the book that is trusted most has a say.
+ */
+function findClosest(people: readonly ContactEntry[], name: string): ContactEntry {
+  const words = wordsOf(name).map(inLatin);
+  const inCommon = (contact: ContactEntry): number =>
+    wordsOf(titleOf(contact)).filter((word) => words.includes(inLatin(word))).length;
+  const trusted = people.filter(({ type }) => type === people[0]!.type);
+  return trusted.toSorted((a, b) => inCommon(b) - inCommon(a))[0]!;
+}
+
 /** Lists ask for the same people each time that they are drawn. */
 function remembering<T>(find: (entry: string) => T): (entry: string) => T {
   const found = new Map<string, T>();
@@ -159,7 +177,7 @@ const selectMeantFinder = createSelector(
       const { name, email } = personIn(entry);
       const people = everybody.get(email.toLowerCase()) ?? NOBODY;
       if (people.length < 2) return people;
-      const known = findNamedIn(entry) ?? people[0]!;
+      const known = findNamedIn(entry) ?? (name === email ? people[0]! : findClosest(people, name));
       // An address alone names nobody, also where it is made of a name.
       const isTold = name === email || isCalled(known, name);
       const named = isTold ? undefined : people.find((contact) => isCalled(contact, name));
