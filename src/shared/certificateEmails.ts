@@ -44,7 +44,7 @@ function alternativeEmails(x509: string): readonly string[] {
 
 const known = new WeakMap<PkiItem, readonly string[]>();
 
-/** All addresses that a certificate was issued for. Lists ask for them each time that they are drawn. */
+/** All addresses that a certificate was issued for, each once. Lists ask for them each time that they are drawn. */
 export function certificateEmails(certificate: PkiItem): readonly string[] {
   const before = known.get(certificate);
   if (before) return before;
@@ -55,6 +55,7 @@ export function certificateEmails(certificate: PkiItem): readonly string[] {
   } catch (error) {
     console.error('The names of a certificate cannot be read:', error);
   }
-  known.set(certificate, emails);
-  return emails;
+  const each = [...new Set(emails)];
+  known.set(certificate, each);
+  return each;
 }

@@ -9,7 +9,7 @@ export function contactFromCertificate(certificate: PkiItem): Partial<LocalConta
     const line = lines.find((one) => one.startsWith(`${attribute}=`));
     return line?.slice(attribute.length + 1).trim() || undefined;
   };
-  const emails = [...new Set(certificateEmails(certificate))];
+  const emails = certificateEmails(certificate);
   return {
     name: valueOf('G') ?? valueOf('CN'),
     surname: valueOf('SN'),
