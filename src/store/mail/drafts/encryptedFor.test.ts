@@ -309,6 +309,16 @@ it.each([
   },
 );
 
+it.each(['Боря Белов', 'Бухгалтерия', 'Boris Belov'])(
+  'asks nothing where the certificate of %s, whom only a shared book has, names the address',
+  async (name) => {
+    const { know, find } = aLetter('boris@b.ru');
+    const certificates = [aCertificate('valid', 'boris@b.ru')];
+    know(AddressBookType.cardDav, { id: '1', name, email: 'boris@b.ru', certificates });
+    expect(await find()).toEqual([{ found: ['valid'] }]);
+  },
+);
+
 it.each(['Гостев', 'Oleg Gostev'])(
   "shows whom the user's own book has at an address, not what a shared one may call her: %s",
   async (name) => {

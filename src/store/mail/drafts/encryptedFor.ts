@@ -174,7 +174,8 @@ const SURELY_SHOWN = /^.{0,40}(?![\p{L}\p{M}\p{N}])/su;
  * A letter is encrypted for whom the window shows as its recipient: with all sound certificates of his, as he may have the key of one
  * alone. They have to name the address, or an address that the user has noted for him, or else none and his name. If he has none at all,
  * those count that name the address and may be his by name. Whom a shared book alone names so has to be called in his certificate as the
- * window shows him. Before any other is used, the user is asked. What goes to an address of his own, he can always read himself.
+ * window shows him, or not quite otherwise where that names the address. Before any other is used, the user is asked. What goes to an
+ * address of his own, he can always read himself.
  */
 function choose(
   { recipient, shown, person }: Addressee,
@@ -189,12 +190,15 @@ function choose(
   const isHis = (one: Held): boolean =>
     person !== undefined && (isOf(person, one) || (!wholeNameOf(person) && isForAddress(one)));
   const isShared = person?.type === AddressBookType.cardDav;
-  // Anybody can write into a shared book, also a name of others beside an address and a certificate of his own.
+  const inView = SURELY_SHOWN.exec(shown)?.[0] ?? '';
+  // Anybody can write into a shared book, also a name of others beside an address and a certificate of his own. Short names and those of
+  // departments are ordinary there: a question with each letter would soon be agreed to unread.
   const isInView = (one: Held): boolean =>
     !isShared ||
     one.contact.type === AddressBookType.local ||
-    isOwner(one.certificate, SURELY_SHOWN.exec(shown)?.[0]) ||
-    (isForAddress(one) && shown.startsWith(withOpenDomains(email)));
+    isOwner(one.certificate, inView) ||
+    (isForAddress(one) &&
+      (shown.startsWith(withOpenDomains(email)) || mayBeSame(inView, ownersOf(one.certificate).join(' '))));
   const isKnown = (one: Held): boolean => {
     const { type } = one.contact;
     if (!namesNone(one)) return isForAddress(one) || isForNotedAddress(one);
