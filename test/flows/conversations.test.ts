@@ -136,6 +136,8 @@ it('acts on what is shown of a conversation: on the letter that was found, and o
   await town.put(OLGA, aLetter({ id: 'Talk 2', answers: 'Talk 1', hour: 11 }));
   await fetch();
   await length('Plan', 2);
+  // What comes later does not join the letters that are open.
+  await length('Talk', 2);
   await page.getByPlaceholder('Поиск').fill('Old');
   await page.keyboard.press('Enter');
   await row('Old talk').click();
