@@ -26,6 +26,8 @@ it('says why a certificate is not valid, the same in the list to choose from, it
     // The window has noticed the certificates by itself.
     await page.getByRole('switch', { name: 'Зашифровать' }).click();
     await page.getByPlaceholder('Выбрать сертификаты').last().click();
+    // Below all four of them: while they are still coming, it moves away under the pointer.
+    await page.getByRole('option').nth(4).waitFor();
     await page.getByText('Показать все сертификаты').click();
     const row = (name: string) => page.getByRole('row').filter({ hasText: name });
     for (const [name, reason] of [
