@@ -13,6 +13,7 @@ import {
   saveLocalContactsToDb,
 } from '../../src/store/requests/contacts';
 import { changeDatabase, queryDatabase } from '../../src/store/requests/database';
+import { isAgreed, saveAgreements } from '../../src/store/requests/agreements';
 import { loadUserParam, saveHomeTabToDb, saveUserParam } from '../../src/store/requests/userParams';
 import type { WindowBridge } from '../../src/types/bridge';
 import type { DbQueryRequest } from '../../src/types/dbQuery';
@@ -81,6 +82,15 @@ it("keeps the user's choices, each under its name, whatever they hold", async ()
   dataBase.executeCommand('ALTER TABLE user_params RENAME TO gone');
   await expect(saveHomeTabToDb('{}')).resolves.toBeUndefined();
   dataBase.executeCommand('ALTER TABLE gone RENAME TO user_params');
+});
+
+it('remembers what the user agreed to until a part of it changes', async () => {
+  const agreement = ['certificate', 'Глеб "Г" Жуков', 'ab12', 'Истёк'] as const;
+  expect(await isAgreed(agreement)).toBe(false);
+  await saveAgreements([agreement, ['file', 'a']]);
+  await saveAgreements([agreement]);
+  const others = [['certificate', 'Глеб "Г" Жуков', 'ab12', ''], ['file', 'a'], ['file']] as const;
+  expect(await Promise.all([agreement, ...others].map(isAgreed))).toEqual([true, false, true, false]);
 });
 
 describe('contacts', () => {
