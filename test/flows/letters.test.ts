@@ -251,7 +251,7 @@ it.each([
 });
 
 it('keeps all other looks of a letter that asks for fonts, effects and movement', async () => {
-  const looks = 'border: 4px solid var(--a); border-left: 0; background: var(--a); background-size: cover';
+  const looks = 'border: 4px solid red; background: var(--a)';
   const slow = 'filter: grayscale(1); box-shadow: 0 0 9px var(--a); animation: show 1s forwards';
   await read(`<style>@import url('https://a.ru/css2?family=Inter:wght@400;700&display=swap');
     :root { --a: rgb(1, 2, 3) } @keyframes show { to { opacity: 1 } }

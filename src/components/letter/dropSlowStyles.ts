@@ -78,50 +78,18 @@ function dropSlowRules(holder: CSSStyleSheet | CSSGroupingRule | CSSStyleRule): 
   return hasLost;
 }
 
-/**
- * Gives other names to what is slow, so that browsers leave it out. Written anew by the browser a sheet would lose more: where one side
- * of `border: var(--line)` has another value, the others have none.
- */
-const renameSlowLooks = (css: string): string =>
-  css
-    .replace(/@import\b/gi, '@unused')
-    .replace(
-      /(?<=^|[\s;{/])(?:-webkit-)?(?=(?:columns|column-(?:count|width)|(?:backdrop-)?filter|animation-duration)\s*:|(?:text|box)-shadow\s*:[^;{}]{0,300}var\()/gi,
-      'unused-',
-    )
-    .replace(
-      /(?<=^|[\s;{/])(?:-webkit-)?animation\s*:(?![^;{}]{0,300}var\()[^;{}]{1,300}(?=[;}]|$)/gi,
-      '$&; animation-duration: 0s',
-    );
-
-/** In a page of its own: browsers keep the rules of a text, without those that were taken out, for the next sheet of the same text. */
-function isSlowSheet(css: string): boolean {
-  const page = document.implementation.createHTMLDocument();
-  const element = page.createElement('style');
-  element.textContent = css;
-  page.head.append(element);
-  return !element.sheet || dropSlowRules(element.sheet);
-}
-
 function cleanSheet(element: HTMLStyleElement): void {
-  // There is no sheet outside of browsers, nor for a type of styles that they don't know.
-  const { sheet, textContent } = element;
+  // Only browsers parse sheets, and only of types that they know.
+  const { sheet } = element;
   if (!sheet || !dropSlowRules(sheet)) return;
-  const renamed = renameSlowLooks(textContent);
-  element.textContent = isSlowSheet(renamed)
-    ? Array.from(sheet.cssRules, ({ cssText }) => cssText).join('\n')
-    : renamed;
+  element.textContent = Array.from(sheet.cssRules, ({ cssText }) => cssText).join('\n');
 }
 
-/** Takes out of a page what would keep the browser busy for minutes, whoever shows the page or looks for parts of it by its sheets. */
+/** Removes styles that would keep the browser busy for minutes when the page is shown or searched by its selectors. */
 export function dropSlowStyles(root: HTMLElement): void {
   root.querySelectorAll('style').forEach(cleanSheet);
   for (const element of root.querySelectorAll<HTMLElement>(
     String.raw`[style*="column" i], [style*="filter" i], [style*="shadow" i], [style*="animation" i], [style*="svg" i], [style*="\\"]`,
-  )) {
-    const css = element.getAttribute('style')!;
-    if (!dropSlowLooks(element.style)) continue;
-    element.setAttribute('style', renameSlowLooks(css));
+  ))
     dropSlowLooks(element.style);
-  }
 }
