@@ -1,7 +1,7 @@
 import { access, constants, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { cms, membersOf } from '../../../platform/crypto';
-import { beforeAllExtensions, hasSignatureExtension, withoutCounter } from '../files';
+import { beforeAllExtensions, beforeLastExtension, hasSignatureExtension, withoutCounter } from '../files';
 import { loadAsyncPromise, verifyAsyncPromise } from './OstrelCryptoAPI';
 
 /** The document of a detached signature lies beside it: report.pdf for report.pdf.sig. */
@@ -95,12 +95,17 @@ async function likelyDocuments(signaturePath: string): Promise<string[]> {
 /** Hardly ever do more files of one name meet in a folder. */
 const NAMESAKES = 10;
 
-/** Files beside a signature that differ from its document in their numbers alone. */
+/**
+ * Files beside a signature whose names differ from its document's only in a number: this program writes "договор(1).pdf", browsers write
+ * "договор (1).pdf".
+ */
 async function namesakesBeside(signaturePath: string): Promise<string[]> {
   const beside = signaturePath.slice(0, -extname(signaturePath).length);
   const once = withoutCounter(beside);
   const numbered = [beside, ...once, ...once.flatMap(withoutCounter)].flatMap((path) =>
-    Array.from({ length: NAMESAKES }, (_, count) => beforeAllExtensions(path, count)),
+    [beforeAllExtensions, beforeLastExtension].flatMap((naming) =>
+      Array.from({ length: NAMESAKES }, (_, count) => naming(path, count)),
+    ),
   );
   const paths = [...new Set(numbered)];
   const areThere = await Promise.all(paths.map(isReadable));

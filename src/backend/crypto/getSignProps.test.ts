@@ -333,6 +333,23 @@ describe('the document of a detached signature', () => {
     },
   );
 
+  it('is found under the name that a browser gives to a second download', async () => {
+    const document = aFile('Договор.pdf');
+    const { path } = await sign(world.ivan, { signType }, document);
+    const downloaded = join(folder, 'Договор (1).pdf');
+    renameSync(document, downloaded);
+    aFile('Договор.pdf', 'Черновик');
+    expect(await check(path)).toMatchObject([
+      {
+        ...{ isValid: false, isOtherParams: true },
+        reason: 'Подпись сделана для документа «Договор (1).pdf», а не для «Договор.pdf»',
+      },
+    ]);
+    const second = join(folder, 'Договор.pdf (1).sig');
+    renameSync(path, second);
+    expect(await check(second)).toMatchObject([{ isValid: true, originalFile: downloaded }]);
+  });
+
   it('is found under a name that a Mac writes with other bytes, once the signature proves it', async () => {
     const name = 'Мой счёт.pdf'.normalize('NFC');
     const { path } = await sign(world.ivan, { signType }, aFile(name));
