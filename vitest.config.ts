@@ -10,5 +10,7 @@ export default defineConfig({
     // Whole programs and servers run side by side: on a busy machine each step may take its time.
     expect: { poll: { timeout: 60_000 } },
     pool: 'forks',
+    // Code that still logs when its test file has ended would otherwise fail the run.
+    disableConsoleIntercept: true,
   },
 });

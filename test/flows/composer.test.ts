@@ -270,7 +270,7 @@ it('has the letter again when it was killed while a server took it, and says tha
   const before = town.smtp.letters.length;
   await button('Отправить').click();
   await waitFor(() => town.smtp.letters.length > before, 'the letter to be on its way');
-  for (const pid of station.processes()) process.kill(pid, 'SIGKILL');
+  station.kill();
   letGo();
   await station.hasEnded();
 
@@ -301,7 +301,7 @@ it('has what was being written a few seconds before a sudden end, behind what is
   );
   expect(files.some((bytes) => bytes.includes('Прошу отсрочки'))).toBe(false);
   expect(await inFolder(ANNA, 'Drafts')).toEqual(drafts);
-  for (const pid of station.processes()) process.kill(pid, 'SIGKILL');
+  station.kill();
   await station.hasEnded();
 
   page = await station.start();

@@ -246,7 +246,7 @@ it('gives no verdict on a signature before a late authority has answered', async
 
 it('knows after its start of who was revoked while it was closed', async () => {
   await row('Offer').getByRole('img', { name: 'Подпись действительна' }).waitFor();
-  for (const pid of station.processes()) process.kill(pid, 'SIGKILL');
+  station.kill();
   await station.hasEnded();
   const list = testWorld().issuer.revocationListWith(anna, []);
   const name = `${createHash('sha1').update(list).digest('hex')}.crl`;

@@ -625,7 +625,7 @@ it('answers an order once, however it ends', async () => {
 
 it.each([
   ['ended', () => station.process.kill('SIGTERM')],
-  ['was killed', () => station.processes().forEach((pid) => process.kill(pid, 'SIGKILL'))],
+  ['was killed', () => station.kill()],
 ])('says at the next start what a service had not taken when the program %s', async (how, end) => {
   page = await station.restart();
   let isOffered = false;

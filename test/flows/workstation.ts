@@ -217,15 +217,20 @@ export class Workstation {
       .map(Number);
   }
 
-  async end(): Promise<void> {
-    await this.browser?.close().catch(() => {});
+  /** Kills the program and everything it has started, as a power failure would. */
+  kill(): void {
     for (const pid of this.processes()) {
       try {
         process.kill(pid, 'SIGKILL');
       } catch {
-        // It has ended by itself in the meantime.
+        // The process ended after `processes` listed it.
       }
     }
+  }
+
+  async end(): Promise<void> {
+    await this.browser?.close().catch(() => {});
+    this.kill();
     await waitFor(() => this.processes().length === 0, 'the end of all processes');
     rmSync(this.home, { recursive: true, force: true, maxRetries: 5 });
   }

@@ -221,7 +221,7 @@ it('tells once that somebody has changed stores and keys', async () => {
   // The program may end before all have heard it.
   expect(providerChangedAt()).toBeGreaterThan(last - 5);
   expect(onChange).toHaveBeenCalledTimes(3);
-  await vi.waitFor(() => expect(onChange).toHaveBeenCalledTimes(4), 15_000);
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledTimes(4));
   configureProvider(undefined);
 });
 

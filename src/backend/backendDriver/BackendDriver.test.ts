@@ -15,7 +15,7 @@ it('tries again when the system has refused to start the worker', async () => {
   const driver = new BackendDriver(script, {
     attach: () => void (++starts === 2 && (process.execPath = execPath)),
   });
-  await vi.waitFor(() => expect(driver.getProcess()?.pid).toBeDefined(), 60_000);
+  await vi.waitFor(() => expect(driver.getProcess()?.pid).toBeDefined());
   await driver.stop();
   expect(starts).toBe(3);
 });

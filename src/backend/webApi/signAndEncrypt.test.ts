@@ -29,7 +29,7 @@ const filesSent = () =>
 /** Stands for the user's run: its results are the files themselves. */
 const giveBack = (question: APIParams) => {
   void vi
-    .waitUntil(() => filesSent()[0], { timeout: 60_000 })
+    .waitUntil(() => filesSent()[0])
     .then(({ files }) => answerAs(question, { resultFiles: files, isCanceled: false }));
   return undefined;
 };
@@ -80,7 +80,7 @@ it('has the files of a service signed, and gives back what came of them', async 
     missingFiles: { isCanceled: false },
     signAndEncrypt: (question) => {
       void vi
-        .waitUntil(() => filesSent()[0], { timeout: 60_000 })
+        .waitUntil(() => filesSent()[0])
         .then(({ files }) => {
           expect(files.map(({ path }) => readFileSync(path, 'utf8'))).toEqual(['первый', 'второй']);
           expect(files.map(({ name }) => name)).toEqual([expect.any(String), expect.any(String)]);
@@ -308,7 +308,7 @@ it('tells a service what a signature is worth now, not when its user opened the 
   );
   const verify = (question: APIParams) => {
     void vi
-      .waitUntil(() => filesSent()[0], { timeout: 60_000 })
+      .waitUntil(() => filesSent()[0])
       .then(({ files }) => {
         const yesterday = { isValid: true, isValidSign: true, verifyingTime: Date.now() - 86_400_000 };
         const resultFiles = files.map(({ id, signProps = [] }) => ({
@@ -352,7 +352,7 @@ it('keeps the document of a detached signature beside it, whatever else the serv
   const reasons: unknown[] = [];
   const verify = (question: Parameters<typeof answerAs>[0]) => {
     void vi
-      .waitUntil(() => filesSent()[0], { timeout: 60_000 })
+      .waitUntil(() => filesSent()[0])
       .then(({ files }) => {
         const documents = files.map(({ path }) => readFileSync(path.replace(/\.sig$/, ''), 'utf8'));
         expect(documents).toEqual(['другой', 'подписанный']);

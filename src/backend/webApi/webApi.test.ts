@@ -149,10 +149,10 @@ it.each([false, true])(
     const address = `quorvex://certificates/${service.url}/?id=a42`;
     const first = open(address, { access: ALLOWED });
     const isAsked = () => questions().find(({ kind }) => kind === 'exportCertificates');
-    const asked = await vi.waitUntil(isAsked, 60_000);
+    const asked = await vi.waitUntil(isAsked);
     const answer = { certs: [], isCanceled };
     const again = open(address, { exportCertificates: answer });
-    await vi.waitUntil(() => late.length > 0, 60_000);
+    await vi.waitUntil(() => late.length > 0);
     answerAs(asked, answer);
     await first;
     late[0]!.end(JSON.stringify(wish));
@@ -177,7 +177,7 @@ it.each<[string, object]>([
   });
   const order = `quorvex://${command}/${service.url}/?id=a42`;
   const first = open(order, { access: ALLOWED });
-  const begun = await vi.waitUntil(() => questions().find(({ kind }) => kind !== 'access'), 60_000);
+  const begun = await vi.waitUntil(() => questions().find(({ kind }) => kind !== 'access'));
   const notices = () => sent.filter(({ type }) => type === 'commonPush');
   expect(await open(order)).toEqual([]);
   const data = begun.parsedURL.key;
@@ -185,7 +185,7 @@ it.each<[string, object]>([
   expect(notices()).toEqual([]);
   answerAs(begun, { isCanceled: false, certs: [] });
   // There is none any more while the service takes what it has ordered.
-  await vi.waitUntil(() => heldBack, 60_000);
+  await vi.waitUntil(() => heldBack);
   expect(await open(order)).toEqual([]);
   expect(JSON.stringify(notices())).toContain('Ответ на этот заказ ещё передаётся');
   heldBack!.end('{}');
@@ -319,7 +319,7 @@ it.each([
   const letter = { result: { props: { paramsData: { subject: 'Счёт' } } } };
   const service = await aService(({ params }) => (params ? {} : letter));
   const order = open(`quorvex://sendmail/${service.url}/?id=a42`, { access: ALLOWED });
-  const begun = await vi.waitUntil(() => questions().find(({ kind }) => kind === 'newLetter'), 60_000);
+  const begun = await vi.waitUntil(() => questions().find(({ kind }) => kind === 'newLetter'));
   noteLetter(begun.parsedURL.key, Promise.resolve(true));
   await leave();
   answerAs(begun, { isCanceled: false });
@@ -359,7 +359,7 @@ it('asks once for orders that come together from a service that nobody knows, an
   async function answerFirst() {
     const identified = () =>
       sent.filter((one) => one.type === 'mainRequest' && one.functionName === 'addPendingOperation');
-    await vi.waitUntil(() => identified().length === 6 && questions().length === 1, { timeout: 60_000 });
+    await vi.waitUntil(() => identified().length === 6 && questions().length === 1);
     answerAs(questions()[0]!, ALLOWED);
   }
 });

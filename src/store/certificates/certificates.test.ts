@@ -76,9 +76,7 @@ it('lets nobody wait for a revocation service that does not answer', async () =>
     return (params as PkiItem).hash === 'a' ? Promise.resolve({ data: true }) : new Promise(() => {});
   });
   void store.dispatch(loadCertificatesWithStatuses());
-  await vi.waitFor(() => expect(state().userCertsList.at(-1)).toMatchObject({ status: true }), {
-    timeout: 60_000,
-  });
+  await vi.waitFor(() => expect(state().userCertsList.at(-1)).toMatchObject({ status: true }));
 });
 
 it('asks again for an authority that was out of reach, for who expires, and for all after an hour', async () => {

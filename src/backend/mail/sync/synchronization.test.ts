@@ -257,7 +257,7 @@ it.each([
     if (sessions.push(session) === 1) {
       const { fetchLetters } = session;
       vi.spyOn(session, 'fetchLetters').mockImplementation(async function* (...given) {
-        await vi.waitFor(() => expect(sessions[1]?.isOver).toBe(true), 20_000);
+        await vi.waitFor(() => expect(sessions[1]?.isOver).toBe(true));
         yield* fetchLetters.apply(session, given);
       });
     } else if (breaksAt) {
@@ -538,7 +538,7 @@ describe('an account whose server fails', () => {
 
 describe('a new account', () => {
   beforeEach(() => void (pushed.length = 0));
-  const told = (times = 1) => vi.waitFor(() => expect(pushed).toHaveLength(times), { timeout: 60_000 });
+  const told = (times = 1) => vi.waitFor(() => expect(pushed).toHaveLength(times));
 
   it('gets the newest letters of its inbox first, then some of other folders, then all', async () => {
     const anna = await anAccount('new@x');
