@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { rmSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
@@ -43,25 +43,35 @@ const REFUSALS = [
  */
 const ALWAYS = ['--test-type', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])];
 
+/** Device files on Linux: of most graphics cards, of NVIDIA's own driver, and of Linux inside Windows. */
+const GRAPHICS_CARDS = ['/dev/dri', '/dev/nvidiactl', '/dev/dxg'];
+
+/** Without a graphics card, looking for ways to use one only slows down the start. */
+function gpuSwitches(): string[] {
+  return GRAPHICS_CARDS.some((path) => existsSync(path)) ? [] : ['--disable-gpu'];
+}
+
 function displaySwitches({ display, windowClass }: BrowserSettings): string[] {
   switch (display) {
     case 'headless':
       return ['--headless=new', '--disable-gpu'];
     case 'x11':
     case 'wayland':
-      return [`--ozone-platform=${display}`, `--class=${windowClass}`];
+      return [`--ozone-platform=${display}`, `--class=${windowClass}`, ...gpuSwitches()];
     case 'system':
       return [];
   }
 }
 
-/** The last keeps a process ready for the next site that its user may visit: here there is none. */
+/** `SpareRenderer…` keeps a process ready for the next site, `…OmniboxPopup` starts one for the address bar's suggestions. */
 const UNUSED_FEATURES = [
   'Translate',
   'MediaRouter',
   'GlobalMediaControls',
   'AutofillServerCommunication',
   'SpareRendererForSitePerProcess',
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
 ];
 
 /** A page that the browser has made and that waits to be resumed. */
