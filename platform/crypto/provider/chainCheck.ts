@@ -17,6 +17,8 @@ import { sameName } from '../x509/names';
 import { verifySigned } from '../x509/signed';
 import { isProviderReady, provider } from './provider';
 
+const DAY_MS = 24 * 60 * 60_000;
+
 export interface ChainCheck {
   readonly certificate: CertificateData;
   /** Certificates from the same signature or file: they may fill gaps and are never trusted for it. */
@@ -68,6 +70,7 @@ export function checkChain({ companions, avoided, time, ...check }: ChainCheck):
     ...material({ companions, avoided }),
     revocationLists: [...stores.revocationLists(), ...revocationData.lists, ...(check.revocationLists ?? [])],
     ocspResponses: [...revocationData.ocspAnswers, ...(check.ocspResponses ?? [])],
+    wasClearedUntil: (certificate, issuer) => revocationData.clearances.until(certificate, issuer),
     time: time ?? now,
     now,
   };
@@ -80,6 +83,25 @@ export function checkChain({ companions, avoided, time, ...check }: ChainCheck):
  * other faults: the addresses then come from authorities that the user trusts, not from a stranger.
  */
 export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainResult> {
+  const result = await askAndCheck(check);
+  if (result.state === 'valid') noteClearances(result.links, check.time);
+  return result;
+}
+
+/**
+ * Keeps for later what the check has found. A certificate is noted once a day, and again for a signature with a newer time stamp.
+ */
+function noteClearances(links: readonly ChainLink[], time = new Date(Date.now() - DAY_MS)): void {
+  const { clearances } = provider().revocationData;
+  for (const [i, { certificate, clearedUntil }] of links.entries()) {
+    const issuer = links[i + 1]?.certificate;
+    if (!issuer || !clearedUntil) continue;
+    const known = clearances.until(certificate, issuer)?.getTime() ?? -Infinity;
+    if (known + CLOCK_SKEW_MS < time.getTime()) clearances.note(certificate, issuer, clearedUntil);
+  }
+}
+
+async function askAndCheck(check: ChainCheck): Promise<OnlineChainResult> {
   const { revocationData } = provider();
   let before: ChainResult | undefined;
   for (;;) {

@@ -13,6 +13,7 @@ import { equalBytes } from '../bytes';
 import type { CertificateData } from '../x509/certificate';
 import { toDer } from '../x509/pem';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
+import { Clearances } from './clearances';
 import { makePrivateFolder, replaceFile } from './files';
 import { log } from './log';
 import { fileNameOf, isRecent, namesOfList, RECENT_MS, type ListFolder } from './recentLists';
@@ -61,6 +62,7 @@ interface Request {
 export class RevocationData {
   private readonly folder: WatchedFolder<RevocationListData>;
   private readonly accusations: WatchedFolder<OcspAnswer>;
+  readonly clearances: Clearances;
   private readonly send: SendRequest;
   /** By `ocspMark`: another service may know less, and must not wipe out who is known to be revoked. */
   private readonly answers = new Map<string, KnownAnswer>();
@@ -81,6 +83,7 @@ export class RevocationData {
     this.send = (request) => send({ ...request, lookup: lookUpFew });
     this.folder = openFolder(join(folder, 'lists'), parseRevocationList);
     this.accusations = openFolder(join(folder, 'revoked'), (content) => parseOcspResponse(content).answer);
+    this.clearances = new Clearances(join(folder, 'cleared'));
   }
 
   get lists(): RevocationListData[] {
@@ -305,6 +308,7 @@ export class RevocationData {
       now: verdict.entry,
     });
     this.answers.set(mark, { answer, thisUpdate, cameAt: performance.now(), cameOn: Date.now(), sharedAs });
+    if (verdict.state === 'revoked') this.clearances.remove(certificate, issuer);
   }
 
   private isSuspended(certificate: CertificateData, issuer: CertificateData): boolean {
@@ -354,7 +358,9 @@ export class RevocationData {
     const [name, another] = namesOfList(url, issuer);
     const free = this.folder.entries().has(name) ? another : name;
     replaceFile(join(this.folder.path, known?.name ?? free), list.der);
-    if (known && !equalBytes(known.list.der, list.der)) this.onNews();
+    if (known && equalBytes(known.list.der, list.der)) return;
+    this.clearances.removeRevoked(list, issuer);
+    if (known) this.onNews();
   }
 }
 

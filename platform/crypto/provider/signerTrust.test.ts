@@ -10,6 +10,7 @@ import { PERSON, serveWorld, STAMP_SERVICE, TestAuthority, testWorld, type Holde
 import { aProviderFolder, trustWorld } from '../test/providerFolder';
 import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
+import { askAuthoritiesAnew, checkChainOnline } from './chainCheck';
 import { configureProvider, provider } from './provider';
 import { checkSignerTrust } from './signerTrust';
 
@@ -80,6 +81,50 @@ it('waits for nobody when an unknown service has stamped what an expired certifi
   expect(await check()).toMatchObject({ chain: { reason: 'expired' }, isPreliminary: false });
   expect(performance.now() - began).toBeLessThan(900);
 });
+
+it.each([
+  ['valid', 'its signer was cleared after the stamp', ['in force', 'expired']],
+  ['revocationUnknown', 'nobody checked it before', ['expired']],
+  ['revocationUnknown', 'a list has named the signer since', ['in force', 'revoked', 'expired']],
+] as const)(
+  'a stamped signature whose certificate has expired is %s when %s',
+  async (verdict, _, moments) => {
+    let list = new Uint8Array();
+    const url = await serve((_, response) => response.end(list));
+    const extensions = [...PERSON, `crlDistributionPoints = URI:${url}`];
+    const start = Date.now();
+    const at = (hours: number) => new Date(start + hours * 3_600_000);
+    const [holder, colleague] = ['/CN=Годовой', '/CN=Коллега'].map((subject, i) =>
+      world.issuer.issue({ subject, extensions, notAfter: at(10 + i * 90) }),
+    ) as [Holder, Holder];
+    const check = await stamped(
+      holder,
+      stampAuthority.issue({ subject: '/CN=Служба штампов', extensions: STAMP_SERVICE }),
+    );
+    know(world.root.revocationList(), stampAuthority.revocationList());
+    const serial = BigInt(`0x${parseCertificate(holder.certificate).serial}`);
+    const hours = { 'in force': 1, revoked: 5, expired: 20 };
+    let trust;
+    for (const moment of moments) {
+      vi.useFakeTimers({ toFake: ['Date'], now: at(hours[moment]) });
+      list = buildRevocationList({
+        issuer: parseCertificate(world.issuer.certificate).subject,
+        thisUpdate: at(hours[moment] - 0.5),
+        nextUpdate: at(hours[moment] + 2),
+        number: hours[moment],
+        // The key was stolen before the signature was made.
+        revoked: moment === 'revoked' ? [{ serial, time: at(-5), reason: 1 }] : [],
+        signer: parsePkcs8(world.issuer.key),
+      }) as typeof list;
+      askAuthoritiesAnew();
+      // The list that names the signer is fetched for somebody else.
+      await checkChainOnline({ certificate: parseCertificate(colleague.certificate) });
+      if (moment !== 'revoked') trust = await check();
+    }
+    const { chain } = trust!;
+    expect(chain.state === 'valid' ? chain.state : chain.reason).toBe(verdict);
+  },
+);
 
 it('whoever was revoked after his stamped signature stays its signer, from the first check on', async () => {
   let list = new Uint8Array();

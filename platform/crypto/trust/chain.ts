@@ -2,7 +2,7 @@ import { equalBytes } from '../bytes';
 import type { CertificateData } from '../x509/certificate';
 import { sameName } from '../x509/names';
 import type { RevocationListData } from '../x509/revocationList';
-import { isKeyStolen, mayBeBackdated, ON_HOLD } from './listStatus';
+import { CLOCK_SKEW_MS, isKeyStolen, mayBeBackdated, ON_HOLD } from './listStatus';
 import { allowsNames } from './nameConstraints';
 import type { OcspAnswer } from './ocsp';
 import { revocationStatus } from './revocation';
@@ -37,6 +37,8 @@ export interface ChainLink {
   readonly isOnHold?: true | 'maybe';
   /** Beside "revocationUnknown": the revocation data at hand are of this later time, by the computer's clock. */
   readonly clearedFrom?: Date;
+  /** The revocation data show that it was not revoked until then. */
+  readonly clearedUntil?: Date;
   /** Beside "issuerNotFound": a certificate with the issuer's name is there, but it is that of another key. */
   readonly hasIssuersNamesake?: boolean;
 }
@@ -61,6 +63,8 @@ export interface ChainQuestion extends ChainStores {
   readonly certificate: CertificateData;
   readonly revocationLists?: readonly RevocationListData[];
   readonly ocspResponses?: readonly OcspAnswer[];
+  /** Until when an earlier check has found a certificate not revoked; counts once it has expired. */
+  readonly wasClearedUntil?: (certificate: CertificateData, issuer: CertificateData) => Date | undefined;
   /** The moment at which the certificate has to be valid. */
   readonly time: Date;
   /** The moment of the check when `time` lies in the past: later revocation data count as well. */
@@ -254,14 +258,29 @@ function checkPath({ certificates, end, hasIssuersNamesake }: Path, question: Ch
         ...(isOnHold && { isOnHold }),
       };
     }
+    if (status.state === 'good') {
+      const { nextUpdate } = status;
+      const clearedUntil = nextUpdate && (nextUpdate < now ? nextUpdate : now);
+      return { certificate, faults: [...faults], ...(clearedUntil && { clearedUntil }) };
+    }
     // Authorities forget expired certificates, so there is nothing more to be learned about one.
-    const isMissed = status.state === 'unknown' && !faults.has('expired');
+    const isMissed = !faults.has('expired') && !wasCleared(certificate, issuer, { ...question, now });
     if (isMissed && !(i === 0 && isNeverRevoked(certificate, purpose))) {
       faults.add('revocationUnknown');
     }
-    const clearedFrom = status.state === 'unknown' ? status.clearedFrom : undefined;
+    const { clearedFrom } = status;
     return { certificate, faults: [...faults], ...(clearedFrom && { clearedFrom }) };
   });
+}
+
+/** As long as the certificate is in force, its authority can be asked. */
+function wasCleared(
+  certificate: CertificateData,
+  issuer: CertificateData,
+  { time, now, wasClearedUntil }: Pick<ChainQuestion, 'time' | 'wasClearedUntil'> & { readonly now: Date },
+): boolean {
+  const until = certificate.notAfter < now ? wasClearedUntil?.(certificate, issuer) : undefined;
+  return until !== undefined && time.getTime() <= until.getTime() + CLOCK_SKEW_MS;
 }
 
 const isAuthority = ({ basicConstraints, keyUsage }: CertificateData): boolean =>

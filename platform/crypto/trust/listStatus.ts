@@ -16,7 +16,12 @@ const TAKEN_BACK = 8;
 
 /** What one source says about a certificate at the time asked for. */
 export type RevocationStatus =
-  | { readonly state: 'good'; readonly thisUpdate: Date }
+  | {
+      readonly state: 'good';
+      readonly thisUpdate: Date;
+      /** Missing if the list or answer names the certificate all the same, as revoked after the time asked for. */
+      readonly nextUpdate?: Date;
+    }
   | (Revocation & { readonly state: 'revoked'; readonly thisUpdate: Date })
   | {
       readonly state: 'unknown';
@@ -68,13 +73,13 @@ export function statusByList(list: RevocationListData, question: StatusQuestion)
   // Of one key's certificates some may say that it signs lists, and others not: whom it has revoked is revoked by all.
   const mayClearAnybody = issuer.keyUsage?.includes('cRLSign') ?? true;
   const { thisUpdate, nextUpdate } = list;
+  const entry = list.find(certificate);
   const isEarly = thisUpdate.getTime() > now.getTime() + CLOCK_SKEW_MS;
   const mayClear: RevocationStatus = isEarly
     ? { state: 'unknown', clearedFrom: thisUpdate }
-    : { state: 'good', thisUpdate };
+    : { state: 'good', thisUpdate, nextUpdate: entry ? undefined : nextUpdate };
   const good: RevocationStatus = mayClearAnybody && isUnderstood(list) ? mayClear : { state: 'unknown' };
   const isFresh = !!nextUpdate && isConclusive(question, thisUpdate, nextUpdate);
-  const entry = list.find(certificate);
   if (!entry) return isFresh && covers(list, certificate) ? good : { state: 'unknown' };
   if (isRevokedLater(question, entry)) return good;
   // Who is revoked stays so, however old the list is; a hold may have ended since.

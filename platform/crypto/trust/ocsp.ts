@@ -277,6 +277,9 @@ function responderRefusal(responder: CertificateData, check: OcspCheck): OcspRef
   return isRevoked ? 'responderRevoked' : undefined;
 }
 
+const endOf = ({ thisUpdate, nextUpdate }: OcspEntry): Date =>
+  nextUpdate ?? new Date(thisUpdate.getTime() + MAX_AGE_MS);
+
 /** The whole check: signature, right of the responder, this certificate, freshness, nonce. */
 export function checkOcspAnswer(check: OcspCheck): OcspVerdict {
   const { answer, certificate, issuer, time, now = time, nonce, certificates = [], countsAlways } = check;
@@ -302,8 +305,7 @@ export function checkOcspAnswer(check: OcspCheck): OcspVerdict {
     if (entry.thisUpdate.getTime() > now.getTime() + CLOCK_SKEW_MS) return refused('notYetValid');
   }
 
-  const { thisUpdate, nextUpdate = new Date(thisUpdate.getTime() + MAX_AGE_MS) } = entry;
-  const isFresh = isConclusive({ certificate, issuer, time, now }, thisUpdate, nextUpdate);
+  const isFresh = isConclusive({ certificate, issuer, time, now }, entry.thisUpdate, endOf(entry));
   // Who is revoked stays so, however old the answer is.
   const isFinal = entry.status === 'revoked' && entry.reason !== ON_HOLD;
   if (!isFresh && !isFinal) return refused('stale');
@@ -318,8 +320,9 @@ export function statusByAnswer(
   const verdict = checkOcspAnswer({ ...question, answer });
   if (verdict.state === 'refused' || verdict.state === 'unknown') return { state: 'unknown' };
   const { thisUpdate, revokedAt, reason, invalidSince } = verdict.entry;
+  const nextUpdate = revokedAt ? undefined : endOf(verdict.entry);
   return verdict.state === 'good'
-    ? { state: 'good', thisUpdate }
+    ? { state: 'good', thisUpdate, nextUpdate }
     : { state: 'revoked', thisUpdate, revokedAt: revokedAt!, reason, invalidSince };
 }
 

@@ -25,12 +25,17 @@ export function revocationStatus({
   const latest = Math.max(...statuses.map(({ thisUpdate }) => thisUpdate.getTime()));
   const isInForce = (status: (typeof statuses)[number]): boolean =>
     status.state === 'revoked' && (status.reason !== ON_HOLD || status.thisUpdate.getTime() === latest);
+  const [good] = statuses.filter(({ state }) => state === 'good').sort((a, b) => endOf(b) - endOf(a));
   return (
     statuses.find(isInForce) ??
-    statuses.find(({ state }) => state === 'good') ??
+    good ??
     all.find((status) => status.state === 'unknown' && status.clearedFrom) ?? { state: 'unknown' }
   );
 }
+
+/** A source that names the certificate as revoked later comes before those that do not know it yet. */
+const endOf = (status: RevocationStatus): number =>
+  (status.state === 'good' && status.nextUpdate?.getTime()) || Infinity;
 
 /** Data that turn out to be malformed when they are looked into say nothing. */
 function attempt(read: () => RevocationStatus): RevocationStatus {

@@ -69,6 +69,8 @@ export interface RevocationListData extends SignedPart {
   readonly thumbprint: string;
   /** The entry of a certificate; undefined when the list does not hold it or is another issuer's. */
   find(certificate: Pick<CertificateData, 'serialBytes' | 'issuer'>): Revocation | undefined;
+  /** Of all entries, as `serialKey` writes them. */
+  serials(): Iterable<string>;
 }
 
 /** Lists of large authorities have a million entries: no object is made for those that are only stepped over. */
@@ -83,6 +85,12 @@ const withoutZeros = (number: Uint8Array): Uint8Array => {
   const start = number.findIndex((byte) => byte !== 0);
   return start < 0 ? number.subarray(0, 0) : number.subarray(start);
 };
+
+/** A serial number as a key: some authorities write it with leading zeros in one place and without them in another. */
+export function serialKey(serialBytes: Uint8Array): string {
+  const { buffer, byteOffset, length } = withoutZeros(serialBytes);
+  return Buffer.from(buffer, byteOffset, length).toString('hex');
+}
 
 function readEntry(bytes: Uint8Array, at: number): { time: Date; extensions: Map<string, Extension> } {
   const [, time, extensions] = childrenOf(expectTag(readBer(bytes, at), Tag.sequence));
@@ -167,6 +175,16 @@ class RevocationList implements RevocationListData {
     const found = this.#found.get(certificate) ?? { entry: this.#look(certificate) };
     this.#found.set(certificate, found);
     return found.entry;
+  }
+
+  *serials(): Generator<string> {
+    const bytes = this.#entries;
+    for (let at = 0; at < bytes.length;) {
+      const entry = headerAt(bytes, at);
+      const number = headerAt(bytes, entry.start);
+      yield serialKey(bytes.subarray(number.start, number.end));
+      at = entry.end;
+    }
   }
 
   #look({ serialBytes, issuer }: Pick<CertificateData, 'serialBytes' | 'issuer'>): Revocation | undefined {
