@@ -374,16 +374,6 @@ it('an account has each folder once that earlier programs have made anew, with a
   expect(mailProcessingRules.map(({ action }) => action.moveToFolderId)).toEqual([3, 21, 22]);
   expect(broken).toEqual([]);
   expect(contents(file).rows).toEqual(rows);
-  // An earlier program has run again since, and two letters have no number.
-  change(
-    file,
-    `INSERT INTO Folder (id, accountId, name, local) VALUES (40, 3, 'Junk', 0);
-     INSERT INTO Preview (id, folderId, accountId, UID) VALUES (41, 22, 3, 0), (42, 40, 3, 0)`,
-  );
-  expect(contents(file).rows.Preview!.slice(-2)).toMatchObject([
-    { id: 41, folderId: 22 },
-    { id: 42, folderId: 22 },
-  ]);
 });
 
 it('no new folder gets the number of a removed one to which a rule still moves letters', () => {

@@ -4,26 +4,12 @@ import type Sqlite from 'better-sqlite3';
 import { closeToOthers } from '../../../platform/files/closeToOthers';
 import { renameFileSync } from '../../../platform/files/renameFile';
 import { syncToDisk } from '../../../platform/files/syncToDisk';
-import { FolderFlag, ONE_DAY } from '../../constants';
-import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
+import { ONE_DAY } from '../../constants';
 import { messageOf } from '../failure';
-import { listSpecialFolders } from './accounts/listSpecialFolders';
-import { settlePlaces } from './addressBooks/settlePlaces';
-import { restoreLists } from './contacts/ldapContacts';
-import { forgetEarlierStamps } from './contacts/ldapFolders';
 import { copiesOf, copyName } from './copies';
-import { joinRepeatedFolders } from './folders/joinRepeatedFolders';
-import { giveOwnTexts } from './messages/giveOwnTexts';
+import { mendEarlierData } from './mendEarlierData';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
-import {
-  createIndexes,
-  createTable,
-  JOURNAL_KEYS,
-  quoted,
-  TABLES,
-  type Table,
-  type TableName,
-} from './schema';
+import { createIndexes, createTable, JOURNAL_KEYS, quoted, TABLES, type Table } from './schema';
 import { dropRepeatedTriggers, isRepeatedPrepared, prepareRepeated } from './lists/repeated';
 import { isSearchPrepared, prepareSearch } from './search/searchTables';
 import { SEALED_COLUMNS } from './sealedColumns';
@@ -31,39 +17,40 @@ import { plantSeeds } from './seeds';
 import { readParam, writeParam } from './settings/userParams';
 import { hasRow } from './statements';
 import type { Store } from './Store';
-import { COUNT_THREADS } from './threads/threadParams';
 import { StoredStatements } from './triggers';
 import { getTableVersion, setTableVersion, TABLE_VERSION_CURRENT } from './versions';
 
+/** Set in `user_params` once `mendEarlierData` has run on the file. */
+const MENDED = 'earlierDataMended';
+
 /** Makes a new file complete and brings an older one up to date. Only for the main process. */
 export function prepareFile(store: Store, connection: Sqlite.Database, file: string): void {
-  if (tablesOf(store).size === 0) {
-    // At once, or a start that breaks off would leave a file that looks like an old one.
-    store.transaction(() => addMissing(store));
+  const isNew = tablesOf(store).size === 0;
+  if (isNew) {
+    // In one transaction, or the next start would take what a killed one has left for an old file.
+    store.transaction(() => {
+      store.run(createTable('user_params', TABLES.user_params));
+      writeParam(store, MENDED, '1');
+      complete(store);
+    });
     return;
   }
   connection.exec(createTable('user_params', TABLES.user_params));
   // A read that fails ends the start: taking the version for 0 would run every step on a current file.
   const version = getTableVersion(store, true) || versionByColumns(store);
   sealPlainSecrets(store, connection);
-  // Until it ends, a statement keeps all that it changes or removes: thousands of letters would be in the memory.
+  // SQLite journals each statement: in memory, the journal would hold thousands of letters.
   connection.pragma('temp_store = file');
-  // No earlier version has made this table.
-  const isEarlier = !tablesOf(store).has('PreviewForRules');
   if (version < TABLE_VERSION_CURRENT) {
     copyBefore(connection, file, version);
-    create(store, missingTables(store));
+    create(
+      store,
+      LASTING.map(([name, table]) => createTable(name, table)),
+    );
     for (const step of MIGRATIONS.filter(({ to }) => to > version)) runStep(store, connection, step);
-  } else if (isEarlier) copyIfPossible(connection, file, version);
+  } else if (!readParam(store, MENDED, true)) copyIfPossible(connection, file, version);
   else removeOldCopies(file);
-  if (isEarlier) {
-    // Earlier versions name the present version before they make their tables, and whatever has become of their columns.
-    create(store, missingTables(store));
-    create(store, plainColumns(store));
-    giveOwnTexts(store);
-    restoreLists(store);
-  }
-  addMissing(store);
+  complete(store);
   connection.pragma('temp_store = memory');
   shrink(store, connection);
 }
@@ -71,6 +58,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
 /** False for a file that `prepareFile` may take minutes with, when it holds many letters. */
 export const isPrepared = (store: Store): boolean =>
   getTableVersion(store, true) >= TABLE_VERSION_CURRENT &&
+  readParam(store, MENDED, true) !== undefined &&
   missing(store).length === 0 &&
   isSearchPrepared(store) &&
   isRepeatedPrepared(store) &&
@@ -80,26 +68,20 @@ export const isPrepared = (store: Store): boolean =>
   !isMostlyFree(store);
 
 /** Writes only what is missing: a current file is opened without waiting for other writers. */
-function addMissing(store: Store): void {
+function complete(store: Store): void {
   create(store, missing(store));
+  if (!readParam(store, MENDED, true))
+    store.transaction(() => {
+      mendEarlierData(store);
+      writeParam(store, MENDED, '1');
+    });
+  // After the mending, or each letter that it changes or deletes would run these triggers.
   if (!isSearchPrepared(store)) prepareSearch(store);
+  if (!isRepeatedPrepared(store)) prepareRepeated(store);
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
   plantSeeds(store);
-  giveSyncPeriods(store);
-  joinRepeatedFolders(store, () => create(store, THREADS_ANEW));
-  // Only now: its triggers would compare each letter of a folder that was made a thousand times with all of its copies.
-  if (!isRepeatedPrepared(store)) prepareRepeated(store);
-  listSpecialFolders(store);
-  settlePlaces(store);
-  forgetEarlierStamps(store);
   create(store, findForeignPaths(store));
   for (const command of JOURNAL_KEYS) store.executeCommand(command);
-}
-
-/** Accounts of early versions have none. The form shows the usual one for them, so that is what has to be fetched. */
-function giveSyncPeriods(store: Store): void {
-  if (hasRow(store, 'SELECT 1 FROM MailAccount WHERE syncPeriod IS NULL'))
-    store.run('UPDATE MailAccount SET syncPeriod = ? WHERE syncPeriod IS NULL', USUAL_SYNC_PERIOD);
 }
 
 const FILED = [
@@ -136,164 +118,9 @@ const tablesOf = (store: Store): Set<string> =>
       .map(({ name }) => name),
   );
 
-/** An index tells the letters: their texts stand before these columns. */
-const emptyIn = (column: string): string =>
-  `id IN (SELECT id FROM Preview INDEXED BY preview_by_account_and_date WHERE ${column} IS NULL)`;
-
-/** What a table that is new to a file finds to do there. It needs the present columns, so it comes after the steps. */
-const BEGINNINGS: { readonly [T in TableName]?: readonly string[] } = {
-  // From then on the number of a letter that is kept only here says that its server still has a copy.
-  UnsettledPreview: ['UPDATE Preview SET UID = 0 WHERE localMessage = 1 AND UID <> 0'],
-  PreviewForRules: [
-    // Nobody has counted the attachments of encrypted copies yet. All of them would be opened before the first new letter comes;
-    // whoever reads one has them counted.
-    `UPDATE Preview SET containAttachments = 0 WHERE isEncrypted = 1 AND ${emptyIn('containAttachments')}`,
-    // Earlier versions take an empty switch for one that is off; queries would find neither.
-    `UPDATE Preview SET localMessage = 0 WHERE ${emptyIn('localMessage')}`,
-    `UPDATE Preview SET isReport = 0 WHERE ${emptyIn('isReport')}`,
-    'UPDATE MailAccount SET inactive = 0 WHERE inactive IS NULL',
-    'UPDATE Folder SET local = 0 WHERE local IS NULL',
-  ],
-};
-
-/** Until then contacts from cards had "ООО «Ромашка»;Отдел продаж" for their organisation, and "ООО «Ромашка»;" without a unit. */
-const divideOrganizations = (table: string): string =>
-  `UPDATE ${table} SET organization = substr(organization, 1, instr(organization, ';') - 1),
-     organizationUnit = replace(trim(substr(organization, instr(organization, ';')), ';'), ';', ' / ')
-   WHERE organization LIKE '%;%' AND organization NOT LIKE '%; %' AND coalesce(organizationUnit, '') = ''`;
-
-const addColumn = (table: string, column: string, declaration: string): string =>
-  `ALTER TABLE ${quoted(table)} ADD COLUMN ${quoted(column)} ${declaration}`;
-
-/**
- * Where the connection broke while a letter was fetched, earlier versions have stored one without anything in it, and its server has
- * the real one. That would never come.
- */
-const IS_EMPTY = `("from" IS NULL OR "from" = '') AND coalesce("to", '') = '' AND coalesce(subject, '') = ''
-  AND coalesce(cc, '') = '' AND coalesce(bcc, '') = ''
-  AND trim(coalesce(plainText, '') || replace(coalesce(htmlBody, ''), '<p></p>', ''), char(9, 10, 13, 32)) = ''
-  AND NOT EXISTS (SELECT 1 FROM Attachment WHERE previewId = Preview.id)`;
-
-const IS_WITHOUT_FOLDER = `id IN (
-  SELECT id FROM Preview INDEXED BY preview_by_thread_counts WHERE folderId <> 0 AND folderId NOT IN (SELECT id FROM Folder))`;
-
-/** Letters of servers' folders of which nobody knows where they are there. */
-const IS_UNPLACED = `localMessage = 0 AND id IN (
-  SELECT id FROM Preview INDEXED BY preview_by_folder_and_uid
-  WHERE folderId IN (SELECT id FROM Folder WHERE local = 0) AND (UID IS NULL OR UID = 0))`;
-
-/** Whether `other` may be such a letter again, and it is known where that one is. */
-const IS_PLACED_TWIN = `other.folderId = Preview.folderId AND (other.UID > 0 OR other.localMessage = 1)
-  AND other.isEncrypted IS Preview.isEncrypted AND other.subject IS Preview.subject`;
-
-/**
- * Devices send one scan after another, all with the same words. Of a letter that was written here other sizes may be noted, and of an
- * encrypted one no files at all: it has them in itself.
- */
-const haveSameFiles = (...columns: readonly string[]): string => {
-  const filesOf = (letter: string) =>
-    `(SELECT json_group_array(file) FROM (
-       SELECT json_array(${columns.join()}) AS file FROM Attachment WHERE previewId = ${letter}.id ORDER BY file))`;
-  return `${filesOf('other')} = ${filesOf('Preview')}`;
-};
-
-const IS_NAMED_TWIN = `other.messageId = Preview.messageId AND Preview.messageId > ''
-  AND substr(other.date, 1, 19) = substr(Preview.date, 1, 19) AND ${IS_PLACED_TWIN}
-  AND what_is_written(other."from", other.subject, other.plainText)
-    = what_is_written(Preview."from", Preview.subject, Preview.plainText)
-  AND (Preview.isEncrypted = 1 OR ${haveSameFiles('filename')})`;
-
-/** What only the row of a letter says that was stored first: who gets a hidden copy, and who has received and read it. */
-const NOTED_ONCE = [
-  'bcc',
-  'enableDeliveryReport',
-  'recipientsOfDeliveryReport',
-  'enableReadReport',
-  'recipientsOfReadReport',
-];
-
-/** Puts conversations right that earlier versions have left otherwise. */
-const THREADS_ANEW: readonly string[] = [
-  // Two of their processes could thread letters at once. One whose thread has gone would stand in no list.
-  `UPDATE Preview SET threadId = NULL WHERE id IN (
-     SELECT id FROM Preview INDEXED BY preview_by_thread_counts
-     WHERE threadId > 0 AND threadId NOT IN (SELECT id FROM Thread))`,
-  'DELETE FROM Thread WHERE NOT EXISTS (SELECT 1 FROM Preview WHERE threadId = Thread.id)',
-  // A thread without its last letter would be taken for the first letter of all, which went to the trash in its place. Each copy of a
-  // letter that was read took one from the unread letters, new ones too.
-  COUNT_THREADS,
-  // Conversations stayed in folders from which their letters had gone, or stood there twice.
-  'DELETE FROM ThreadByFolder',
-  `INSERT INTO ThreadByFolder (threadId, folderId)
-   SELECT DISTINCT threadId, folderId FROM Preview INDEXED BY preview_by_thread_counts WHERE threadId > 0`,
-];
-
-/** What is done once, after a column or table that is new to a file, and all else that it lacks. */
-const AFTER_ALL: Readonly<Record<string, readonly string[]>> = {
-  [createTable('PreviewForRules', TABLES.PreviewForRules)]: [
-    `DELETE FROM Preview WHERE ${IS_EMPTY} AND coalesce(localMessage, 0) <> 1`,
-    `UPDATE Preview SET popUID = NULL WHERE ${IS_EMPTY}`,
-    // Where a server did not tell the number of a letter that was sent or moved, they fetched it as another one. What an encrypted one
-    // says may stand in their own alone.
-    ...NOTED_ONCE.map(
-      (column) =>
-        `UPDATE Preview AS other INDEXED BY preview_by_messageid SET ${column} = Preview.${column}
-         FROM (SELECT * FROM Preview WHERE ${IS_UNPLACED}) AS Preview
-         WHERE (other.${column} IS NULL OR other.${column} < Preview.${column}) AND ${IS_NAMED_TWIN}`,
-    ),
-    `DELETE FROM Preview WHERE ${IS_UNPLACED}
-       AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_messageid WHERE ${IS_NAMED_TWIN})`,
-    // One without a Message-ID got another made-up one each time. Nobody knows what encrypted ones say.
-    `DELETE FROM Preview WHERE ${IS_UNPLACED} AND instr(messageId, '@') = 0 AND isEncrypted IS NOT 1
-       AND EXISTS (SELECT 1 FROM Preview AS other INDEXED BY preview_by_folder_and_date
-         WHERE other.date = Preview.date AND instr(other.messageId, '@') = 0 AND ${IS_PLACED_TWIN}
-           AND other."from" IS Preview."from" AND other."to" IS Preview."to"
-           AND other.plainText IS Preview.plainText AND other.htmlBody IS Preview.htmlBody
-           AND ${haveSameFiles('filename', 'size')})`,
-    // The others are looked for. What no server has is kept here; otherwise nobody could move or delete it.
-    `INSERT OR IGNORE INTO UnsettledPreview (previewId) SELECT id FROM Preview WHERE ${IS_UNPLACED}`,
-    // They have not noted of what was sent encrypted, and is kept openly, that it was: it would be passed on without a seal.
-    // Whoever files his letters by what they are about has it in any folder.
-    `UPDATE Preview SET isEncrypted = 1, decryptStatus = 1
-     WHERE isEncrypted = 0 AND id IN (
-       SELECT id FROM Preview INDEXED BY preview_by_from_and_folder
-       WHERE folderId IN (SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagSentMail})
-         OR EXISTS (SELECT 1 FROM MailAccount WHERE email > '' AND instr(Preview."from", email) > 0))
-       AND EXISTS (SELECT 1 FROM Message WHERE previewId = Preview.id AND is_sealed_source(contentPath, content))`,
-    // They noted the signer of a letter with all those of its Message-ID, which a forger chooses: lists told that his is valid. Whoever
-    // opens one has it checked.
-    `UPDATE Preview SET signerCert = NULL
-     WHERE id IN (SELECT id FROM Preview INDEXED BY preview_by_account_and_date WHERE isSigned = 1)
-       AND (messageId, folderId) IN (
-         SELECT messageId, folderId FROM Preview INDEXED BY preview_by_thread_counts GROUP BY messageId, folderId HAVING count(*) > 1)`,
-    // A letter that a rule had put into a folder which another account keeps here still named the first one, and would go with it.
-    `UPDATE Preview SET accountId = (SELECT accountId FROM Folder WHERE id = folderId)
-     WHERE localMessage = 1 AND id IN (
-       SELECT letter.id FROM Folder CROSS JOIN Preview AS letter INDEXED BY preview_by_folder_and_date ON letter.folderId = Folder.id
-       WHERE letter.accountId IS NOT Folder.accountId)`,
-    // They also lost the folders of letters that only they had, and went on showing these among the saved ones.
-    `UPDATE Preview SET folderId = 0
-     WHERE localMessage = 1 AND accountId IN (SELECT id FROM MailAccount) AND ${IS_WITHOUT_FOLDER}`,
-    // The letters of removed accounts stayed, and their threads' numbers went to those of others.
-    `UPDATE Preview SET threadId = 0 WHERE threadId > 0 AND ${IS_WITHOUT_FOLDER}`,
-    ...THREADS_ANEW,
-  ],
-  [addColumn('local_contacts', 'photo', TABLES.local_contacts.columns.photo)]: [
-    'local_contacts',
-    'CardDavContact',
-  ].map(divideOrganizations),
-};
-
 const LASTING = Object.entries<Table>(TABLES).filter(([, table]) => !table.temporary);
 
-function missingTables(store: Store): string[] {
-  const present = tablesOf(store);
-  return LASTING.filter(([name]) => !present.has(name) && !(name in BEGINNINGS)).map(([name, table]) =>
-    createTable(name, table),
-  );
-}
-
-/** These only a new table can have. */
+/** Declarations that a column cannot have when it is added to an existing table. */
 const IS_FIXED = /PRIMARY KEY|UNIQUE|NOT NULL(?!.*DEFAULT)/;
 
 /** The statements for columns that a table of the file lacks. */
@@ -302,14 +129,10 @@ function missingColumns(store: Store, name: string, { columns }: Table): string[
   const present = new Set(known.map((column) => column.name.toLowerCase()));
   return Object.entries(columns)
     .filter(([column, declaration]) => !present.has(column.toLowerCase()) && !IS_FIXED.test(declaration))
-    .map(([column, declaration]) => addColumn(name, column, declaration));
+    .map(
+      ([column, declaration]) => `ALTER TABLE ${quoted(name)} ADD COLUMN ${quoted(column)} ${declaration}`,
+    );
 }
-
-/** Those after which nothing else has to be done. */
-const plainColumns = (store: Store): string[] =>
-  LASTING.filter(([name]) => !(name in BEGINNINGS))
-    .flatMap(([name, table]) => missingColumns(store, name, table))
-    .filter((command) => !(command in AFTER_ALL));
 
 /** The statements for indexes that the file lacks, or has as an earlier version declared them. */
 function missingIndexes(stored: StoredStatements, name: string, table: Table): string[] {
@@ -323,16 +146,12 @@ function missingIndexes(stored: StoredStatements, name: string, table: Table): s
 function missing(store: Store): string[] {
   const tables = tablesOf(store);
   const stored = new StoredStatements(store);
-  const commands = LASTING.flatMap(([name, table]) => [
-    ...(tables.has(name)
-      ? missingColumns(store, name, table)
-      : [createTable(name, table), ...(BEGINNINGS[name as TableName] ?? [])]),
+  return LASTING.flatMap(([name, table]) => [
+    ...(tables.has(name) ? missingColumns(store, name, table) : [createTable(name, table)]),
     ...missingIndexes(stored, name, table),
   ]);
-  return [...commands, ...commands.flatMap((command) => AFTER_ALL[command] ?? [])];
 }
 
-/** One after another: some are about what those before them have made. */
 function create(store: Store, commands: readonly string[]): void {
   if (commands.length > 0) store.transaction(() => commands.forEach((command) => store.run(command)));
 }
@@ -479,8 +298,8 @@ function copyBefore(connection: Sqlite.Database, file: string, version: number):
 }
 
 /**
- * Letters that stand twice go from such a file, too, though it keeps its version. Nobody has to do without his mail because the disk
- * has no room for a copy, and for the indexes that are made next, or because a page of the file is damaged.
+ * Copies a file whose version is current before `mendEarlierData` deletes letters from it. Without room on the disk, or with a damaged
+ * page in the file, the program starts without a copy.
  */
 function copyIfPossible(connection: Sqlite.Database, file: string, version: number): void {
   const { bavail, bsize } = statfsSync(dirname(file));

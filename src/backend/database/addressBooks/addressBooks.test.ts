@@ -88,6 +88,8 @@ it('has each group and contact in one place, where earlier versions have left tw
   for (const place of places)
     dataBase.run('INSERT INTO GroupByContact (parentGroupId, contactId) VALUES (?, ?)', ...place.map(Number));
   const openAgain = () => {
+    // As in the file of an earlier version.
+    dataBase.run(`DELETE FROM user_params WHERE name = 'earlierDataMended'`);
     dataBase.close();
     dataBase = new DataBase({ file });
     const tables = ['GroupByGroup', 'GroupByContact'];

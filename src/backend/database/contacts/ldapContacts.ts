@@ -165,29 +165,26 @@ function addLists(
 }
 
 /**
- * Whoever went to the basket of an earlier version, or came back from there, lost his addresses, numbers and certificates. What the
- * directory has said of him was kept as a whole, too.
+ * Restores addresses, numbers and certificates from `other`, the whole directory entry. Contacts lost them when an earlier version moved
+ * them to the basket or back.
  */
 export function restoreLists(store: Store): void {
   const holders = LISTS.map(({ table }) => `SELECT contactId FROM ${table} WHERE contactId IS NOT NULL`);
   const bare = store.rows<{ id: number }>(
     `SELECT id FROM tblLdapUser WHERE other > '' AND id NOT IN (${holders.join(' UNION ')})`,
   );
-  store.transaction(() => {
-    for (const { id } of bare) {
-      const { other, adressBookId } = store.row<Row<'tblLdapUser'>>(
-        'SELECT other, adressBookId FROM tblLdapUser WHERE id = ?',
-        id,
-      )!;
-      const result = tryPart(store, () => {
-        const attributes = JSON.parse(other!) as LdapAttribute[];
-        const texts = attributes.map(({ type, vals }) => ({ type, vals: vals.map(textOf) }));
-        addLists(store, { contactId: id, adressBookId }, texts);
-      });
-      if (result.status === 'rejected')
-        console.error(`Directory entry ${id} is not restored:`, result.reason);
-    }
-  });
+  for (const { id } of bare) {
+    const { other, adressBookId } = store.row<Row<'tblLdapUser'>>(
+      'SELECT other, adressBookId FROM tblLdapUser WHERE id = ?',
+      id,
+    )!;
+    const result = tryPart(store, () => {
+      const attributes = JSON.parse(other!) as LdapAttribute[];
+      const texts = attributes.map(({ type, vals }) => ({ type, vals: vals.map(textOf) }));
+      addLists(store, { contactId: id, adressBookId }, texts);
+    });
+    if (result.status === 'rejected') console.error(`Directory entry ${id} is not restored:`, result.reason);
+  }
 }
 
 /** A column without an attribute is emptied: the directory no longer says it. */

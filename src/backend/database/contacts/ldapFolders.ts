@@ -1,5 +1,4 @@
 import type { Row } from '../schema';
-import { readParam, writeParam } from '../settings/userParams';
 import { insertRow } from '../statements';
 import type { Store } from '../Store';
 
@@ -27,22 +26,6 @@ export const ldapGetModifyDate = (store: Store, path: string, profileId: number)
   (store.row('SELECT 1 FROM tblLdapUser WHERE adressBookId = ? LIMIT 1', profileId) &&
     findFolder(store, path, profileId)?.lastUpdate) ||
   '';
-
-const ARE_OWN = 'directoryStampsAreOwn';
-/** Without any stamp, people who have left the directory would be taken out of the store, too. */
-const OLDEST = '19700101000000.0Z';
-
-/**
- * Earlier versions have taken the stamp from this computer's clock or from another directory, and have kept it when other people were
- * asked for: whoever was passed over would never come. Every directory is asked for all of its people once more.
- */
-export function forgetEarlierStamps(store: Store): void {
-  if (readParam(store, ARE_OWN, true)) return;
-  store.transaction(() => {
-    store.run(`UPDATE tblLdapFolders SET lastUpdate = ? WHERE lastUpdate > ''`, OLDEST);
-    writeParam(store, ARE_OWN, '1');
-  });
-}
 
 /** Two directories may have units of one path: each keeps its own stamp. */
 export function ldapSetModifyDate(store: Store, path: string, stamp: string, profileId: number): void {

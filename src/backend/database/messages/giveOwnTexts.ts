@@ -1,18 +1,18 @@
 import { readableText } from '../../../../platform/mail/mime/textOfHtml';
 import type { Store } from '../Store';
 
-/** Stands in place of a text that could not be had. */
+/** Stored as the text of a letter that could not be decrypted. */
 const SEALED = 'Сообщение зашифровано';
 
 const REPEATED = `SELECT messageId FROM Preview WHERE messageId > '' GROUP BY messageId HAVING count(*) > 1`;
 
 /**
- * Earlier versions noted what an encrypted letter says with all those of its Message-ID, which a forger chooses: who answered his
- * letter would have sent him that text. And what somebody had sent encrypted, and kept openly, lost its text when he looked at it, or
- * at its server's copy, without a key. Beside their sources they had kept each letter's own.
+ * Restores the texts of letters from `Message`, where earlier versions kept each letter's own. They stored the text of a decrypted letter
+ * with all letters of its Message-ID, which a forger chooses: an answer to his letter would quote it to him. And a letter that was sent
+ * encrypted, but is kept openly, lost its text when it was opened without a key.
  */
 export function giveOwnTexts(store: Store): void {
-  // The sources come first: they have no index yet, and for a search among them the database would put all texts into the memory.
+  // In this order, each letter is found by its id. The other way round, SQLite could sort all texts in memory.
   const letters = store.rows<{ id: number; source: number }>(
     `SELECT letter.id, source.rowid AS source
      FROM Message AS source CROSS JOIN Preview AS letter ON letter.id = source.previewId
@@ -22,18 +22,16 @@ export function giveOwnTexts(store: Store): void {
        AND CAST(source.decryptedContent AS TEXT) NOT IN (@SEALED, letter.htmlBody)`,
     { SEALED },
   );
-  store.transaction(() => {
-    for (const { id, source } of letters) {
-      const { html } = store.row<{ html: string }>(
-        'SELECT CAST(decryptedContent AS TEXT) AS html FROM Message WHERE rowid = ?',
-        source,
-      )!;
-      store.run(
-        `UPDATE Preview SET htmlBody = @html, plainText = @text, decryptStatus = 0,
-           containAttachments = (SELECT count(*) FROM Attachment WHERE previewId = @id AND coalesce(contentId, '') = '')
-         WHERE id = @id`,
-        { id, html, text: readableText(html) },
-      );
-    }
-  });
+  for (const { id, source } of letters) {
+    const { html } = store.row<{ html: string }>(
+      'SELECT CAST(decryptedContent AS TEXT) AS html FROM Message WHERE rowid = ?',
+      source,
+    )!;
+    store.run(
+      `UPDATE Preview SET htmlBody = @html, plainText = @text, decryptStatus = 0,
+         containAttachments = (SELECT count(*) FROM Attachment WHERE previewId = @id AND coalesce(contentId, '') = '')
+       WHERE id = @id`,
+      { id, html, text: readableText(html) },
+    );
+  }
 }
