@@ -46,15 +46,12 @@ export { isMountPointAway } from './mountPoints';
 export { moveMessage, moveMessages } from './moveMessage';
 export {
   checkMessageByPopUID,
-  findMessageByPopUID,
   getMessageDateByPopUID,
   getKeptPopMessages,
-  getPopLettersAway,
   getPOP3MessageUIDs,
   getPopLettersWithoutSource,
   rememberPopUids,
-  setPopUid,
-  setPopUidAway,
+  setNewPopUids,
 } from './popMessages';
 export { messageClearFolderData, messageRemove, messageRemoveByUid, removeMessages } from './removeMessages';
 export {

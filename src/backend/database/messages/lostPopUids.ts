@@ -1,11 +1,7 @@
 import type { Store } from '../Store';
 
 /** Ids of POP3 servers hold no blanks (RFC 1939): what begins so is never listed, and belongs to no other letter. */
-const GONE = 'gone ';
 const FORMER = 'former ';
-
-/** For a letter whose id the server has given to another one. */
-export const asGone = (popUID: string): string => `${GONE}${popUID}`;
 
 /** Whether the letter came from a server that the account had before. */
 export const isOfFormerServer = (popUID: string): boolean => popUID.startsWith(FORMER);

@@ -1,4 +1,3 @@
-import { statSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
 import type { MessageSourceRecord } from '../../../types/messagePreview';
@@ -106,13 +105,6 @@ export async function getSourceSize(store: Store, previewId: number): Promise<nu
     ({ size }) => size,
     () => 0,
   );
-}
-
-/** The same at once, for use inside a transaction. */
-export function sourceSizeNow(store: Store, previewId: number): number {
-  const file = getSourceFile(store, previewId);
-  if (!file) return findSource(store, previewId)?.content?.length ?? 0;
-  return statSync(file, { throwIfNoEntry: false })?.size ?? 0;
 }
 
 /** Removes the letter's source and waits until its files are gone too. */

@@ -262,9 +262,8 @@ export const MAIL_TABLES = {
     columns: {
       accountId: 'INTEGER NOT NULL REFERENCES "MailAccount" ("id") ON DELETE CASCADE',
       popUID: 'TEXT NOT NULL',
-      // By these the letter is known when its server numbers all letters anew, or gives its id to another one.
+      // By these the letter is known when its server gives new ids to all letters.
       messageId: 'TEXT',
-      size: 'INTEGER',
       date: 'TEXT',
     },
     indexes: { popuidmovedaway_by_account: ['accountId', 'popUID'] },

@@ -1,7 +1,6 @@
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { dataBase } from '../../singletons';
 import { startPopSession } from '../sessions/startSession';
-import { freeNewestIds } from './freeNewestIds';
 import { isSamePopLetter } from './isSamePopLetter';
 import { enterMailbox } from './popMailbox';
 
@@ -43,9 +42,7 @@ export class PopDeletions {
       await session.connect();
       await session.login();
       const listed = await session.fetchMessages();
-      const reused = await freeNewestIds(session, accountId, listed);
-      const known = listed.filter(({ UID }) => !reused.has(UID));
-      return new PopDeletions(session, new Map(known.map((message) => [message.UID, message])), leave);
+      return new PopDeletions(session, new Map(listed.map((message) => [message.UID, message])), leave);
     } catch (error) {
       await session.disconnect();
       throw error;
@@ -60,7 +57,7 @@ export class PopDeletions {
     return new Map(previewIds.map((id) => [id, dataBase.getPopUidById(id) ?? '']));
   }
 
-  /** False for a letter that the server does not list: it may have given the id to another one. */
+  /** False if the server no longer lists the letter. */
   async remove(popUID: string, previewId: number): Promise<boolean> {
     const message = this.listed.get(popUID);
     if (!message || !(await isSamePopLetter(this.session, message, previewId))) return false;

@@ -18,7 +18,6 @@ import { isServedBy, journalText, WRONG_LOGIN } from './accountRun';
 import { completeCutOff } from './completeCutOff';
 import { fetchAndSavePop3Message, savePop3Letters, type PopLetter, type PopTarget } from './fetchAndSave';
 import type { AccountSyncResult } from './fetchMailWithPop3';
-import { freeReusedIds } from './freeReusedIds';
 import { inPieces } from './inPieces';
 import { joinConversations } from './joinConversations';
 import { newsOf, type Arrival } from './newsOf';
@@ -152,10 +151,8 @@ export class PopRun {
     this.loginAt = Date.now();
     const listed = await session.fetchMessages();
     this.listed = new Set(listed.map(({ UID }) => UID));
-    await freeReusedIds(session, account.id, listed);
     const isKnown = (message: PopMessage) => this.isStored(message) || this.isRefused(message);
-    const unknown = listed.filter((message) => !isKnown(message));
-    await takeNewIds(session, account.id, listed, unknown);
+    if (!listed.some(isKnown)) await takeNewIds(session, account.id, listed);
     // No other run of the account stores letters meanwhile.
     const stored = fastSync ? [] : dataBase.getPOP3MessageUIDs(account.id);
     const kept = fastSync ? [] : dataBase.getKeptPopMessages(account.id);
@@ -255,7 +252,7 @@ export class PopRun {
 
   private get target(): PopTarget {
     const { account, inboxFolderId: folderId } = this.task;
-    return { accountId: account.id, folderId, listed: this.listed };
+    return { accountId: account.id, folderId };
   }
 
   /** Stores the letters that have been fetched. */

@@ -10,7 +10,6 @@ import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
 import { inLots, type Lot } from './inLots';
-import { isKeptHere } from './isKeptHere';
 import { NOT_STORED, notStored, type FetchAndSaveResult, type Target } from './saveLetters';
 import { isAside } from './saveAside';
 import { storeLetters, type Erase } from './storeLetters';
@@ -142,11 +141,10 @@ export interface PopLetter extends PopEntry {
   readonly source: LetterSource;
 }
 
-/** The inbox of a POP3 account, and the ids of the letters that its server lists. */
+/** The inbox of a POP3 account. */
 export interface PopTarget {
   readonly accountId: number;
   readonly folderId: number;
-  readonly listed?: ReadonlySet<string>;
 }
 
 /** The same for one letter of a POP3 account. What it erases goes from the server when the session ends. */
@@ -169,7 +167,7 @@ export async function fetchAndSavePop3Message(
 /** The same for letters that have been fetched. */
 export async function savePop3Letters(
   session: POPSession,
-  { accountId, folderId, listed = new Set() }: PopTarget,
+  { accountId, folderId }: PopTarget,
   letters: readonly PopLetter[],
 ): Promise<FetchAndSaveResult[]> {
   // Sent letters lie in the same mailbox.
@@ -188,15 +186,11 @@ export async function savePop3Letters(
   };
   try {
     const account = dataBase.getMailAccount(accountId);
-    const others: PopLetter[] = [];
-    for (const letter of letters)
-      if (!(await isKeptHere(accountId, letter.source, letter.UID, listed))) others.push(letter);
-    const stored = await storeLetters(
+    return await storeLetters(
       { account, folderId, folderFlags, lastUid: 0 },
-      others.map(({ UID, source }) => ({ popUID: UID, allFlags: 0, source })),
+      letters.map(({ UID, source }) => ({ popUID: UID, allFlags: 0, source })),
       erase,
     );
-    return letters.map((letter) => stored[others.indexOf(letter)] ?? NOT_STORED);
   } catch (error) {
     return letters.map(() => notStored(error));
   }

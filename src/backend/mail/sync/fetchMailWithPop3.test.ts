@@ -105,22 +105,15 @@ it('goes past single old letters, and stops where all are old', async () => {
 
 it('erases letters from the server once they are stored, also those that a broken session has left there', async () => {
   const { sync, deliver, stored, onServer, set, idOf } = await aPopAccount('erase@x');
-  for (const subject of ['kept', 'lost', 'another', 'theirs']) await deliver(subject);
+  for (const subject of ['kept', 'lost', 'theirs']) await deliver(subject);
   await sync(true);
-  for (const subject of ['kept', 'lost', 'another']) dataBase.setMessageIsLocal(idOf(subject), true);
-  const setSource = 'UPDATE Message SET contentPath = ? WHERE previewId = ?';
-  dataBase.run(setSource, null, idOf('lost'));
-  // The server has given the id of a letter that is kept here to another one.
-  const { contentPath } = dataBase.row<{ contentPath: string }>(
-    'SELECT contentPath FROM Message WHERE previewId = ?',
-    idOf('theirs'),
-  )!;
-  dataBase.run(setSource, contentPath, idOf('another'));
+  for (const subject of ['kept', 'lost']) dataBase.setMessageIsLocal(idOf(subject), true);
+  dataBase.run('UPDATE Message SET contentPath = NULL WHERE previewId = ?', idOf('lost'));
   set({ eraseMailFromServer: 1 });
   await deliver('new');
   expect(await counts(sync(false))).toEqual([1, 0, 1]);
-  expect(stored()).toEqual(['another', 'kept', 'lost', 'new', 'theirs']);
-  expect(await onServer()).toEqual([2, 3, 4]);
+  expect(stored()).toEqual(['kept', 'lost', 'new', 'theirs']);
+  expect(await onServer()).toEqual([2, 3]);
   expect(dataBase.getMessageIsLocal(idOf('lost'))).toBe(false);
 });
 
@@ -303,7 +296,7 @@ it('gives letters back what earlier versions have stored with others of their Me
 /** What a server has, by its ids: the script of one that lists it. */
 function listing(
   letters: Readonly<Record<string, string>>,
-  fieldsOf = (subject: string) => `Message-ID: <${subject}@x>`,
+  fieldsOf = (subject: string) => `Message-ID: <${subject}@x>\r\nDate: 1 Jan 2027 10:00:00 +0000`,
 ): Record<string, string> {
   const texts = Object.values(letters).map((subject) => `${fieldsOf(subject)}\r\nSubject: ${subject}\r\n`);
   const lines = (column: (text: string, place: number) => unknown) =>
@@ -314,25 +307,16 @@ function listing(
     UIDL: lines((_, place) => Object.keys(letters)[place]),
     ...Object.fromEntries(
       texts.flatMap((text, place) =>
-        [`RETR ${place + 1}`, `TOP ${place + 1} 0`, `TOP ${place + 1} 32768`].map((command) => [
-          command,
-          `+OK\r\n${text}.`,
-        ]),
+        [`RETR ${place + 1}`, `TOP ${place + 1} 0`].map((command) => [command, `+OK\r\n${text}.`]),
       ),
     ),
   };
 }
 
-/** The same of one that only guesses sizes. */
-function guessing(letters: Readonly<Record<string, string>>): Record<string, string> {
-  const script = listing(letters);
-  return { ...script, LIST: script.LIST!.replace(/(?<= )\d+/g, (size) => `${Number(size) + 7}`) };
-}
-
 it.each<[string, Script]>([
-  ['shows no headers', { 'TOP 1 0': '-ERR what', 'TOP 1 32768': '-ERR what' }],
-  ['only guesses sizes', { LIST: '+OK\r\n1 999\r\n.' }],
-])('deletes an unnamed letter that is kept only here also where its server %s', async (habit, changes) => {
+  ['shows no headers', { 'TOP 1 0': '-ERR what' }],
+  ['shows neither a Message-ID nor a date', {}],
+])('deletes a letter that is kept only here also where its server %s', async (habit, changes) => {
   const { sync, set, idOf } = await aPopAccount(`${habit.length}unnamed@x`);
   const script = { ...listing({ a: 'kept' }, () => 'From: b@x'), ...changes };
   const { server: scripted, heard } = await serveScript('pop3', script);
@@ -343,10 +327,23 @@ it.each<[string, Script]>([
   expect(heard).toContain('DELE 1');
 });
 
+it('deletes no new letter to which its server has given the id of an old one', async () => {
+  const { sync, set, idOf, accountId, inbox } = await aPopAccount('reused@x');
+  const script = listing({ a: 'deleted', b: 'kept' });
+  const { server: scripted, heard } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  await sync(true);
+  Object.assign(script, listing({ a: 'new', b: 'another' }));
+  const messagesToRemove = [{ id: idOf('deleted'), accountId, folderId: inbox, messageId: null }];
+  await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
+  dataBase.setMessageIsLocal(idOf('kept'), true);
+  await sync(false);
+  expect(heard.filter((line) => /^(TOP|DELE)/.test(line))).toEqual(['TOP 1 0', 'TOP 2 0']);
+});
+
 it('has each letter once behind a virus scanner that marks them in their subjects as they are fetched', async () => {
   const { sync, set, stored, idOf } = await aPopAccount('scanned@x');
-  const dated = (subject: string) => `Message-ID: <${subject}@x>\r\nDate: 1 Jan 2027 10:00:00 +0000`;
-  const script = listing({ a: 'first' }, dated);
+  const script = listing({ a: 'first' });
   script['RETR 1'] = script['RETR 1']!.replace('Subject: ', 'X-Scanned: yes\r\nSubject: [SPAM] ');
   const { server: scripted, heard } = await serveScript('pop3', script);
   set({ imapPort: scripted.port });
@@ -359,193 +356,36 @@ it('has each letter once behind a virus scanner that marks them in their subject
   expect(heard).toContain('DELE 1');
 });
 
-it('asks only once whether older letters, which it has not fetched, are ones that were deleted here', async () => {
-  const { sync, set, idOf, accountId, inbox } = await aPopAccount('older@x');
-  const script = listing({ a: 'old 1', b: 'old 2', c: 'new 3', d: 'new 4' });
+it('knows its letters under new ids, also when the connection breaks while it reads their headers', async () => {
+  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('renumbered@x');
+  const script = listing({ a: 'first', b: 'second', c: 'deleted' });
   const { server: scripted, heard } = await serveScript('pop3', script);
-  set({ imapPort: scripted.port });
-  await sync(true, 2);
-  const messagesToRemove = [{ id: idOf('new 4'), accountId, folderId: inbox, messageId: null }];
-  await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
-  Object.assign(script, listing({ a: 'old 1', b: 'old 2', c: 'new 3' }));
-  for (const _ of [1, 2, 3]) await sync(true);
-  expect(heard.filter((line) => /^TOP [12]/.test(line))).toEqual(['TOP 1 0', 'TOP 2 0']);
-});
-
-it('knows its letters again on a server that numbers them by their places', async () => {
-  const { sync, set, idOf } = await aPopAccount('places@x');
-  const script: Record<string, string> = {};
-  const { server: scripted } = await serveScript('pop3', script);
-  set({ imapPort: scripted.port });
-  const list = async (...subjects: string[]) => {
-    Object.assign(
-      script,
-      listing(Object.fromEntries(subjects.map((subject, place) => [place + 1, subject]))),
-    );
-    await sync(false);
-  };
-  await list('a', 'bb', 'ccc');
-  await list('bb', 'ccc', 'dddd');
-  await list('bb', 'ccc', 'dddd', 'eeeee');
-  const id = idOf('eeeee');
-  await list('ccc', 'dddd', 'eeeee');
-  expect(idOf('eeeee')).toBe(id);
-});
-
-it('knows its letters under new ids also on a server that only guesses their sizes', async () => {
-  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('guessed@x');
-  const script = guessing({ a: 'first', b: 'second', c: 'deleted' });
-  const { server: scripted } = await serveScript('pop3', script);
   set({ imapPort: scripted.port });
   await sync(true);
   const known = idOf('first');
   const messagesToRemove = [{ id: idOf('deleted'), accountId, folderId: inbox, messageId: null }];
   await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
-  Object.assign(script, guessing({ d: 'first', e: 'second', f: 'deleted', g: 'new' }));
+  const renumbered = listing({ d: 'first', e: 'second', f: 'deleted', g: 'new' });
+  Object.assign(script, renumbered, { 'TOP 2 0': 'END' });
+  expect((await sync(false)).result.status).toBe(false);
+  Object.assign(script, renumbered);
+  heard.length = 0;
   expect(await counts(sync(false))).toEqual([1, 0, 1]);
   expect([idOf('first'), stored()]).toEqual([known, ['first', 'new', 'second']]);
+  expect(heard.filter((line) => line.startsWith('RETR'))).toEqual(['RETR 4']);
 });
 
-it.each([
-  ['another', guessing],
-  ['the same', listing],
-])(
-  'gets the next letter of a machine under the Message-ID of one that was deleted, of %s size',
-  async (size, next) => {
-    const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount(`scanner-${size.at(-1)}@x`);
-    const script = listing({ a: 'scan' });
-    const { server: scripted } = await serveScript('pop3', script);
-    set({ imapPort: scripted.port });
-    await sync(true);
-    const messagesToRemove = [{ id: idOf('scan'), accountId, folderId: inbox, messageId: null }];
-    await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
-    Object.assign(script, next({ b: 'scan' }));
-    expect(await counts(sync(true))).toEqual([1, 0, 1]);
-    expect(stored()).toEqual(['scan']);
-  },
-);
-
-/** Some programs break the line within. */
-const dateOfDay = (subject: string) => `Date: ${subject.replace(/\D/g, '')} Jan 2027\r\n 10:00:00 +0000`;
-
-it.each([
-  ['another program has emptied the mailbox and the last is stored', 'b', 'scan 8', undefined],
-  [
-    'another program has emptied the mailbox and the last, of the same second, is stored',
-    'b',
-    'fire 1',
-    undefined,
-  ],
-  ['another program has emptied the mailbox and the last was deleted', 'b', 'scan 8', 'delete'],
-  ['the server gives it the id of the last, which is stored', 'a', 'scan 12', undefined],
-  ['the server gives it the id of the last, which was deleted', 'a', 'scan 12', 'delete'],
-  ['the server gives it the id of the last, which was moved', 'a', 'scan 12', 'move'],
-])('gets the next one, too, when %s', async (_, nextId, next, action) => {
-  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount(
-    `${nextId}${next.replace(' ', '')}${action}@x`,
-  );
-  const scans = (letters: Readonly<Record<string, string>>) =>
-    listing(letters, (subject) => `Message-ID: <scan@x>\r\n${dateOfDay(subject)}`);
-  const script = scans({ a: 'scan 1' });
-  const { server: scripted, heard } = await serveScript('pop3', script);
+it('gets the next letter of a machine that gives all of them one Message-ID, when another program has emptied the mailbox', async () => {
+  const { sync, set, stored } = await aPopAccount('machine@x');
+  const scans = (id: string, day: number) =>
+    listing({ [id]: `scan ${day}` }, () => `Message-ID: <scan@x>\r\nDate: ${day} Jan 2027 10:00:00 +0000`);
+  const script = scans('a', 1);
+  const { server: scripted } = await serveScript('pop3', script);
   set({ imapPort: scripted.port });
   await sync(true);
-  const letters = [{ id: idOf('scan 1'), accountId, folderId: inbox, messageId: null }];
-  const targetFolderId = dataBase.getFolderIdsByType({ Trash: true }, accountId)[0]!;
-  if (action === 'delete')
-    await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove: letters });
-  if (action === 'move')
-    await movingMessagesToFolders({ accountId, messagesToMove: letters, targetFolderId });
-  heard.length = 0;
-  Object.assign(script, scans({ [nextId]: next }));
+  Object.assign(script, scans('b', 2));
   expect(await counts(sync(true))).toEqual([1, 0, 1]);
-  await sync(false);
-  expect(stored()).toContain(next);
-  expect(heard).not.toContain('DELE 1');
-});
-
-it('holds letters without a Message-ID once that were deleted or moved here, when all get new ids', async () => {
-  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('unnamed@x');
-  const script = listing({ a: 'stays 1', b: 'deleted 2', c: 'moved 3' }, dateOfDay);
-  const { server: scripted, heard } = await serveScript('pop3', script);
-  set({ imapPort: scripted.port });
-  await sync(true);
-  const ref = (subject: string) => [{ id: idOf(subject), accountId, folderId: inbox, messageId: null }];
-  await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove: ref('deleted 2') });
-  const targetFolderId = dataBase.getFolderIdsByType({ Trash: true }, accountId)[0]!;
-  await movingMessagesToFolders({ accountId, messagesToMove: ref('moved 3'), targetFolderId });
-  Object.assign(script, listing({ d: 'stays 1', e: 'deleted 2', f: 'moved 3' }, dateOfDay));
-  for (const _ of [1, 2]) expect(await counts(sync(false))).toEqual([0, 0, 0]);
-  expect(stored()).toEqual(['stays 1']);
-  // Some servers remove what was fetched, be it only to be compared.
-  expect(heard.filter((line) => line === 'RETR 1')).toHaveLength(1);
-});
-
-it.each([
-  ['has neither Message-ID nor date', () => 'X-Mailer: scanner', false],
-  ['has no Message-ID and went before its date was noted', dateOfDay, true],
-])(
-  'brings back no deleted letter that %s, although its server only guesses sizes',
-  async (_, fieldsOf, isOld) => {
-    const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount(`back-${isOld}@x`);
-    const script = listing({ a: 'gone 1', b: 'stays 22' }, fieldsOf);
-    const { server: scripted } = await serveScript('pop3', script);
-    set({ imapPort: scripted.port });
-    await sync(true);
-    const messagesToRemove = [{ id: idOf('gone 1'), accountId, folderId: inbox, messageId: null }];
-    await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
-    if (isOld) dataBase.run('UPDATE PopUidMovedAway SET date = NULL');
-    script.LIST = script.LIST!.replace(/(?<= )\d+/g, (size) => `${Number(size) + 7}`);
-    expect(await counts(sync(false))).toEqual([0, 0, 0]);
-    expect(stored()).toEqual(['stays 22']);
-  },
-);
-
-it.each([
-  ['of another size', 'another one', 'the third one'],
-  ['of the same size', 'fresh', 'third'],
-])(
-  'gets a letter %s to which the server gives the id of one that has gone, and deletes it for no other',
-  async (_, next, last) => {
-    const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount(`${next.length}reused@x`);
-    const script = listing({ a: 'first', b: 'second' });
-    const { server: scripted, heard } = await serveScript('pop3', script);
-    set({ imapPort: scripted.port });
-    await sync(true);
-    Object.assign(script, listing({ a: next }));
-    const remove = (subject: string) => {
-      const messagesToRemove = [{ id: idOf(subject), accountId, folderId: inbox, messageId: null }];
-      return deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
-    };
-    expect(await remove('first')).toMatchObject({ suberrors: [] });
-    expect(heard).not.toContain('DELE 1');
-    expect(await counts(sync(true))).toEqual([1, 0, 1]);
-    expect(stored()).toEqual([next, 'second']);
-    Object.assign(script, listing({ a: last }));
-    expect(await counts(sync(false))).toEqual([1, 2, 1]);
-    expect(stored()).toEqual([last]);
-  },
-);
-
-it('deletes no new letter whose id was that of the deleted one when the user began to wait for a run', async () => {
-  const { sync, set, stored, idOf, accountId, inbox } = await aPopAccount('meanwhile@x');
-  const script = listing({ a: 'first' });
-  const { server: scripted, heard } = await serveScript('pop3', script);
-  set({ imapPort: scripted.port });
-  await sync(true);
-  Object.assign(script, listing({ a: 'fresh' }));
-  const { fetchMessages } = POPSession.prototype;
-  let deleted: unknown;
-  vi.spyOn(POPSession.prototype, 'fetchMessages').mockImplementationOnce(function (this: POPSession) {
-    const messagesToRemove = [{ id: idOf('first'), accountId, folderId: inbox, messageId: null }];
-    deleted = deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
-    return fetchMessages.call(this);
-  });
-  await sync(true);
-  await deleted;
-  await sync(true);
-  expect(heard).not.toContain('DELE 1');
-  expect(stored()).toEqual(['fresh']);
+  expect(stored()).toEqual(['scan 1', 'scan 2']);
 });
 
 it('leaves a letter where a rule has put it while the user waited for the mailbox', async () => {

@@ -4,7 +4,6 @@ import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { putSource } from '../letters/letterSource';
 import { reloadAttachmentsFromMessage } from '../letters/reloadAttachments';
-import { isSamePopLetter } from '../server/isSamePopLetter';
 import { isMailboxWanted } from '../server/popMailbox';
 import { isServedBy } from './accountRun';
 import { tellSoon } from './tellSoon';
@@ -28,7 +27,6 @@ export async function restorePopLetters(
     const { folderId, messageId } = letter;
     const first = dataBase.previewIdByUid(accountId, folderId, 0, messageId ?? '') ?? id;
     try {
-      if (!(await isSamePopLetter(session, message, id))) continue;
       await inTempSubfolder(async (folder) => {
         const source = await session.fetchMessage(message, folder);
         // Before this letter is whole: after a kill the next run comes to it again.
