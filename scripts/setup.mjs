@@ -113,14 +113,17 @@ function switchOff(server) {
   for (const [command, ...args] of commands) spawnSync(command, args, { stdio: 'ignore' });
 }
 
-/** Most installations of Node.js bring its headers along: the database module is built with them, and none are downloaded. */
+/**
+ * The headers that most installations of Node.js bring along, for building the database module. They replace npm's setting
+ * `nodedir`, which may point to the headers of another version: a module built with those does not load.
+ */
 function ownHeaders() {
   const folder = dirname(dirname(process.execPath));
   const version = join(folder, 'include', 'node', 'node_version.h');
   const [major] = process.versions.node.split('.');
   const isOwn =
     existsSync(version) && readFileSync(version, 'utf8').includes(`#define NODE_MAJOR_VERSION ${major}\n`);
-  return isOwn && !process.env.npm_config_nodedir ? { npm_config_nodedir: folder } : {};
+  return isOwn ? { npm_config_nodedir: folder } : {};
 }
 
 /** npm's own script, run with Node.js: on Windows "npm" is no program that another one could start. */
