@@ -1,5 +1,6 @@
 import { ShellError, showMessage } from '../platform/shell';
 import { messageOf } from '../src/backend/failure';
+import { causeInWords } from '../src/shared/causeInWords';
 import { SIGN } from './shellOptions';
 
 /** What an administrator has to change, by the browser's name for the policy. See docs/browser-policies.md. */
@@ -14,6 +15,7 @@ const PERMITS: Partial<Record<string, string>> = {
 const REMEDIES: Partial<Record<string, string>> = {
   ENOSPC: 'На диске нет места. Освободите его и запустите программу снова.',
   EACCES: 'Программе не хватает прав. Проверьте, кому принадлежит папка, и запустите программу снова.',
+  ENOENT: 'Подключите диск с папкой данных и запустите программу снова.',
   EROFS: 'На этот диск нельзя записывать. Устраните причину и запустите программу снова.',
 };
 
@@ -41,7 +43,8 @@ function wordsFor(error: unknown): Words {
   // What a browser says at its end may fill the screen.
   const reason = messageOf(error).split('\n', 1)[0];
   if (!(error instanceof ShellError)) {
-    const advice = REMEDIES[(error as NodeJS.ErrnoException).code ?? ''];
+    const { code } = error as NodeJS.ErrnoException;
+    const advice = code && (REMEDIES[code] ?? causeInWords({ title: '', text: reason }));
     return { title: 'Программа не запущена', advice, reason };
   }
   switch (error.obstacle) {

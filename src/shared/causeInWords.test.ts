@@ -33,6 +33,10 @@ it.each([
     'Нет связи с imap.office.ru: соединение прервано',
   ],
   [
+    'Ошибка синхронизации почтового аккаунта Пётр (email: petr@office.ru, id: 2) ENOSPC: no space left on device, write',
+    'На диске нет места',
+  ],
+  [
     'moveMessages: Ошибка перемещения сообщения с id=20: Нет связи с imap.office.ru: сервер не отвечает',
     'Нет связи с imap.office.ru: сервер не отвечает',
   ],

@@ -89,11 +89,12 @@ function stepsOf(text: string): string[] {
  * failing function to the cause, and what is not in Russian is for the journal.
  */
 export function causeInWords({ title, text = '' }: ErrorMsg): string | undefined {
-  const code = text.split(/: |\n/).find((step) => Object.hasOwn(BY_CODE, step));
+  const way = text.replace(OF_ORDER, '').replace(OF_ACCOUNT, '').replace(OF_SERVER, '');
+  const code = way.split(/: |\n/).find((step) => Object.hasOwn(BY_CODE, step));
   // Files with such names, as from old archives, are found by no name that can be read of them.
   if (code === 'ENOENT' && text.includes('\ufffd')) return MISNAMED;
   if (code) return BY_CODE[code];
-  const steps = stepsOf(text.replace(OF_ORDER, '').replace(OF_ACCOUNT, '').replace(OF_SERVER, ''));
+  const steps = stepsOf(way);
   const sentences = steps.flatMap((step, index) => (SENTENCE.test(step) ? [index] : []));
   // Some records say once more in a line what has failed before they say why.
   const first =

@@ -27,17 +27,16 @@ export function getPairWithValues(
   });
 }
 
-/** The owner's name as label and value, the common name first; what has no label keeps its value, or stands there whole. */
-export const subjectRows = ({ subjectName = '' }: PkiItem): [label: string, value: string][] =>
-  subjectName
-    .split(/\r?\n/)
-    .filter(Boolean)
-    .toReversed()
-    .map((line) => {
-      if (!line.includes('=')) return ['', line];
-      const [key, value] = keyAndValue(line);
-      return [Object.hasOwn(NameProperties, key) ? NameProperties[key]! : '', value];
-    });
+/** The owner's name as label and value, the common name first. A line without a known key has no label. */
+export function subjectRows({ subjectName = '' }: PkiItem): [label: string, value: string][] {
+  const lines = subjectName.split(/\r?\n/).filter(Boolean).toReversed();
+  const isCommonName = (line: string): boolean => line.startsWith('CN=');
+  return [...lines.filter(isCommonName), ...lines.filter((line) => !isCommonName(line))].map((line) => {
+    if (!line.includes('=')) return ['', line];
+    const [key, value] = keyAndValue(line);
+    return [Object.hasOwn(NameProperties, key) ? NameProperties[key]! : '', value];
+  });
+}
 
 /**
  * Who may use a certificate that bears the name of a firm: surname, given names and position. Nothing where the name is that of

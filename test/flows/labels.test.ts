@@ -51,7 +51,10 @@ it('tells in the words of the service why it refuses the login, and lets the use
     await page.getByRole('option', { name: 'Не использовать' }).click();
   }
   await press('Далее');
-  await page.getByText('Ответ сервера – localhost, App password required, https://office.ru/help').waitFor();
+  await page
+    .getByText('Ответ сервера – localhost, App password required, https://office.ru/help')
+    .first()
+    .waitFor();
   service.habits.refuse = undefined;
   await press('Далее');
   await page.getByLabel('Имя аккаунта').fill('Анна');

@@ -54,7 +54,7 @@ it('leads from nothing to the first letters, and says what is wrong on the way',
   await press('Добавить почту');
   await typeConnection(ANNA, WRONG, 1);
   await press('Далее');
-  await page.getByText('Ошибка соединения. Проверьте параметры').waitFor();
+  await page.getByText(/^Ошибка соединения\. Проверьте параметры.*\nНет связи с localhost/).waitFor();
   await type('Порт', String(town.dovecot.server(ANNA).port));
   await press('Далее');
   await page.getByText('Ошибка авторизации. Проверьте параметры').waitFor();

@@ -1,4 +1,5 @@
-import { shortTime } from '../../shared/dates';
+import { ONE_DAY } from '../../constants/time';
+import { columnTime, shortTime } from '../../shared/dates';
 import { isPast } from '../../shared/isPast';
 import type { Moment } from '../../types/fileInfo';
 import type { PkiItem } from '../../types/pkiItem';
@@ -11,11 +12,17 @@ import { theme } from '../theme/theme';
 import { CertificateSign } from './CertificateSign';
 import { KeyContainerTokenIcon } from './KeyContainerTokenIcon';
 
+/** Time enough to request a new certificate. */
+const EXPIRES_SOON = 30 * ONE_DAY;
+
 function GoodUntil({ moment }: { readonly moment: Moment }) {
-  if (!isPast(moment)) return shortTime(moment);
+  if (!isPast(moment, EXPIRES_SOON)) return shortTime(moment);
+  const status = isPast(moment) ? 'bad' : 'warning';
   return (
-    <span style={{ display: 'flex', alignItems: 'center', gap: 8, color: theme.look.status.bad.textOnTint }}>
-      <StatusIcon status="bad" size={16} />
+    <span
+      style={{ display: 'flex', alignItems: 'center', gap: 8, color: theme.look.status[status].textOnTint }}
+    >
+      <StatusIcon status={status} size={16} />
       {shortTime(moment)}
     </span>
   );
@@ -26,7 +33,7 @@ export const CERTIFICATE_COLUMNS: readonly FieldColumn<PkiItem>[] = [
   {
     id: 'subjectFriendlyName',
     title: 'Владелец сертификата',
-    share: 0.35,
+    share: 0.45,
     minWidth: 180,
     cell: (certificate) => {
       const { category, status, isUnproven } = certificate;
@@ -41,7 +48,7 @@ export const CERTIFICATE_COLUMNS: readonly FieldColumn<PkiItem>[] = [
   {
     id: 'issuerFriendlyName',
     title: 'Издатель',
-    share: 0.3,
+    share: 0.25,
     minWidth: 120,
     isQuiet: true,
     cell: ({ issuerFriendlyName }) => issuerFriendlyName,
@@ -53,8 +60,11 @@ export const CERTIFICATE_COLUMNS: readonly FieldColumn<PkiItem>[] = [
     minWidth: 190,
     isQuiet: true,
     besidePanel: false,
-    // A request is listed under a certificate of a minute, whose end means nothing.
-    cell: ({ notAfter, category }) => notAfter && category !== 'Request' && <GoodUntil moment={notAfter} />,
+    // The program makes a certificate of one minute for each request: its end means nothing.
+    cell: ({ notBefore, notAfter, category }) =>
+      category === 'Request'
+        ? notBefore && `Создан ${columnTime(notBefore)}`
+        : notAfter && <GoodUntil moment={notAfter} />,
   },
   {
     id: 'key',

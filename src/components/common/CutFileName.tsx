@@ -5,9 +5,10 @@ import { FileName } from './FileName';
 /**
  * What tells the kind of a file, also those of the files inside it: ".pdf.sig.enc". The numbers of a date are none. A number before
  * that is kept with it, as in "№ 17.pdf": it is often all that tells two documents apart. Longer ones would leave narrow lists no
- * room for the name.
+ * room for the name. Other names keep three letters, so that "бе….xlsx" reads "бе…тов.xlsx".
  */
-const ENDING = /(?:(?<=\s)(?=.{1,16}$)(?:№ ?)?\(?\d[\d.-]{0,9}\)?)?(?:\.(?!\d+\.)[^.\s]{1,10}){1,4}$/;
+const ENDING =
+  /(?:(?<=\s)(?=.{1,16}$)(?:№ ?)?\(?\d[\d.-]{0,9}\)?|(?:[^\s.\p{M}]\p{M}*){3})?(?:\.(?!\d+\.)[^.\s]{1,10}){1,4}$/u;
 
 const Line = styled('span')({
   display: 'flex',

@@ -123,13 +123,14 @@ it('the box over a list ticks what is missing, and lets go of a whole one', () =
 });
 
 it.each([
-  ['договор от 21.12.2026.pdf.sig.enc', '.pdf.sig.enc'],
+  ['договор от 21.12.2026.pdf.sig.enc', '026.pdf.sig.enc'],
   ['договор от 21.12.2026.pdf', '21.12.2026.pdf'],
   ['Договор аренды № 17.txt', '№ 17.txt'],
-  ['Копия1.txt', '.txt'],
+  ['Копия1.txt', 'ия1.txt'],
+  ['Трамвай.txt'.normalize('NFD'), 'вай.txt'.normalize('NFD')],
   ['Смета v. 2', ''],
   ['.profile', '.profile'],
-  ['архив.zip.001', '.zip.001'],
+  ['архив.zip.001', 'хив.zip.001'],
 ])('the file name "%s" keeps "%s" where it is cut', (name, ending) => {
   const { container } = show(<CutFileName name={name} />);
   expect(container.textContent).toBe(name);

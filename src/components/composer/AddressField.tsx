@@ -14,10 +14,10 @@ import {
   wholeNameOf,
 } from '../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../store/state';
-import { ListAvatar } from '../common/ListAvatar';
 import { isBackFromPanel } from '../common/isBackFromPanel';
 import { whenReleased } from '../common/whenReleased';
 import { WhenNear } from '../common/WhenNear';
+import { PersonAvatar } from '../mail/list/PersonAvatar';
 import { GroupRecipientChip, RecipientChip } from './RecipientChip';
 
 interface Suggestion {
@@ -200,7 +200,9 @@ export function AddressField({
         const { kind, name, email } = option as Suggestion;
         return (
           <li key={key} {...props} data-kind={kind}>
-            {kind === 'person' && <ListAvatar contact={{ name, email }} />}
+            {kind === 'person' && (
+              <PersonAvatar name={name} email={email} entry={entryOf(option as Suggestion)} />
+            )}
             {kind === 'self' && <Mail {...ICON} />}
             {kind === 'all' && <BookUser {...ICON} />}
             <ListItemText

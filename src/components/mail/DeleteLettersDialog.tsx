@@ -1,5 +1,6 @@
 import { getDeclination } from '../../shared/format';
 import { ConfirmDialog } from '../common/ConfirmDialog';
+import { focusLetterList } from './focusLetterList';
 
 const LETTERS = ['письмо', 'письма', 'писем'] as const;
 const THREADS = ['цепочку писем', 'цепочки писем', 'цепочек писем'] as const;
@@ -42,7 +43,10 @@ export const DeleteLettersDialog = ({
         : `Удалить ${inWords(count, areThreads)} навсегда без возможности восстановления?`,
     ]}
     successText="Удалить"
-    successAction={confirm}
+    successAction={() => {
+      confirm();
+      focusLetterList();
+    }}
     failureText="Отмена"
     failureAction={() => {}}
   />

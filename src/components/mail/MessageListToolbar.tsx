@@ -33,6 +33,7 @@ import type { MenuAction } from '../common/ActionMenu';
 import { AppIconButton } from '../common/AppIconButton';
 import { Toolbar } from '../common/Toolbar';
 import { DeleteLettersDialog } from './DeleteLettersDialog';
+import { focusLetterList } from './focusLetterList';
 import { useAskedRows } from './useAskedRows';
 
 /** What can be done with the ticked letters, or else with the selected one. */
@@ -82,6 +83,7 @@ export function MessageListToolbar() {
     const thrown = targets.filter((letter) => !left.has(letter));
     if (thrown.length > 0) void dispatch(throwAwayChosen(dispatch(readRows(thrown))));
     if (left.size > 0) dispatch(messagesActions.setShowDeletionConsentDialog(true));
+    else focusLetterList();
   }
 
   async function changePlace(): Promise<void> {

@@ -4,7 +4,6 @@ import { mailAccountsSlice } from '../../store/mail/accounts/mailAccountsSlice';
 import { hearSync } from '../../store/mail/folders/synchronise';
 import { messagesSlice } from '../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../store/mail/messagesState';
-import { selectTabLabel } from '../../store/user/selectors';
 import { addMailAccount } from '../mailAccounts/addMailAccount';
 import type { Area } from '../shell/area';
 import { later } from '../shell/later';
@@ -13,8 +12,6 @@ import { MoveLettersPanel } from './folders/MoveToFolderPanel';
 import { selectHasMail } from './hasMail';
 import { MailScreen } from './MailScreen';
 import { ManualSyncButton } from './ManualSyncButton';
-
-const LETTER = '/viewMessage/:index';
 
 const mail: Area = {
   slices: [messagesSlice, mailAccountsSlice],
@@ -35,8 +32,8 @@ const mail: Area = {
       },
     },
     {
-      path: LETTER,
-      title: (state, key) => selectTabLabel(state, LETTER, key),
+      path: '/viewMessage/:index',
+      title: 'Просмотр письма',
       Component: later('MessageViewScreen'),
     },
   ],

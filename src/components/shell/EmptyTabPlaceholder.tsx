@@ -49,7 +49,10 @@ export const EmptyTabPlaceholder = ({
       ) : (
         <EmptyList icon={icon} text={text}>
           {action && findScreen(action.route) && (
-            <Button variant="outlined" onClick={() => dispatch(quickAction ?? action.run)}>
+            <Button
+              variant={rightPanel ? 'outlined' : 'contained'}
+              onClick={() => dispatch(quickAction ?? action.run)}
+            >
               {action.label}
             </Button>
           )}

@@ -11,7 +11,7 @@ import { TimestampSettingsForm } from '../../signProfiles/TimestampSettingsForm'
 import { useTabRoute } from '../../shell/tabPlace';
 
 /** What concerns the files themselves stands side by side; the services have a line of their own: the files stay in view. */
-const Sections = styled('div')(({ theme: { look, palette } }) => ({
+const Sections = styled('div')(({ theme: { look, palette, typography } }) => ({
   backgroundColor: palette.background.paper,
   '& > *': {
     display: 'flex',
@@ -26,11 +26,10 @@ const Sections = styled('div')(({ theme: { look, palette } }) => ({
     flex: '0 1 640px',
     '& + *': { flex: '1 1 440px', maxWidth: 640 },
   },
-  '& h2': { margin: '4px 0 0' },
+  '&& h2': { ...typography.subtitle2, margin: '8px 0', color: palette.text.primary },
   '& > .services > *': { containerName: 'form services', flex: 1, maxWidth: 'none' },
   '@container services (min-width: 1100px)': {
     '& .services section': { gridTemplateColumns: 'auto minmax(0, 1fr)', columnGap: 24 },
-    '& .services h2': { marginTop: 6 },
     '& .services .fields': { maxWidth: 1140 },
   },
 }));

@@ -37,7 +37,7 @@ function envelopeOf({ decryptStatus, reDecrypted, isBeingChecked }: MailMessage)
     : { Icon: Lock, color: 'plain', name: 'Письмо зашифровано' };
 }
 
-/** Of a letter that is both signed and encrypted the picture tells the encryption, and the name both. */
+/** A letter that is both signed and encrypted has the picture of its encryption in the colour of its signature. */
 export function pictureOf(letter: MailMessage, isProviderMissing: boolean): Picture {
   const { isDecrypted, decryptStatus, isSigned } = letter;
   const verdict = letterVerdict(letter, isProviderMissing);
@@ -45,11 +45,9 @@ export function pictureOf(letter: MailMessage, isProviderMissing: boolean): Pict
   const text = [verdict.text, warning ?? signerInWords(verdict)].filter(Boolean).join('. ');
   if (isDecrypted) {
     const envelope = envelopeOf(letter);
-    return {
-      ...envelope,
-      ...((isProviderMissing || (isSigned && decryptStatus && warning)) && { color: 'noProvider' }),
-      name: isSigned && decryptStatus ? `${envelope.name}. ${text}` : envelope.name,
-    };
+    if (isSigned && decryptStatus)
+      return { ...envelope, color: SIGNATURES[status].color, name: `${envelope.name}. ${text}` };
+    return isProviderMissing ? { ...envelope, color: 'noProvider' } : envelope;
   }
   if (!isSigned) return { Icon: Shield, color: 'plain', name: 'Письмо не защищено' };
   return { ...SIGNATURES[status], name: text };

@@ -20,7 +20,7 @@ import { personName, rowPeople, selectKnownPeople } from './rowPeople';
 const FILLING = /(?:(?:\u200C|&zwnj;)\s*){2,}|\u2800/g;
 
 interface Kind {
-  /** Of letters that the user has written the recipients are named. */
+  /** The column is called "Кому": most letters of the list were written by the user. */
   readonly showsRecipients: boolean;
   readonly isSent: boolean;
 }
@@ -42,18 +42,15 @@ interface PeopleCellProps extends CellProps, Kind {
   readonly isTall?: boolean;
 }
 
-/** A conversation stands in the folder of sent letters with its newest one, which may be an answer to the user. */
-const selectIsOwn = ({ messages, mailAccounts }: RootState, { From, Folder_ID, profileId }: MailMessage) => {
+/** By the folder alone: anybody can write the user's address into `From`. */
+const selectIsWrittenHere = ({ messages }: RootState, { Folder_ID, profileId }: MailMessage): boolean => {
   const flags = messages.folders[profileId]?.find(({ id }) => id === Folder_ID)?.parsedFlags;
-  const email = getEmail(From ?? '').toLowerCase();
-  return (
-    Boolean(flags?.SentMail || flags?.Drafts) ||
-    mailAccounts.mailAccounts.some((one) => one.mailAccountConnectionParams.mail.toLowerCase() === email)
-  );
+  return Boolean(flags?.SentMail || flags?.Drafts);
 };
 
-function PeopleCell({ letter, showsRecipients: isOfOwn, isSent, isTall }: PeopleCellProps) {
-  const showsRecipients = useAppSelector((state) => isOfOwn && selectIsOwn(state, letter));
+function PeopleCell({ letter, showsRecipients: isRecipientColumn, isSent, isTall }: PeopleCellProps) {
+  // A conversation is listed with its newest letter, which may be the user's answer or one to the user.
+  const showsRecipients = useAppSelector((state) => selectIsWrittenHere(state, letter));
   const signs = useSignCount(letter, isSent);
   const known = useAppSelector(selectKnownPeople);
   const people = rowPeople(letter, showsRecipients, known, useAppSelector(selectNamedFinder));
@@ -66,7 +63,12 @@ function PeopleCell({ letter, showsRecipients: isOfOwn, isSent, isTall }: People
   const isSignerTold = letter.isSigned && !showsRecipients && !isSamePerson(signer, shown);
   // He comes first: what does not fit is cut at the end.
   const signed = isSignerTold && (signer && shown ? `${signer} (${shown})` : signerInWords(verdict));
-  const names = <span className="line people">{showDirectionMarks(signed || shown)}</span>;
+  const names = (
+    <span className="line people">
+      {showsRecipients && !isRecipientColumn && 'Кому: '}
+      {showDirectionMarks(signed || shown)}
+    </span>
+  );
   // Bold letters are not heard.
   const unread = !letter.isViewed && <span className="heard">Не прочитано</span>;
   if (!isTall)

@@ -77,6 +77,26 @@ it('names whoever has signed a letter, when an address book gives his address to
   expect(shown('')).toBe('Подписано: Ева Орлова');
 });
 
+it("names the recipients of a conversation whose newest letter is the user's own, by its folder alone", () => {
+  const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
+  const sent = { id: 4, name: 'Sent', parsedFlags: { SentMail: true } } as MailFolderEntry;
+  store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: [sent] }));
+  const letter: Partial<MailMessage> = {
+    From: 'olga@c.ru',
+    To: ['anna@b.ru'],
+    profileId: 1,
+    preview: '',
+  };
+  const shown = (showsRecipients: boolean, Folder_ID: number) =>
+    render(
+      <Provider store={store}>
+        {letterColumns({ showsRecipients, isSent: false })[0]!.cell({ ...letter, Folder_ID } as MailMessage)}
+      </Provider>,
+    ).container.querySelector('.people')!.textContent;
+  expect([shown(false, 4), shown(false, 3)]).toEqual(['Кому: anna@b.ru', 'olga@c.ru']);
+  expect([shown(true, 4), shown(true, 3)]).toEqual(['anna@b.ru', 'olga@c.ru']);
+});
+
 it('says no more of a date than is needed', () => {
   const now = dayjs('2026-03-05T15:00');
   const dates = ['2026-03-05T09:07', '2026-03-04T23:59', '2025-12-31T10:00', 'soon'];

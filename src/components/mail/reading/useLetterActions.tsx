@@ -39,6 +39,7 @@ import type { MenuAction } from '../../common/ActionMenu';
 import { printLetters } from '../../letter/printLetters';
 import { useTabRoute } from '../../shell/tabPlace';
 import { DeleteLettersDialog } from '../DeleteLettersDialog';
+import { focusLetterList } from '../focusLetterList';
 import { MoveToFolderPanel } from '../folders/MoveToFolderPanel';
 import { allRecipients } from './people';
 
@@ -151,7 +152,14 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
       text: isForEver ? 'Удалить навсегда' : isInOwnTab ? 'Удалить' : 'Удалить письмо',
       icon: <Trash2 size={18} />,
       disabled: isBusy || !areFoldersRead,
-      action: () => (isForEver ? setAsked('deletion') : move(profileId, trash.id)),
+      action: () => {
+        if (isForEver) {
+          setAsked('deletion');
+          return;
+        }
+        move(profileId, trash.id);
+        focusLetterList();
+      },
     },
   } satisfies Record<string, MenuAction | false>;
 

@@ -1,7 +1,7 @@
 import Button from '@mui/material/Button';
 import Slide from '@mui/material/Slide';
 import { useState } from 'react';
-import { testConnection } from '../../../store/mail/accounts/testConnection';
+import { type ConnectionFailure, testConnection } from '../../../store/mail/accounts/testConnection';
 import { useAppDispatch } from '../../../store/state';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FieldFrame } from '../../common/FieldFrame';
@@ -37,6 +37,7 @@ export function ConnectionTab({ accountId, onEdited }: ConnectionTabProps) {
   const stored = valuesOf(params);
   const names = Object.keys(stored) as (keyof ConnectionValues)[];
   const { values, errors, change, leaveField, check, reset } = useConnectionForm(stored);
+  const [failure, setFailure] = useState<ConnectionFailure>();
   const [areFoldersOpen, setAreFoldersOpen] = useState(false);
   const isEdited = names.some((name) => values[name] !== stored[name]);
 
@@ -46,13 +47,18 @@ export function ConnectionTab({ accountId, onEdited }: ConnectionTabProps) {
   };
   const cancel = (): void => {
     reset(stored);
+    setFailure(undefined);
     onEdited(false);
   };
 
   async function testAndSave(checked: ConnectionValues): Promise<void> {
     const connection = paramsOf(checked);
+    setFailure(undefined);
     const answer = await dispatch(testConnection(route, connection));
-    if (typeof answer === 'string') return;
+    if ('side' in answer) {
+      setFailure(answer);
+      return;
+    }
     onEdited(false);
     const mailFolders = refreshedFolders(params.mailFolders ?? {}, answer);
     const { capabilityCreateSpecialUse } = answer;
@@ -68,7 +74,7 @@ export function ConnectionTab({ accountId, onEdited }: ConnectionTabProps) {
   return (
     <>
       <SettingsPage {...form} sx={{ opacity: isSaving ? 0.5 : 1 }} onBlur={leaveField}>
-        <MailAccountForm isStored {...fields} />
+        <MailAccountForm isStored {...fields} failure={failure} />
         <FormSection title="Дополнительно">
           <Fields>
             <NameAndPeriod {...fields} />

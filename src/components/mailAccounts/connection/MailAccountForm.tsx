@@ -2,6 +2,7 @@ import ToggleButton from '@mui/material/ToggleButton';
 import ToggleButtonGroup from '@mui/material/ToggleButtonGroup';
 import { useId } from 'react';
 import { ENCRYPTIONS } from '../../../constants/mailProviders';
+import type { ConnectionFailure } from '../../../store/mail/accounts/testConnection';
 import { ChoiceField } from '../../common/ChoiceField';
 import { FieldFrame } from '../../common/FieldFrame';
 import { FormSection } from '../../common/FormSection';
@@ -23,14 +24,17 @@ const USUAL = {
   pop: { server: 'pop.example.ru', port: '995' },
 } as const;
 
+const withReason = (text: string, { reason }: ConnectionFailure): string =>
+  reason ? `${text}\n${reason}` : text;
+
 interface MailAccountFormProps {
   readonly values: ConnectionValues;
   readonly errors: ConnectionErrors;
   readonly change: (changes: Partial<ConnectionValues>) => void;
   /** Who the account is stays as it was stored. */
   readonly isStored?: boolean;
-  /** What the last connection has failed at. */
-  readonly failure?: 'auth' | 'connect';
+  /** Of the last connection test. */
+  readonly failure?: ConnectionFailure;
 }
 
 /** Who logs in, and where. */
@@ -53,7 +57,9 @@ export function MailAccountForm({ values, errors, change, isStored, failure }: M
   const usual = USUAL[values.protocol];
   return (
     <>
-      {failure === 'auth' && <FormNote text="Ошибка авторизации. Проверьте параметры учетных данных." />}
+      {failure?.side === 'auth' && (
+        <FormNote text={withReason('Ошибка авторизации. Проверьте параметры учетных данных.', failure)} />
+      )}
       <FormSection title="Учетные данные">
         <Fields>
           <InputField
@@ -69,8 +75,13 @@ export function MailAccountForm({ values, errors, change, isStored, failure }: M
           </div>
         </Fields>
       </FormSection>
-      {failure === 'connect' && (
-        <FormNote text="Ошибка соединения. Проверьте параметры подключения или соединение с интернетом." />
+      {failure?.side === 'connect' && (
+        <FormNote
+          text={withReason(
+            'Ошибка соединения. Проверьте параметры подключения или соединение с интернетом.',
+            failure,
+          )}
+        />
       )}
       <FormSection title="Сервер входящей почты">
         <Fields>

@@ -9,6 +9,8 @@ const PERIODS: Readonly<Record<string, string>> = {
   '0 s': 'За всё время',
 };
 
+const NAME_HINT = 'Его увидят получатели';
+
 interface NameAndPeriodProps {
   readonly values: ConnectionValues;
   readonly errors: ConnectionErrors;
@@ -27,6 +29,8 @@ export const NameAndPeriod = ({
   <>
     <InputField
       label="Имя аккаунта"
+      hint={NAME_HINT}
+      placeholder={NAME_HINT}
       value={name}
       error={errors.name}
       autoFocus={isNext}

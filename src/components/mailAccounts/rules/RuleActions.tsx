@@ -1,5 +1,6 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import { styled } from '@mui/material/styles';
+import Typography from '@mui/material/Typography';
 import { type ReactNode, useState } from 'react';
 import type { MailProcessingRule, RuleAction } from '../../../types/mailRules';
 import { CutText } from '../../common/CutText';
@@ -163,6 +164,13 @@ export function RuleActions({
             />
           )}
         </Line>
+        {action.applyToExisting && (
+          <div>
+            <Typography variant="caption" color="textSecondary">
+              Начнется, когда вы уйдете с этой вкладки
+            </Typography>
+          </div>
+        )}
       </Actions>
       <MoveToFolderPanel
         key={String(isChoosing)}

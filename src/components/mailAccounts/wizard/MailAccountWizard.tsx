@@ -77,7 +77,7 @@ export function MailAccountWizard() {
 
   async function connect(checked: ConnectionValues): Promise<void> {
     const answer = await dispatch(testConnection(route, paramsOf(checked)));
-    if (typeof answer === 'string') {
+    if ('side' in answer) {
       setFailure(answer);
       return;
     }

@@ -1,15 +1,20 @@
+import { causeInWords } from '../../../shared/causeInWords';
 import type { ConnectionError, ConnectionTestResult } from '../../../types/mailResults';
 import type { MailConnectionForm } from '../../../types/mailRequests';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 
-export type ConnectionFailure = 'auth' | 'connect';
+export interface ConnectionFailure {
+  /** Where the form shows it. */
+  readonly side: 'auth' | 'connect';
+  readonly reason?: string;
+}
 
 /** TLS is missing, the login was refused, or the service has switched IMAP off: the form speaks of the login. */
 const LOGIN_STATUSES = [2, 5, 6];
 
-/** Logs in once. What is refused is told in the tab of `route`, and the answer says on which side to look for it. */
+/** Logs in once. A failure is also reported in the tab of `route`. */
 export const testConnection =
   (
     route: string,
@@ -21,6 +26,9 @@ export const testConnection =
     } catch (error) {
       dispatch(tellFailure(route, error));
       const last = Array.isArray(error) ? (error as ConnectionError[]).at(-1) : undefined;
-      return LOGIN_STATUSES.includes(last?.statusError ?? 0) ? 'auth' : 'connect';
+      return {
+        side: LOGIN_STATUSES.includes(last?.statusError ?? 0) ? 'auth' : 'connect',
+        reason: last && causeInWords(last),
+      };
     }
   };
