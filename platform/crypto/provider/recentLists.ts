@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { isRecent } from '../isRecent';
 import { isSignedBy } from '../trust/signedBy';
 import type { CertificateData } from '../x509/certificate';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
@@ -27,9 +28,9 @@ export const namesOfList = (url: string, { spki }: CertificateData): readonly [s
 ];
 
 /** Whether the address has given this list just now: nothing newer is to be had then. */
-export function isRecent({ path, anewSince }: ListFolder, name: string): boolean {
+export function isRecentList({ path, anewSince }: ListFolder, name: string): boolean {
   const file = statSync(join(path, name), { throwIfNoEntry: false });
-  return !!file && file.mtimeMs >= anewSince && Math.abs(Date.now() - file.mtimeMs) < RECENT_MS;
+  return !!file && file.mtimeMs >= anewSince && isRecent(file.mtimeMs, RECENT_MS);
 }
 
 /** What an address has given last of the issuer's key, if it is wanted. */

@@ -10,13 +10,14 @@ import { parseOcspResponse, requestOcsp, type OcspAnswer, type OcspEntry } from 
 import { revocationStatus } from '../trust/revocation';
 import { isSignedBy } from '../trust/signedBy';
 import { equalBytes } from '../bytes';
+import { isRecent } from '../isRecent';
 import type { CertificateData } from '../x509/certificate';
 import { toDer } from '../x509/pem';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
 import { Clearances } from './clearances';
 import { makePrivateFolder, replaceFile } from './files';
 import { log } from './log';
-import { fileNameOf, isRecent, namesOfList, RECENT_MS, type ListFolder } from './recentLists';
+import { fileNameOf, isRecentList, namesOfList, RECENT_MS, type ListFolder } from './recentLists';
 import { WatchedFolder } from './watchedFolder';
 
 /** Nothing is asked for twice within this time: a list that has run out is not fetched again and again. */
@@ -38,8 +39,6 @@ interface KnownAnswer {
   /** When the service knew what it says. */
   readonly thisUpdate: Date;
   readonly cameAt: number;
-  /** The same by the date: a computer that sleeps stops the other clock. */
-  readonly cameOn: number;
   /** It accuses somebody, or takes that back, of which this file tells all processes. */
   readonly sharedAs?: string;
 }
@@ -163,17 +162,13 @@ export class RevocationData {
 
   private recentAnswer(url: string, { thumbprint }: CertificateData): OcspAnswer | undefined {
     const known = this.answers.get(ocspMark(url, thumbprint));
-    const isRecent =
-      known &&
-      known.cameAt >= this.anewSince.clock &&
-      performance.now() - known.cameAt < RECENT_MS &&
-      Math.abs(Date.now() - known.cameOn) < RECENT_MS;
-    return isRecent ? known.answer : undefined;
+    const counts = known && known.cameAt >= this.anewSince.date && isRecent(known.cameAt, RECENT_MS);
+    return counts ? known.answer : undefined;
   }
 
   private recentList(url: string, issuer: CertificateData): RevocationListData | undefined {
     const found = this.listOf(url, issuer);
-    return found && isRecent(this.listFolder, found.name) ? found.list : undefined;
+    return found && isRecentList(this.listFolder, found.name) ? found.list : undefined;
   }
 
   /** What an address has given last of the issuer's key. */
@@ -307,7 +302,7 @@ export class RevocationData {
       before: known,
       now: verdict.entry,
     });
-    this.answers.set(mark, { answer, thisUpdate, cameAt: performance.now(), cameOn: Date.now(), sharedAs });
+    this.answers.set(mark, { answer, thisUpdate, cameAt: Date.now(), sharedAs });
     if (verdict.state === 'revoked') this.clearances.remove(certificate, issuer);
   }
 

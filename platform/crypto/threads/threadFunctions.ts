@@ -17,7 +17,7 @@ import { readSignedData, writeContent, writeSignedData, type SignedData } from '
 import { readSignerInfo } from '../cms/signerInfo';
 import { verifySigner, type SignerCheck } from '../cms/verifySigner';
 import { parsePkcs8 } from '../keys/privateKey';
-import { isRecent, readList, type ListFolder } from '../provider/recentLists';
+import { isRecentList, readList, type ListFolder } from '../provider/recentLists';
 import { sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
 import { requestOcsp } from '../trust/ocsp';
 import type { TimeStampRefusal } from '../trust/timeStamp';
@@ -102,7 +102,7 @@ export const threadFunctions = {
         intermediates: certificates(stamps.intermediates),
         roots: certificates(stamps.roots),
         revocationLists: stamps.revocationLists.map(parseRevocationList),
-        recentList: (url, issuer) => readList(stamps.listFolder, url, issuer, isRecent),
+        recentList: (url, issuer) => readList(stamps.listFolder, url, issuer, isRecentList),
         keptList: (url, issuer) => readList(stamps.listFolder, url, issuer),
       });
     } finally {

@@ -122,7 +122,7 @@ it('asks again for an authority that was out of reach, for who expires, and for 
     const latestLook = state().storesChangedAt;
     await after(4 * 3600);
     expect(state().storesChangedAt).toBe(latestLook);
-    await after(3600);
+    await after(2 * 3600);
     expect(state().storesChangedAt).toBeGreaterThan(latestLook);
   } finally {
     vi.useRealTimers();

@@ -1,5 +1,6 @@
 import { ONE_HOUR, ONE_MINUTE, VERDICTS_HOLD } from '../../constants/time';
 import { isPast } from '../../shared/isPast';
+import { isRecent } from '../../shared/isRecent';
 import type { PkiItem } from '../../types/pkiItem';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
@@ -57,15 +58,13 @@ const checkListed =
     return dispatch(checkCertificates(inOrder, isLatest));
   };
 
-/** The computer's clock may have been set back since. */
-const isInFuture = (time: number): boolean => time > Date.now();
-
 /** The stores changed at this time: after changes of its own the window has begun to load certificates by then. */
 export const loadChangedCertificates =
   (at: number): AppThunk<unknown> =>
   (dispatch) => {
     dispatch(certificatesActions.setStoresChangedAt(at));
-    if (at >= latestStart || isInFuture(latestStart)) return dispatch(loadCertificatesWithStatuses());
+    // The computer's clock may have been set back since.
+    if (at >= latestStart || latestStart > Date.now()) return dispatch(loadCertificatesWithStatuses());
   };
 
 /** Reads the stores anew, as they may have been changed by other programs. One that is under way is enough. */
@@ -88,13 +87,13 @@ export const watchCertificates = (): AppThunk => (dispatch, getState) => {
   let latestLook = Date.now();
   setInterval(() => {
     latestLook = Math.max(latestLook, getState().certificate.storesChangedAt);
-    if (Date.now() - latestLook >= VERDICTS_HOLD || isInFuture(latestLook)) {
+    if (!isRecent(latestLook, VERDICTS_HOLD)) {
       latestLook = Date.now();
       dispatch(certificatesActions.setStoresChangedAt(latestLook));
     }
     const { userCertsList, isCertificatesLoading } = getState().certificate;
-    const isOld = Date.now() - latestCheck >= ONE_HOUR || isInFuture(latestCheck);
-    if (isCertificatesLoading || !(isOld || userCertsList.some(isOtherNow))) return;
+    if (isCertificatesLoading) return;
+    if (isRecent(latestCheck, ONE_HOUR) && !userCertsList.some(isOtherNow)) return;
     const check = ++latestLoad;
     void dispatch(checkListed(() => check === latestLoad));
   }, ONE_MINUTE);

@@ -1,6 +1,7 @@
 import { ASK_AGAIN_AFTER, ONE_SECOND, VERDICTS_HOLD } from '../../constants/time';
 import { causeInWords } from '../../shared/causeInWords';
 import { isBinExtension, isSignatureExtension } from '../../shared/extensions';
+import { isRecent } from '../../shared/isRecent';
 import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileFacts } from '../../types/fileInfo';
@@ -316,8 +317,8 @@ export const checkWhenNeeded =
     const { extname, signProps } = file;
     if (!isSignatureExtension(extname) && !isBinExtension(extname)) return;
     if (underWay.has(placeOf(route, file))) return;
-    const checkedAt = signProps?.[0]?.verifyingTime ?? Infinity;
-    const isStale = Date.now() - checkedAt >= VERDICTS_HOLD || isOutdated(getState(), file);
+    const checkedAt = signProps?.[0]?.verifyingTime ?? Date.now();
+    const isStale = !isRecent(checkedAt, VERDICTS_HOLD) || isOutdated(getState(), file);
     const isMissing = isJustShown && isDocumentMissing(signProps);
     const isPatient = signProps?.some(isVerdictAwaited);
     if (signProps && !isStale && !isMissing && !isPatient) return;

@@ -3,6 +3,7 @@ import { providerChangedAt, watchProvider } from '../../../../platform/crypto';
 import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { openLayers } from '../../../../platform/mail/smime/openLayers';
 import { ONE_HOUR, VERDICTS_HOLD } from '../../../constants/time';
+import { isRecent } from '../../../shared/isRecent';
 import { signersOf } from '../../../shared/letterVerdict';
 import type { LetterSigner } from '../../../types/mailMessage';
 import { inTempSubfolder } from '../../files';
@@ -68,7 +69,7 @@ const START_DELAY_MS = 5000;
 
 /** Authorities revoke at any time, and may have been out of reach when a letter came. */
 const isDue = (judgedAt: number): boolean =>
-  providerChangedAt() > judgedAt || Math.abs(Date.now() - judgedAt) >= VERDICTS_HOLD;
+  providerChangedAt() > judgedAt || !isRecent(judgedAt, VERDICTS_HOLD);
 
 /** Judges signers whenever it is time for that, from now on. */
 export function keepSignersJudged(): void {

@@ -1,6 +1,7 @@
 import { lstat, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { ONE_DAY } from '../../../constants';
+import { isRecent } from '../../../shared/isRecent';
 import { messageOf } from '../../failure';
 import { isGone } from '../../files';
 import { dataBase } from '../../singletons';
@@ -95,8 +96,7 @@ export const SETTLING_MS = 60_000;
 const CLOCKS_DIFFER_MS = ONE_DAY;
 
 /** Whether somebody may still be writing the file. */
-export const isFresh = ({ modified }: WatchedFile): boolean =>
-  Math.abs(Date.now() - modified) < CLOCKS_DIFFER_MS;
+export const isFresh = ({ modified }: WatchedFile): boolean => isRecent(modified, CLOCKS_DIFFER_MS);
 
 /** Those of the files that are as they were seen. */
 export async function unchanged(

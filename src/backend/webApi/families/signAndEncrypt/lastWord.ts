@@ -1,5 +1,6 @@
 import { noticingAnswers } from '../../../../../platform/crypto';
 import { ONE_HOUR } from '../../../../constants/time';
+import { isRecent } from '../../../../shared/isRecent';
 import type { SignerProps } from '../../../../types/signatures';
 import type { ApiResultFile } from '../../../../types/webApi';
 import { getSignProps } from '../../../crypto/getSignProps';
@@ -8,7 +9,7 @@ const isAwaited = ({ isValidSign, isPreliminary }: SignerProps): boolean =>
   isValidSign === true && isPreliminary === true;
 
 /** The user may have left the tab open since yesterday: whoever was revoked meanwhile has not signed validly. */
-const isOld = ({ verifyingTime = Infinity }: SignerProps): boolean => Date.now() - verifyingTime > ONE_HOUR;
+const isOld = ({ verifyingTime = Date.now() }: SignerProps): boolean => !isRecent(verifyingTime, ONE_HOUR);
 
 /**
  * The results with what holds of their signatures now, when no authority may turn it round any more; `paths` tell where these lie.
