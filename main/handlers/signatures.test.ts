@@ -72,6 +72,16 @@ it('checks a signature, and asks for its document when told to', async () => {
   expect(await handlers.getSignProps({ filepath, document: moved })).toMatchObject({
     data: [{ isValid: true }],
   });
+
+  // The signature does not hold for what the user has chosen, whatever lies beside it.
+  const other = join(folder, 'другой договор.pdf');
+  writeFileSync(other, 'Другой договор');
+  chooseFile.mockResolvedValueOnce(other);
+  for (const how of [{ showDialog: true }, { document: other, isChosen: true }]) {
+    const [signer] = (await handlers.getSignProps({ filepath, ...how })).data!;
+    expect(signer).toMatchObject({ isValid: false, originalFile: other });
+    expect(signer).not.toHaveProperty('isOtherParams');
+  }
 });
 
 it('checks the signature of a letter against the document that it came with', async () => {

@@ -28,9 +28,9 @@ const settled = new Map<string, Promise<unknown>>();
 async function check(
   signature: string,
   document?: string,
-  decrypted?: readonly string[],
+  options?: Parameters<typeof getSignProps>[3],
 ): Promise<SignerProps[]> {
-  const checked = await noticingAnswers(() => checkInTurn(signature, '', document, decrypted));
+  const checked = await noticingAnswers(() => checkInTurn(signature, '', document, options));
   if (checked.result.some(({ isPreliminary }) => isPreliminary)) settled.set(signature, checked.settled);
   else settled.delete(signature);
   return checked.result;
@@ -65,7 +65,10 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
       const title = `Не удалось выбрать исходный файл для подписи ${name}`;
       const task = { functionName: 'getSignProps', title, service: SERVICE, operation: 'Проверка подписи' };
       const result = await resultOf(task, async () =>
-        check(filepath, document ?? (await storedDocumentOf(filepath)), decrypted),
+        check(filepath, document ?? (await storedDocumentOf(filepath)), {
+          others: decrypted,
+          isChosen: showDialog || isChosen,
+        }),
       );
       const remarks = isTold ? [] : reportAll(remarksOn(result.data ?? [], name), task);
       return remarks.length > 0 ? { ...result, errorMsgs: remarks } : result;

@@ -374,7 +374,7 @@ describe('the document of a detached signature', () => {
     expect(signer).toMatchObject({ isDetached: true, isValidSign: false, isCertChainValid: true });
     for (const field of ['isValid', 'verifyingTime', 'originalFile'])
       expect(signer).not.toHaveProperty(field);
-    const among = (...others: string[]) => operations.getSignProps(path, '', undefined, others);
+    const among = (...others: string[]) => operations.getSignProps(path, '', undefined, { others });
     // Valid for the second one, the signature would make the first one look signed.
     expect((await among(join(folder, 'один.pdf'), elsewhere))[0]).not.toHaveProperty('originalFile');
     expect(await among(join(folder, 'нет.pdf'), elsewhere)).toMatchObject([{ originalFile: elsewhere }]);

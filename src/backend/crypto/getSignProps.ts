@@ -17,6 +17,13 @@ import { getSignerCert, getSignerInfo } from './signProps/getSignerInfo';
 import { verifySign } from './signProps/verifySign';
 import { whyBroken } from './signProps/whyBroken';
 
+interface CheckOptions {
+  /** Files elsewhere that may be the document: tried when there is none beside the signature. */
+  readonly others?: readonly string[];
+  /** The user chose `originalFile`: the signature is judged by this document alone. */
+  readonly isChosen?: boolean;
+}
+
 /**
  * Checks a signature file and describes each signer. `filePath` is the name that failures give, the file itself when
  * empty; `originalFile` is the document of a detached signature, which else is looked for beside it, then among `others`.
@@ -25,7 +32,7 @@ export async function getSignProps(
   savePath: string,
   filePath?: string,
   originalFile?: string,
-  others?: readonly string[],
+  { others, isChosen }: CheckOptions = {},
 ): Promise<SignerProps[]> {
   // Whatever changes from now on has not been checked, though the check may last long.
   const checked = { verifyingTime: Date.now(), checkedFiles: await factsOf(savePath) };
@@ -64,7 +71,8 @@ export async function getSignProps(
     };
     // Authorities of several signers may be silent: they are waited for together.
     await sideBySide(signers, check, (found) => void signProps.push(found));
-    return content ? await judgeMisfits(signProps, { signedData, signers, shownPath, content }) : signProps;
+    if (content === undefined || isChosen) return signProps;
+    return await judgeMisfits(signProps, { signedData, signers, shownPath, content });
   } finally {
     signedData.freeContent();
   }

@@ -12,6 +12,7 @@ import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
 import { factsIn, isSameDocument } from './isSameDocument';
 import { signatureVerdict } from './signatureVerdict';
+import { extensionOf, withoutExtension } from './verify/withRelatives';
 
 const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
   ['valid', 'awaited'].includes(signatureVerdict(signProps) ?? '');
@@ -84,19 +85,26 @@ export interface SignedDocument extends Partial<FileInfo> {
 }
 
 /**
- * The documents of detached signatures that are not among the files themselves: without them nobody can tell what was signed. Each
- * has the name under which it is looked for.
+ * Where other programs look for the document of a signature: "договор.pdf" for "договор.pdf.sig". The document keeps its own name if the
+ * signature's name does not tell the type of the file, or if the user chose a document that the signature does not fit.
  */
+function placeOfDocument({ path, signProps = [], chosenDocument }: DocumentFileEntry, document: string) {
+  const beside = withoutExtension(path);
+  const isOther = chosenDocument === document && !signProps.some(({ isValidSign }) => isValidSign);
+  return isOther || extensionOf(beside) !== extensionOf(document) ? document : beside;
+}
+
+/** The documents of detached signatures that are not among the files themselves: without them nobody can tell what was signed. */
 export async function documentsOf(files: DocumentList): Promise<readonly SignedDocument[]> {
   const given = new Set(files.map(({ path }) => path));
   const wanted = new Map(
-    files.flatMap(({ path: signature, signProps: [signer] = [] }) => {
+    files.flatMap((signature) => {
+      const [signer] = signature.signProps ?? [];
       const path = signer?.isDetached ? signer.originalFile : undefined;
       if (!path || given.has(path)) return [];
-      // "договор.pdf" for "договор.pdf.sig".
-      const place = signature.replace(/\.[^./\\]*$/, '');
+      const place = placeOfDocument(signature, path);
       const checked = signer?.checkedFiles?.find((noted) => noted.path === path);
-      return [[place, { path, checked, ...(path !== place && { documentOf: signature }) }]];
+      return [[place, { path, checked, ...(path !== place && { documentOf: signature.path }) }]];
     }),
   );
   if (wanted.size === 0) return [];

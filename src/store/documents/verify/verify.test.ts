@@ -24,7 +24,7 @@ import { addAttorneySigns, readAttorney, removeAttorney, selectAttorneySignsDraf
 import { readFactsAnew } from '../readFactsAnew';
 import { noteOnScreen } from '../rowsOnScreen';
 import { signatureVerdict } from '../signatureVerdict';
-import { takeAsShown } from '../takeAsShown';
+import { documentsOf, takeAsShown } from '../takeAsShown';
 import { findDetail, openedEntries, stepBack } from '../tab/reportDetail';
 import { canExpandReverseNode, reverseNodeStatus } from './nodeStatus';
 import type { ReverseNode } from './reverseNode';
@@ -565,6 +565,22 @@ it('hands on a signed file with further signers, and none that was exchanged for
     ask.mockResolvedValueOnce(['/n.sig']).mockResolvedValueOnce({ data: now });
     const taken = await store.dispatch(takeAsShown(R, [before], 'не отправлен'));
     expect(taken).toEqual(isTaken ? [{ ...file, size: now[0]!.checkedFiles[0]!.size, signProps: now }] : []);
+  }
+});
+
+it('sends and saves the document of a signature under the name that the signature expects, another one under its own', async () => {
+  ask.mockResolvedValue([]);
+  for (const [signature, document, isChosen, isValidSign, name] of [
+    ['/a/Договор.pdf.sig', '/b/Договор(1).pdf', true, true, 'Договор.pdf'],
+    ['/a/Договор.pdf.sig', '/b/Черновик.pdf', true, false, 'Черновик.pdf'],
+    ['/a/Договор.pdf.sig', '/a/Договор.pdf', false, false, 'Договор.pdf'],
+    ['/a/Акт.pdf (1).sig', '/a/Акт (1).pdf', false, true, 'Акт (1).pdf'],
+  ] as const) {
+    const signProps = [{ isDetached: true, isValidSign, originalFile: document }];
+    const file = { ...aFile(signature), signProps, ...(isChosen && { chosenDocument: document }) };
+    expect(await documentsOf([file])).toMatchObject([
+      { path: document, name, documentOf: document.endsWith(`/${name}`) ? undefined : signature },
+    ]);
   }
 });
 
