@@ -65,6 +65,11 @@ it('signs a document that is dropped on it, with a stamp, for whoever is chosen 
   const files = ['-in', `${path}.sig`, '-content', path];
   const chain = ['-CAfile', root.certificateFile, '-certfile', issuer.certificateFile, '-purpose', 'any'];
   openssl(['cms', '-verify', '-binary', '-inform', 'DER', ...files, ...chain]);
+  // Whoever goes on without choosing anything means the signed document.
+  await press('Сохранить в Архив');
+  await page.getByRole('alert').getByText('Сохранено файлов в Архив: 2').waitFor();
+  const archive = await callWorker(page, 'getDocumentsDirectory');
+  expect(readdirSync(archive)).toEqual(['договор № 1.pdf', 'договор № 1.pdf.sig']);
 
   // The same once more from the results, but somebody else signs.
   const picture = (name: string) =>

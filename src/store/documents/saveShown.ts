@@ -7,16 +7,16 @@ import type { DocumentList } from './documentsState';
 import { notingSaving } from './notingSaving';
 import { documentsOf, takeAsShown } from './takeAsShown';
 
-/** Saves files of a list as it shows them: in the archive, or in a folder that the user chooses. */
+/** Saves files of a list as it shows them, and the documents of detached signatures: in the archive, or in a folder that the user chooses. */
 export const saveShown = (
   route: string,
   files: DocumentList,
-  { to, withDocuments }: { readonly to: 'archive' | 'folder'; readonly withDocuments?: boolean },
+  to: 'archive' | 'folder',
 ): AppThunk<Promise<void>> =>
   telling(route, (dispatch) => {
     const save = async (): Promise<void> => {
       const found = await dispatch(takeAsShown(route, files, 'не сохранён'));
-      const wanted = [...asSeen(found), ...(withDocuments ? await documentsOf(found) : [])];
+      const wanted = [...asSeen(found), ...(await documentsOf(found))];
       if (wanted.length === 0) return;
       if (to === 'archive') await dispatch(copyToArchive(wanted, route));
       else await requestMain('saveUploadFile', { UploadedFile: wanted });

@@ -67,24 +67,28 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
     return { docs, ids: docs.map(({ id }) => id) };
   }, [made, failed, hidden]);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
-  const selectedFile = useSelectedFile(shown.docs, (id) =>
+  /** What the run has made of a source: its signature, for example. */
+  const mainResultOf = (id: string): string | undefined =>
     run.state === 'preparing'
       ? undefined
-      : run.outcomes.find((outcome) => outcome.id === id)?.files.find(({ isFinal }) => isFinal)?.id,
-  );
+      : run.outcomes.find((outcome) => outcome.id === id)?.files.find(({ isFinal }) => isFinal)?.id;
+  const selectedFile = useSelectedFile(shown.docs, mainResultOf);
 
-  const hasEndedWithFailures = !isRunning && failed.length > 0;
-  const areFailuresShown = useRef(false);
-  const showFailures = useEffectEvent(() => {
-    if (areFailuresShown.current) return;
-    areFailuresShown.current = true;
-    // Whoever reads another row by then stays there.
-    if (selectedFile && selectedFile !== shown.docs[0]) return;
-    dispatch(documentsActions.changeSelectedDocumentId({ fullRoute: route, documentId: failed[0]!.id }));
+  const isEndShown = useRef(false);
+  const showEnd = useEffectEvent(() => {
+    if (isEndShown.current) return;
+    isEndShown.current = true;
+    const first = shown.docs[0];
+    const current = selectedFile ?? first;
+    // If the user has selected another row than the first one, it stays selected and failures are not shown.
+    const failure = current === first ? failed[0] : undefined;
+    // A signed document is listed beside its signature: selected alone, it would be sent without that.
+    const documentId = failure?.id ?? (current && mainResultOf(current.id));
+    if (documentId) dispatch(documentsActions.changeSelectedDocumentId({ fullRoute: route, documentId }));
   });
   useEffect(() => {
-    if (hasEndedWithFailures) showFailures();
-  }, [hasEndedWithFailures]);
+    if (!isRunning) showEnd();
+  }, [isRunning]);
 
   const rows = useMemo(() => {
     const section = (name: 'made' | 'failed', text: string, status: Status, files: readonly ResultRow[]) => {

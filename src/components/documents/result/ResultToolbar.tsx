@@ -5,6 +5,7 @@ import { isBundled, type ShownDocuments } from '../../../store/documents/lists';
 import { handOver, openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
 import type { Run } from '../../../store/documents/run/run';
 import { saveShown } from '../../../store/documents/saveShown';
+import { documentsOf } from '../../../store/documents/takeAsShown';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { MenuAction } from '../../common/ActionMenu';
@@ -30,7 +31,7 @@ export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
   const areAttorneysShown = useAppSelector(({ documents }) => Boolean(documents.showMCHDFiles[route]));
   const hasTicks = useAppSelector(({ documents }) => Boolean(documents.idsOfCheckedDocuments[route]?.length));
   const chosen = useChosenFiles(shown);
-  const { open, send } = useFileActions(chosen);
+  const { open, send } = useFileActions(chosen, documentsOf);
   const isRunning = state !== 'finished';
   // Whoever has not ticked anything tries all failed documents again.
   const triesAgain = !hasTicks && chosen.some((file) => failed.includes(file));
@@ -57,7 +58,7 @@ export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
             </SavingIcon>
           ),
           disabled: isRunning || chosen.length === 0,
-          action: () => void dispatch(saveShown(route, chosen, { to: 'archive' })),
+          action: () => void dispatch(saveShown(route, chosen, 'archive')),
         },
         {
           text: 'Добавить в',

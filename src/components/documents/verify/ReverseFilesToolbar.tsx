@@ -47,12 +47,12 @@ export function ReverseFilesToolbar({ shown, addFiles }: ReverseFilesToolbarProp
             {
               text: 'На компьютере',
               icon: <Monitor size={18} />,
-              action: () => void dispatch(saveShown(route, chosen, { to: 'folder', withDocuments: true })),
+              action: () => void dispatch(saveShown(route, chosen, 'folder')),
             },
             {
               text: 'В Архив',
               icon: <Archive size={18} />,
-              action: () => void dispatch(saveShown(route, chosen, { to: 'archive', withDocuments: true })),
+              action: () => void dispatch(saveShown(route, chosen, 'archive')),
             },
           ],
         },
