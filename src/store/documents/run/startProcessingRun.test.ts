@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { PowerOfAttorney, RowSignProps } from '../../../types/documents';
+import type { APIParams } from '../../../types/webApi';
 import { certificatesActions, certificatesSlice } from '../../certificates/certificatesSlice';
 import { AddressBookType } from '../../../constants/addressBooks';
 import { contactsActions, contactsSlice } from '../../contacts/contactsSlice';
@@ -7,6 +8,7 @@ import { toEntry } from '../../contacts/loadContacts';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
 import { userActions } from '../../user/userSlice';
+import { webApiSlice } from '../../webApi/webApiSlice';
 import { chooseFiles } from '../addFiles';
 import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions, documentsSlice } from '../documentsSlice';
@@ -68,7 +70,9 @@ const routes = () => store.getState().user.userTabs.map((tab) => tab.route);
 beforeEach(() => {
   started.length = 0;
   for (const name of Object.keys(worker)) delete worker[name];
-  store = createAppStore([documentsSlice, signProfilesSlice, certificatesSlice, contactsSlice]);
+  store = createAppStore([
+    ...[documentsSlice, signProfilesSlice, certificatesSlice, contactsSlice, webApiSlice],
+  ]);
   store.dispatch(userActions.saveProviderInfo({ isCspAvailable: true }));
   store.dispatch(certificatesActions.saveUserCerts([{ ...anna, status: false }]));
   route = store.dispatch(openSignTab({ files: [{ id: '/a', path: '/a', name: 'a' }] }));
@@ -98,6 +102,30 @@ it('runs what the tab held when the user asked for it, whatever changes while qu
   );
   expect(started).toMatchObject([{ key: '0', settings: { signCertificate: { hash: 'a', status: false } } }]);
   expect(routes()).toEqual([expect.any(String), '/processResult/:0']);
+});
+
+it('adds a signature to the detached one that is listed with its document, unless that is wrong or a service wants both', async () => {
+  const signature = { id: '/a.sig', path: '/a.sig', name: 'a.sig', extname: '.sig' };
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data: [signature] }));
+  const signed = { isDetached: true, originalFile: '/a' };
+  for (const [isValidSign, isOrdered] of [
+    [true, false],
+    [false, false],
+    [true, true],
+  ]) {
+    const order = { kind: 'signAndEncrypt', parsedURL: { key: tabKey(route) } } as APIParams;
+    if (isOrdered) store.dispatch(webApiSlice.actions.addQuestion(order));
+    const data = [{ ...signed, isValidSign, isValid: isValidSign }];
+    const found = { routeName: 'processFileTab', fullRoute: route, fileId: '/a.sig', data };
+    store.dispatch(documentsActions.updateFileInfo(found));
+    await attempt({});
+    store.dispatch(userActions.createNewTab({ route, label: '' }));
+  }
+  expect(started.map(({ files }) => files.map(({ path }) => path))).toEqual([
+    ['/a.sig'],
+    ['/a', '/a.sig'],
+    ['/a', '/a.sig'],
+  ]);
 });
 
 const signedBy = (serialNumber: string, contentDigest: string, path: string, time = 1) => ({

@@ -5,8 +5,11 @@ import type { AppThunk } from '../../state';
 import { tabKey } from '../../user/routes';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
+import { selectCommand } from '../../webApi/commandTabs';
 import { areFilesToCome } from '../addFiles';
 import { documentsActions } from '../documentsSlice';
+import type { DocumentList } from '../documentsState';
+import { isSignatureWrong } from '../signatureVerdict';
 import { findWarnings, selectQuestioned } from './findWarnings';
 import { resultRoute, type RunOrder } from './run';
 import { type DrawStamp, runFileProcessing } from './runFileProcessing';
@@ -30,6 +33,16 @@ interface Attempt {
   readonly refuse?: (problem: string) => void;
   /** Gives the attempt up. */
   readonly signal?: AbortSignal;
+}
+
+/** If a document and its detached signature are both listed, the user's signature joins the others: the document needs no second file. */
+function withoutSignedDocuments(files: DocumentList): DocumentList {
+  const signed = new Set(
+    files.flatMap(({ signProps = [] }) =>
+      signProps[0]?.isDetached && !signProps.some(isSignatureWrong) ? signProps[0].originalFile : [],
+    ),
+  );
+  return files.filter(({ path }) => !signed.has(path));
 }
 
 /**
@@ -69,7 +82,9 @@ export const startProcessingRun =
         const found = await dispatch(findWarnings(order, questioned));
         if (signal?.aborted) return;
         // A document that fails goes into the next tab as the user has agreed to it.
-        const files = order.files.map((file) => ({ ...file, seen: undefined }));
+        const isOrdered = selectCommand(getState(), 'signAndEncrypt', key) !== undefined;
+        const wanted = isOrdered ? order.files : withoutSignedDocuments(order.files);
+        const files = wanted.map((file) => ({ ...file, seen: undefined }));
         order = { ...order, files, checkedMCHD: found.checkedMCHD };
         ({ warnings } = found);
       }
