@@ -54,7 +54,11 @@ async function endRest(app: Application): Promise<void> {
   await atMostFor(END_PATIENCE_MS, removeTempDir()).catch((error: unknown) =>
     console.error('deleteTmpDir error: ', error),
   );
-  await atMostFor(END_PATIENCE_MS, closeDataFolder()).catch((error: unknown) => console.error(error));
+  try {
+    closeDataFolder();
+  } catch (error) {
+    console.error(error);
+  }
 }
 
 /**

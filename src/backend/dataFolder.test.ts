@@ -4,11 +4,11 @@ import { basename, join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { PATH_TO_APP_DATA_DIR, PATH_TO_SECRET_KEY, PROVIDER_DIR } from '../constants/paths';
 
-let end = () => Promise.resolve();
+let end = () => {};
 
 /** As a process of its own, after the end of the last one: each reads the key file once. */
 async function start() {
-  await end();
+  end();
   vi.resetModules();
   const folder = await import('./dataFolder');
   await folder.openDataFolder();
@@ -54,8 +54,8 @@ it('notices as long as it lasts that private keys or passwords have come without
 });
 
 it('opens on a shared drive that flushes nothing, and gives all to a user who alone may set modes there', async () => {
-  await end();
-  end = () => Promise.resolve();
+  end();
+  end = () => {};
   chmodSync(PROVIDER_DIR, 0o755);
   rmSync(PATH_TO_SECRET_KEY);
   const { chmodSync: setMode, fsyncSync } = fs;

@@ -3,17 +3,17 @@ import { writeFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { utils } from '../../platform/crypto';
 import { giveToOwner } from '../../platform/files/giveToOwner';
-import { ONE_HOUR } from '../constants';
+import { ONE_HOUR, ONE_MINUTE } from '../constants';
 import { OSTREL_DIR, PATH_TO_DB_FILE, PATH_TO_DB_MARK } from '../constants/paths';
 import { isCspAvailable, PROVIDER_TYPE } from './crypto/provider';
 import {
+  disownLog,
   endNote,
   forgetOpened,
   isExchanged,
-  isOverwritten,
+  isOtherFile,
   noteOpened,
   OpenError,
-  partFromLog,
   renumber,
   setForeignLogAside,
   upgradeIfOlder,
@@ -50,14 +50,13 @@ function expectDataBase(): void {
   throw new OpenError(PATH_TO_DB_FILE, new Error(reason));
 }
 
-/** A copy is told from the present file after three changes. */
-const NUMBERED_EVERY_MS = ONE_HOUR / 3;
-
-/** The program may run for weeks, and backups are made every night. */
+/** A backup is told from the open file by its number, so the number changes while the program runs. */
 async function keepNumbering(): Promise<void> {
-  for (let isStart = true; dataBase.isOpen; isStart = false) {
-    await renumber(dataBase, PATH_TO_DB_FILE, isStart).catch((error: unknown) => console.error(error));
-    await wait(NUMBERED_EVERY_MS, undefined, { ref: false });
+  while (dataBase.isOpen) {
+    const isNumbered = await renumber(dataBase, PATH_TO_DB_FILE).catch((error: unknown) =>
+      console.error(error),
+    );
+    await wait(isNumbered ? ONE_HOUR : ONE_MINUTE, undefined, { ref: false });
   }
 }
 
@@ -85,30 +84,27 @@ export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
 const LOOKED_AT_EVERY_MS = 5000;
 
 /**
- * Calls back once when somebody has brought back a backup of the open database. In its place, the next start opens that one, and nothing
- * of what is written until then; written into the open file itself, it is soon mixed up with the old one, and has to come once more. A
- * file that cannot be seen for a moment is no other one.
+ * Calls back once when a backup of the database was restored while it is open. If the file was replaced (`isMixedUp` false), the next start
+ * opens the backup. If its content was overwritten, the program soon mixes both up, and the backup has to be restored again.
  */
 export function onOtherDataBase(tell: (isMixedUp: boolean) => void): void {
   let opened: number | undefined;
   watchFile(PATH_TO_DB_FILE, { persistent: false, interval: LOOKED_AT_EVERY_MS }, (now) => {
+    // The file cannot be seen for a moment.
     if (now.ino === 0) return;
-    const isOther = isExchanged(PATH_TO_DB_FILE);
-    if (!isOther && !isOverwritten(PATH_TO_DB_FILE, (opened ??= openSync(PATH_TO_DB_FILE, 'r')))) return;
+    const isReplaced = isExchanged(PATH_TO_DB_FILE);
+    // Stays open: closing it would release the locks of the database.
+    opened ??= openSync(PATH_TO_DB_FILE, 'r');
+    if (!isReplaced && !isOtherFile(PATH_TO_DB_FILE, opened)) return;
     unwatchFile(PATH_TO_DB_FILE);
-    if (isOther) partFromLog(dataBase, PATH_TO_DB_FILE).catch((error: unknown) => console.error(error));
-    tell(!isOther);
+    if (isReplaced) disownLog(PATH_TO_DB_FILE).catch((error: unknown) => console.error(error));
+    tell(!isReplaced);
   });
 }
 
-/** Whoever is the last to close the database takes its log away, in which deleted texts can still be read. */
-export async function closeDataFolder(): Promise<void> {
-  try {
-    // Perhaps a moment ago.
-    if (isExchanged(PATH_TO_DB_FILE)) await partFromLog(dataBase, PATH_TO_DB_FILE);
-  } finally {
-    dataBase.close();
-    endNote(PATH_TO_DB_FILE);
-    giveToOwner(OSTREL_DIR);
-  }
+/** The last process to close the database removes its log, in which deleted texts can still be read. */
+export function closeDataFolder(): void {
+  dataBase.close();
+  endNote(PATH_TO_DB_FILE);
+  giveToOwner(OSTREL_DIR);
 }
