@@ -1,5 +1,6 @@
 import type { DataBase } from '../src/backend/database';
 import { meantCids, parseCidAddress } from '../src/shared/cidAddress';
+import { isTooLargeToShow } from '../src/shared/pictures';
 import type { StoredAttachment } from '../src/types/messageAttachment';
 
 type Images = Pick<DataBase, 'getInlineAttachmentByCid'>;
@@ -22,7 +23,7 @@ export function inlineImages(images: Images, readAttachments: ReadAttachments) {
     return running;
   }
 
-  return async (address: string): Promise<Uint8Array | undefined> => {
+  const findImage = async (address: string): Promise<Uint8Array | undefined> => {
     const { cid, previewId } = parseCidAddress(address) ?? {};
     if (!cid) return undefined;
     const names = meantCids(cid);
@@ -39,5 +40,10 @@ export function inlineImages(images: Images, readAttachments: ReadAttachments) {
     const attachments = await read(previewId);
     const content = attachments.find(({ contentId }) => contentId && names.includes(contentId))?.content;
     return content ? Buffer.from(content, 'base64') : find();
+  };
+
+  return async (address: string): Promise<Uint8Array | undefined> => {
+    const image = await findImage(address);
+    return image && isTooLargeToShow(image) ? undefined : image;
   };
 }

@@ -235,6 +235,11 @@ it.each<[string, string, string[]]>([
   ['thousands of fields', `Subject: Важно\n${'X-A: a\n'.repeat(100_000)}\nx`, []],
   ['thousands of recipients', `Subject: Важно\nTo: ${'a@x, '.repeat(50_000)}\n\nx`, []],
   [
+    'millions of authors of a part',
+    mixed(part('text/x; name=a.x', 'x', `From: ${'a@x, '.repeat(3_000_000)}\n`)),
+    ['letter.eml'],
+  ],
+  [
     'tags within one another without end',
     `Subject: Важно\nContent-Type: text/html\n\n${'<b>'.repeat(200_000)}x`,
     [],

@@ -1,13 +1,11 @@
 import type { MailMessage } from '../types/mailMessage';
+import { getEmail, splitAddresses } from './addresses';
 
 /** What a "mailto:" link knows of the letter that somebody is to write. */
 export type LinkedLetter = Required<Pick<MailMessage, 'To' | 'Cc' | 'Subject'>>;
 
-const addresses = (text: string): string[] =>
-  text
-    .split(',')
-    .map((address) => address.trim())
-    .filter(Boolean);
+/** Without names: a link could call a stranger's address by the name of a contact. */
+const addresses = (text: string): string[] => splitAddresses(text).map(getEmail);
 
 function decoded(text: string): string {
   try {

@@ -122,11 +122,14 @@ const inner = MailParser.prototype as unknown as {
 /** In the place of a charset's name, where none tells. */
 const UNLABELLED = { text: 'unlabelled-text', page: 'unlabelled-page' } as const;
 
+/** Fields of a part tell its type and name. The parser takes seconds for an address list of megabytes. */
+const MAX_PART_HEADER = 1 << 18;
+
 class Parser extends MailParser {
   declare private readonly hasText: boolean;
   declare private readonly hasHtml: boolean;
   /** Goes through the lines, and would go on when the parser alone has ended. */
-  declare private readonly splitter: Transform;
+  declare private readonly splitter: Transform & { maxHeadSize: number };
   private readonly depths = new WeakMap<object, number>();
 
   constructor(private readonly fields: readonly Field[]) {
@@ -151,6 +154,8 @@ class Parser extends MailParser {
   createNode(part: Part): unknown {
     const depth = part.parentNode ? (this.depths.get(part.parentNode) ?? 0) + 1 : 0;
     this.depths.set(part, depth);
+    // The header of the letter itself, which may name ten thousand recipients, is read by now.
+    this.splitter.maxHeadSize = MAX_PART_HEADER;
     if (depth > MAX_DEPTH) this.splitter.destroy(new Error('Too many parts within one another'));
     const isAmongFiles = part.parentNode && part.parentNode.multipart === 'mixed';
     // The first text is the letter itself, whatever stands before it.

@@ -1,6 +1,7 @@
 import Avatar from '@mui/material/Avatar';
 import { UserX } from 'lucide-react';
 import { contactInitials } from '../../shared/contactInitials';
+import { isHarmlessPicture } from '../../shared/pictures';
 import type { LocalContact } from '../../types/contacts';
 
 interface ContactAvatarProps {
@@ -14,11 +15,11 @@ interface ContactAvatarProps {
 /** A person by photo or initials, in the one colour that marks the contact in question. */
 export function ContactAvatar({ contact, size = 40, isDeleted }: ContactAvatarProps) {
   const { name, middleName, surname, photo } = contact;
-  // A card may name a picture on the internet: whoever has it there would learn when somebody looks.
-  const isHere = photo?.startsWith('data:image/');
+  // A picture from the web would tell its server when the contact is looked at.
+  const isShown = !isDeleted && photo && isHarmlessPicture(photo);
   return (
     <Avatar
-      src={isHere && !isDeleted ? photo! : undefined}
+      src={isShown ? photo : undefined}
       aria-hidden
       sx={({ look, palette }) => ({
         width: size,

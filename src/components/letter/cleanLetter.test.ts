@@ -20,6 +20,11 @@ it.each([
   ['<svg><a href="https://b.ru"><text>б</text></a></svg>', ''],
   ['<img src="file:///C:/a.png" srcset="https://b.ru 2x" onerror="a()">', '<img>'],
   ['<img name="body" src="data:text/html,б">', '<img name="user-content-body">'],
+  ['<img src="data:image/svg+xml;base64,PHN2Zy8+">', '<img>'],
+  [
+    '<table><tbody><tr><td colspan="1000" rowspan="9">б',
+    '<table><tbody><tr><td colspan="99" rowspan="9">б</td></tr></tbody></table>',
+  ],
 ])('leaves of %s what does no harm', (html, clean) => {
   expect(cleanHtml(html)).toBe(clean);
 });
@@ -71,6 +76,10 @@ it.each([
   [
     'MAILTO:a@b.ru,%D0%B8@%D0%B1.%D1%80%D1%84?Subject=1%2B1=2&cc=c@d.ru&bcc=e@f.ru',
     { To: ['a@b.ru', 'и@б.рф'], Cc: ['c@d.ru'], Subject: '1+1=2' },
+  ],
+  [
+    'mailto:%22Белова, Анна%22 <e@f.ru>, Борис<b@b.ru>?cc=Анна%20<c@d.ru>',
+    { To: ['e@f.ru', 'b@b.ru'], Cc: ['c@d.ru'], Subject: '' },
   ],
   ['mailto:?to=a@b.ru&subject=100%', { To: ['a@b.ru'], Cc: [], Subject: '100%' }],
 ])('reads the letter that %s describes', (link, letter) => {

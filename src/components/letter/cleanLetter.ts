@@ -1,6 +1,7 @@
 import createPurifier, { type Config } from 'dompurify';
 import { parseCidAddress, withLetter } from '../../shared/cidAddress';
 import { withFewMarks } from '../../shared/foldText';
+import { isHarmlessPicture } from '../../shared/pictures';
 import { dropSlowStyles } from './dropSlowStyles';
 
 /** Put before the names that a letter gives its parts, so that they stand for nothing else in the document. */
@@ -22,8 +23,10 @@ const RULES: Config = {
 
 /** The kinds of links that a letter may hold; "#" leads to another place in it. */
 const LINK = /^\s*(https?:|mailto:|#)/i;
-/** Not drawings: one of a kilobyte can keep the browser busy for ever. Those that come as parts of a letter are not shown, either. */
-const PICTURE = /^\s*(https?:|cid:|data:image\/[\w.*-]+[;,])/i;
+const PICTURE = /^\s*(https?:|cid:)/i;
+
+/** Rows that span more make the browser lay out millions of cells. */
+const MOST_SPANNED = 99;
 
 /** Fields that show what was typed into them. */
 const TYPED = /^(text|email|tel|url|number|search|date|datetime-local|month|week|time)$/;
@@ -72,8 +75,13 @@ purifier.addHook('afterSanitizeAttributes', (element) => {
   }
   // White letters on a picture, which is not shown.
   if (element.matches('[background]:not([bgcolor])')) element.removeAttribute('text');
-  for (const name of ['src', 'background'])
-    if (!PICTURE.test(element.getAttribute(name) ?? 'cid:')) element.removeAttribute(name);
+  for (const name of ['src', 'background']) {
+    const address = element.getAttribute(name);
+    if (address !== null && !PICTURE.test(address) && !isHarmlessPicture(address))
+      element.removeAttribute(name);
+  }
+  for (const name of ['colspan', 'rowspan'])
+    if (Number(element.getAttribute(name)) > MOST_SPANNED) element.setAttribute(name, `${MOST_SPANNED}`);
 });
 
 function clean(html: string): HTMLElement {

@@ -1,3 +1,5 @@
+import { isHarmlessPicture } from '../../shared/pictures';
+
 /** Functions of selectors that hold selectors themselves. */
 const CHOICE = ':(?:is|where|not|-webkit-any)\\(';
 
@@ -20,6 +22,10 @@ const selectorsOf = (rule: CSSRule): string => {
 
 /** A drawing of a kilobyte can repeat its parts without end. Browsers leave a backslash only where an address might be hidden. */
 const DRAWING = /svg\+|\\/i;
+const DATA = /data:[^"')]*/gi;
+
+const hasBadPicture = (css: string): boolean =>
+  DRAWING.test(css) || (css.match(DATA) ?? []).some((address) => !isHarmlessPicture(address));
 
 /**
  * Columns within columns take twice as long for each level, and effects are drawn once more for each. Without a duration what moves
@@ -36,8 +42,8 @@ function dropSlowLooks(style: CSSStyleDeclaration): boolean {
     ...LISTS.filter((name) => LONG_LIST.test(style.getPropertyValue(name))),
   ];
   if (!['', '0s'].includes(style.getPropertyValue('animation-duration'))) names.push('animation-duration');
-  if (DRAWING.test(style.cssText))
-    names.push(...Array.from(style).filter((name) => DRAWING.test(style.getPropertyValue(name))));
+  if (hasBadPicture(style.cssText))
+    names.push(...Array.from(style).filter((name) => hasBadPicture(style.getPropertyValue(name))));
   for (const name of names) style.removeProperty(name);
   return names.length > 0;
 }
@@ -85,11 +91,31 @@ function cleanSheet(element: HTMLStyleElement): void {
   element.textContent = Array.from(sheet.cssRules, ({ cssText }) => cssText).join('\n');
 }
 
+/** Browsers compare each rule with each element. Ten million comparisons take them about a second. */
+const MOST_COMPARISONS = 10_000_000;
+
+function selectorCount(holder: CSSStyleSheet | CSSGroupingRule): number {
+  let count = 0;
+  for (const rule of holder.cssRules) {
+    if (rule instanceof CSSStyleRule) count += rule.selectorText.split(',').length;
+    else if (rule instanceof CSSGroupingRule) count += selectorCount(rule);
+  }
+  return count;
+}
+
+function dropEndlessSheets(root: HTMLElement): void {
+  const sheets = [...root.querySelectorAll('style')];
+  const selectors = sheets.reduce((sum, { sheet }) => sum + (sheet ? selectorCount(sheet) : 0), 0);
+  if (selectors * root.getElementsByTagName('*').length > MOST_COMPARISONS)
+    sheets.forEach((one) => one.remove());
+}
+
 /** Removes styles that would keep the browser busy for minutes when the page is shown or searched by its selectors. */
 export function dropSlowStyles(root: HTMLElement): void {
   root.querySelectorAll('style').forEach(cleanSheet);
+  dropEndlessSheets(root);
   for (const element of root.querySelectorAll<HTMLElement>(
-    String.raw`[style*="column" i], [style*="filter" i], [style*="shadow" i], [style*="animation" i], [style*="svg" i], [style*="\\"]`,
+    String.raw`[style*="column" i], [style*="filter" i], [style*="shadow" i], [style*="animation" i], [style*="data:" i], [style*="\\"]`,
   ))
     dropSlowLooks(element.style);
 }

@@ -16,12 +16,16 @@ const ownColor = (element: Element): string | undefined =>
 const groundOf = (part: HTMLElement): string | null =>
   part.style.backgroundColor || part.getAttribute('bgcolor');
 
-/** The light letters around it are meant for what is darker within. */
-const holdsDarkParts = (part: HTMLElement): boolean =>
-  [...part.querySelectorAll<HTMLElement>('[bgcolor], [style*="background"]')].some((inner) => {
-    const ground = groundOf(inner);
-    return ground && ground !== 'transparent' && !groundColor(ground);
-  });
+/** All elements around parts with a dark ground. Light text around these parts is meant for them. */
+function aroundDarkParts(letter: Element): ReadonlySet<Element> {
+  const around = new Set<Element>();
+  for (const part of letter.querySelectorAll<HTMLElement>('[bgcolor], [style*="background"]')) {
+    const ground = groundOf(part);
+    if (!ground || ground === 'transparent' || groundColor(ground)) continue;
+    for (let at = part.parentElement; at && !around.has(at); at = at.parentElement) around.add(at);
+  }
+  return around;
+}
 
 /**
  * Marks tables and cells with a light ground that have no colour for their text, where the text around is as light. Letters on a
@@ -30,6 +34,7 @@ const holdsDarkParts = (part: HTMLElement): boolean =>
 export function markLightTables(letter: Element): void {
   // They may give any part another ground.
   if ([...letter.querySelectorAll('style')].some((sheet) => /background/i.test(sheet.textContent))) return;
+  const around = aroundDarkParts(letter);
   const known = new Map<Element, boolean>();
   /** Many cells stand in one table: nothing is looked at twice. */
   const isTextLight = (part: Element): boolean => {
@@ -46,6 +51,6 @@ export function markLightTables(letter: Element): void {
   for (const part of letter.querySelectorAll<HTMLElement>(LIGHT_PARTS)) {
     const ground = groundOf(part);
     if (!ground || !groundColor(ground) || part.style.color || !isTextLight(part)) continue;
-    if (!holdsDarkParts(part)) part.classList.add(ON_LIGHT_GROUND);
+    if (!around.has(part)) part.classList.add(ON_LIGHT_GROUND);
   }
 }

@@ -2,7 +2,7 @@ import { styled } from '@mui/material/styles';
 import { ChevronDown, ChevronUp, Paperclip } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { FolderFlag } from '../../../constants/mailFlags';
-import { authorsOf, getEmail } from '../../../shared/addresses';
+import { authorsOf, getEmail, withOpenDomains } from '../../../shared/addresses';
 import { letterTime } from '../../../shared/dates';
 import { isPast } from '../../../shared/isPast';
 import { badInWords, letterVerdict, type LetterVerdict, signerInWords } from '../../../shared/letterVerdict';
@@ -19,6 +19,7 @@ import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
 import { MessageSecurityBadge } from '../../letter/marks/MessageSecurityBadge';
 import { ReportStatusPopover } from '../../letter/marks/ReportStatusPopover';
 import { PersonAvatar } from '../list/PersonAvatar';
+import { selectKnownPeople } from '../list/rowPeople';
 import { AddressPopover } from './AddressPopover';
 import { allRecipients, recipientsInFull, recipientsInShort } from './people';
 
@@ -31,6 +32,8 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& .line': { display: 'flex', alignItems: 'center', gap: 10, minHeight: 24 },
   '& .sender': { all: 'unset', minWidth: 0, fontWeight: 600, cursor: 'pointer' },
   '& .sender:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
+  // However long the name is, and up to the end: the last part of a domain tells whose it is.
+  '& .address': { flexShrink: 0, maxWidth: '60%', overflowWrap: 'anywhere', color: palette.text.secondary },
   '& .signer': { color: palette.text.secondary },
   '& .warning': { display: 'flex', gap: 6, margin: '2px 0', color: look.status.warning.text },
   '& .warning.bad': { color: look.status.bad.text },
@@ -84,6 +87,11 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   // The card is that of the first author.
   const [author = ''] = authorsOf(From);
   const email = getEmail(author);
+  const known = useAppSelector(selectKnownPeople);
+  // Anybody can write the name of a contact in front of an address of their own.
+  const strangers = authorsOf(From)
+    .map(getEmail)
+    .filter((address) => !isOwn && !known.has(address.toLowerCase()) && !name.includes(address));
   const verdict = letterVerdict(letter, useAppSelector(selectIsProviderMissing));
   const signer = letter.isSigned && signerInWords(verdict);
   // Nobody knows what was signed in a letter that does not open.
@@ -104,6 +112,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
               <CutText>{name}</CutText>
             </button>
           </AddressPopover>
+          {strangers.length > 0 && <span className="address">{withOpenDomains(strangers.join(', '))}</span>}
           <time>{letterTime(Date)}</time>
           {letter.localMessage && !letter.isUnfiled && <LocalOnlyNote letter={letter} />}
           <MessageSecurityBadge letter={letter} />

@@ -68,4 +68,11 @@ it('draws whoever has written as the list does, also when he shares his address'
   store.dispatch(contactsSlice.actions.saveContacts({ type, contacts }));
   render(view(store, { id: 1, from: 'Олег Громов <info@firm.ru>' }));
   expect(screen.getByText('ОГ')).toBeTruthy();
+  expect(screen.queryByText(email)).toBeNull();
+});
+
+it('shows the address of a sender who is no contact, whatever the letter calls him', () => {
+  const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
+  render(view(store, { id: 1, from: 'Олег Громов <mallory@evil.ru>' }));
+  expect(screen.getByText('mallory@evil.ru')).toBeTruthy();
 });
