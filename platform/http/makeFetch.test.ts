@@ -33,7 +33,7 @@ it('gives the answer as a web response, with or without a body, and keeps the li
     if (request.url === '/silent') return undefined;
     return request.pipe(response.writeHead(207, { etag: '"1"' }));
   });
-  const fetch = makeFetch({ url, silenceMs: 50, maxBytes: 20 });
+  const fetch = makeFetch({ url, maxBytes: 20 });
   const answer = await fetch(new URL(url), { method: 'PUT', body: 'BEGIN:VCARD' });
   expect([answer.ok, answer.status, answer.headers.get('etag'), await answer.text()]).toEqual([
     true,
@@ -43,6 +43,6 @@ it('gives the answer as a web response, with or without a body, and keeps the li
   ]);
   expect((await fetch(url, { method: 'DELETE' })).status).toBe(204);
   await expect(fetch(url, { method: 'PUT', body: 'a'.repeat(21) })).rejects.toThrow(/больше 20/);
-  await expect(fetch(`${url}/silent`)).rejects.toThrow(/не отвечает/);
+  await expect(makeFetch({ url, silenceMs: 50 })(`${url}/silent`)).rejects.toThrow(/не отвечает/);
   await expect(fetch(`${url}/silent`, { signal: AbortSignal.abort() })).rejects.toThrow(/abort/);
 });

@@ -4,6 +4,7 @@ import Sqlite from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { dropFiles } from './dropFiles';
+import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
 // One program for all: the tests follow each other.
@@ -120,7 +121,7 @@ it('deletes what was ticked when it asked, and tells what could not be deleted',
   await page.getByText('Документов: 2').waitFor();
   rmSync(join(archive, 'письмо.txt'));
   await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click();
-  await page.getByRole('alert').filter({ hasText: 'Не удалось удалить файл' }).waitFor();
+  await seeNotice(page, 'Не удалось удалить файл');
   await row('письмо.txt').waitFor({ state: 'detached' });
   expect(readdirSync(archive)).toEqual(['акт(1).txt', 'ссылка.txt']);
 
@@ -132,7 +133,7 @@ it('deletes what was ticked when it asked, and tells what could not be deleted',
   await press('Удалить');
   writeFileSync(join(archive, 'акт(1).txt'), 'Новый акт');
   await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click();
-  await page.getByRole('alert').getByText('Файл изменился с тех пор').waitFor();
+  await seeNotice(page, 'Файл изменился с тех пор');
   expect(readFileSync(join(archive, 'акт(1).txt'), 'utf8')).toBe('Новый акт');
 });
 
@@ -167,7 +168,7 @@ it('hands over copies of attachments, and none of a letter that has gone', async
   await press('Почтовые вложения');
   await row('есть.txt').getByText('Счета за март').waitFor();
   await dropFiles(row('есть.txt'), [join(incoming, 'письмо.txt')]);
-  await page.getByRole('alert').getByText('Сохранено в Архив: письмо.txt').waitFor();
+  await seeNotice(page, 'Сохранено в Архив: письмо.txt');
 
   await row('есть.txt').click();
   expect(await opened()).toBe('Счёт А');
@@ -178,7 +179,7 @@ it('hands over copies of attachments, and none of a letter that has gone', async
   await press('Выделить все', 'checkbox');
   await press('Добавить в');
   await press('Проверка и расшифрование', 'menuitem');
-  await page.getByRole('alert').filter({ hasText: 'Файл не найден' }).waitFor();
+  await seeNotice(page, 'Файл не найден');
   expect(await tabs()).toBe(before);
   await press('Добавить в');
   await press('Подпись и шифрование', 'menuitem');
@@ -204,5 +205,5 @@ it('says that the drive is away to which its user has moved it, and the program 
   await press('Меню');
   await press('Документы');
   await page.getByRole('navigation').getByText('Архив').click();
-  await page.getByRole('alert').getByText('Не удалось открыть папку').waitFor();
+  await seeNotice(page, 'Не удалось открыть папку');
 });

@@ -11,6 +11,7 @@ import { dropFiles } from './dropFiles';
 import { startMailTown } from './mailTown';
 import { getOwnCertificate } from './ownCertificate';
 import { askMain, callWorker } from './requests';
+import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
 const [ANNA, BORIS] = ['anna@office.ru', 'boris@office.ru'];
@@ -23,14 +24,6 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const tab = (name: string) => page.getByRole('tab', { name });
 const text = () => page.getByRole('textbox', { name: 'Текст письма' }).filter({ visible: true });
 const listed = (subject: string) => page.getByRole('grid').getByText(subject, { exact: true });
-
-/** What the program says at its start. Its pop-up may have gone before a slow test is there to see it. */
-async function hasTold(words: string | RegExp, list?: string): Promise<void> {
-  await page.getByRole('button', { name: /^События: новых/ }).click();
-  if (list) await tab(list).click();
-  await page.getByRole('listitem').getByText(words).waitFor();
-  await page.keyboard.press('Escape');
-}
 
 /** What a second mail program finds in a folder. */
 async function inFolder(email: string, folder: string) {
@@ -210,9 +203,9 @@ it('sends no letter twice whose page was lost meanwhile, and tells the next page
   page = await station.pageAgain('index.html');
   await page.getByRole('button', { name: /^Черновики/ }).click();
   await listed('Заявка').dblclick();
-  await page.getByRole('alert').getByText('Письмо ещё отправляется').waitFor();
+  await seeNotice(page, 'Письмо ещё отправляется');
   letGo(Promise.reject(new Error('no room')));
-  await hasTold(/^Письмо не отправлено/);
+  await seeNotice(page, /^Письмо не отправлено/);
   await listed('Заявка').dblclick();
   await button('Отменить').last().click();
 });
@@ -257,7 +250,7 @@ it('keeps with a draft whether it is to be encrypted, and its text from the serv
   await expect.poll(() => listed('Открытка').count()).toBe(1);
   await listed('Открытка').click();
   await button('Вернуть на сервер').click();
-  await page.getByText('Черновик остался на устройстве').first().waitFor();
+  await seeNotice(page, 'Черновик остался на устройстве');
   expect(await inFolder(ANNA, 'Drafts')).toEqual([]);
 });
 
@@ -275,7 +268,7 @@ it('has the letter again when it was killed while a server took it, and says tha
   await station.hasEnded();
 
   page = await station.start();
-  await hasTold(/уточните у получателей, пришло ли оно \(.*boris@office\.ru/);
+  await seeNotice(page, /уточните у получателей, пришло ли оно \(.*boris@office\.ru/);
   await page.getByRole('button', { name: /^Черновики/ }).click();
   await listed('Приказ').dblclick();
   expect(await text().innerText()).toBe('К исполнению');
@@ -305,7 +298,7 @@ it('has what was being written a few seconds before a sudden end, behind what is
   await station.hasEnded();
 
   page = await station.start();
-  await hasTold('Незаконченное письмо восстановлено', 'Другие');
+  await seeNotice(page, 'Незаконченное письмо восстановлено');
   expect(await tab('Черновик').getAttribute('aria-selected')).toBe('false');
   await tab('Черновик').click();
   expect((await text().innerText()).trim()).toBe('Прошу отсрочки');
@@ -398,7 +391,7 @@ it('stays open with a letter that it cannot store, and ends when it is asked aga
   await tab('Почта').click();
   await askMain(page, 'quit');
   // Told when the tab was left, and again.
-  await page.getByRole('alert').getByText('Письмо не сохранено').first().waitFor();
+  await seeNotice(page, 'Письмо не сохранено');
   await tab('Новое сообщение').click();
   expect(await page.getByRole('textbox', { name: 'Тема' }).inputValue()).toBe('Смета');
   expect(station.process.exitCode).toBeNull();

@@ -6,6 +6,7 @@ import { openssl, testWorld } from '../../platform/crypto/test/openssl';
 import { dropFiles } from './dropFiles';
 import { getOwnCertificate } from './ownCertificate';
 import { callWorker } from './requests';
+import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
 // What is done is what the user has seen, whatever others put into its place meanwhile. Each test begins with a folder of its own.
@@ -199,14 +200,14 @@ it('saves signatures with their documents, and nothing that was put into the pla
   }
   await row('письмо.txt.sig').click();
   await press('Отправить');
-  await page.getByText('Документ письмо.txt.sig не отправлен').first().waitFor();
+  await seeNotice(page, 'Документ письмо.txt.sig не отправлен');
   await press('Удалить');
   await page.getByRole('checkbox', { name: 'Выделить все' }).filter({ visible: true }).click();
   const target = join(folder, 'сохранено');
   mkdirSync(target);
   answerDialog(target);
   await choose('Сохранить', 'На компьютере');
-  await page.getByText('Документ приказ.txt.sig не сохранён').first().waitFor();
+  await seeNotice(page, 'Документ приказ.txt.sig не сохранён');
   await expect
     .poll(() => readdirSync(target))
     .toEqual(['акт.txt', 'акт.txt.sig', 'договор.txt', 'договор.txt.sig']);
@@ -214,7 +215,7 @@ it('saves signatures with their documents, and nothing that was put into the pla
   // Whoever heard nothing would believe that the document is saved, too.
   renameSync(paper, `${paper}~`);
   await choose('Сохранить', 'В Архив');
-  await page.getByText(`Не удалось сохранить файл ${paper}`).first().waitFor();
+  await seeNotice(page, `Не удалось сохранить файл ${paper}`);
   await page.keyboard.press('Control+W');
 });
 

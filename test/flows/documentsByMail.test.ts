@@ -8,6 +8,7 @@ import { INFORMATION_MAIL } from '../../src/constants/build';
 import { startMailTown } from './mailTown';
 import { getOwnCertificate } from './ownCertificate';
 import { callWorker } from './requests';
+import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
 // One program for all: the tests follow each other.
@@ -49,7 +50,7 @@ it('says that letters need an account, and opens no letter without one', async (
   await openSection('Документы');
   await seen('договор.txt').click();
   await press('Отправить');
-  await page.getByRole('alert').getByText('Нет почтового профиля. Добавьте в окне Почта').waitFor();
+  await seeNotice(page, 'Нет почтового профиля. Добавьте в окне Почта');
 });
 
 it('leads from a contract over its signature to a letter, and from the letter to the verdict', async () => {

@@ -4,6 +4,7 @@ import { openssl, testFile, testWorld } from '../../platform/crypto/test/openssl
 import { MessageFlag } from '../../src/constants';
 import { startMailTown } from './mailTown';
 import { getOwnCertificate } from './ownCertificate';
+import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
 const [ANNA, BORIS] = ['anna@office.ru', 'boris@office.ru'];
@@ -75,13 +76,13 @@ it('leads from an empty window to an answer that only the other side can open', 
     await page.getByRole('grid').getByText('Contract', { exact: true }).dblclick();
     await press('Ещё');
     await choose('Проверить подпись');
-    await page.getByRole('alert').getByText('Подпись действительна').waitFor();
+    await seeNotice(page, 'Подпись действительна');
     await page.getByRole('button', { name: 'Посмотреть свойства' }).last().click();
     await page.getByText('Подпись действительна').first().waitFor();
     await press('Подробнее');
     await press('Ещё');
     await choose('Сохранить сертификат');
-    await page.getByText('Сертификат успешно сохранен').waitFor();
+    await seeNotice(page, 'Сертификат успешно сохранен');
     await page.keyboard.press('Escape');
     await press(BORIS);
     await page.getByText('Создать контакт').click();

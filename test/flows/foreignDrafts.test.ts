@@ -87,9 +87,7 @@ it('sends a letter once more under a Message-ID of its own, which servers would 
   const folders = await callWorker(page, 'getAllMailFolders', accountId);
   const idOf = (kind: 'SentMail' | 'Drafts') => folders.find(({ parsedFlags }) => parsedFlags[kind])!.id;
   const sentLetters = () => callWorker(page, 'getMessages', { accountId, folderId: idOf('SentMail') });
-  await expect
-    .poll(async () => (await sentLetters()).every(({ localMessage }) => !localMessage), { timeout: 30_000 })
-    .toBe(true);
+  await expect.poll(async () => (await sentLetters()).every(({ localMessage }) => !localMessage)).toBe(true);
   const [sent] = await sentLetters();
   const messagesToMove = [{ id: sent!.id, folderId: sent!.folderId, accountId, messageId: sent!.messageId }];
   await callWorker(page, 'movingMessagesToFolders', {

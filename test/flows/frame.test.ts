@@ -16,6 +16,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { aService } from '../../src/backend/webApi/service.fixture';
 import { causeInWords } from '../../src/shared/causeInWords';
 import { askMain, callWorker } from './requests';
+import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
 let station: Workstation;
@@ -176,7 +177,7 @@ describe('a start that meets an obstacle', () => {
     station.process = station.launch();
     await ask('Начать заново', 'Файл базы данных пропал');
     const page = await station.page('index.html');
-    await page.getByText('Папка с сертификатами и закрытыми ключами пропала').waitFor();
+    await seeNotice(page, 'Папка с сертификатами и закрытыми ключами пропала');
 
     // A backup comes back while the program runs: into the open file, or in its place.
     const file = join(folder, 'quorvex_zode.db');

@@ -6,6 +6,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import type { JournalEntry } from '../../src/types/journal';
 import { journalLine, journalOf, MARKUP, replaceJournal } from './journalLines';
 import { callWorker } from './requests';
+import { seeNotice } from './seeNotice';
 import { Workstation } from './workstation';
 
 const station = new Workstation();
@@ -206,7 +207,7 @@ describe('an archive', () => {
   it('that is damaged shows what stands before the damage, and the failure', async () => {
     await openArchive('damaged.txt', `${journalOf(3)}{"title":"tor`);
     await expect.poll(rowCount).toBe(3);
-    await page.getByText('Ошибка чтения журнала').first().waitFor();
+    await seeNotice(page, 'Ошибка чтения журнала');
   });
 
   it('with a text of a megabyte is read without waiting', async () => {

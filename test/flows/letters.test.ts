@@ -415,7 +415,7 @@ it('sends what is written beside a table without a key, as by an emoji panel', a
   // Nobody is so quick with a panel that the editor has not heard of the selection.
   await page.waitForTimeout(100);
   for (const sign of ['8', '9']) await page.keyboard.insertText(sign);
-  await waitFor(async () => (await written('instead'))?.text.trimEnd() === '789', 'both signs', 5000);
+  await waitFor(async () => (await written('instead'))?.text.trimEnd() === '789', 'both signs');
 });
 
 it('puts a sign without a key in the place of all selected cells', async () => {
@@ -430,7 +430,6 @@ it('puts a sign without a key in the place of all selected cells', async () => {
   await waitFor(
     async () => (await written('cells-instead'))?.text.trimEnd() === '\t😀\t9',
     'one sign for both cells',
-    5000,
   );
 });
 

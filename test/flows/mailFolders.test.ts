@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startMailTown } from './mailTown';
+import { seeNotice } from './seeNotice';
 import { Workstation } from './workstation';
 
 const OLGA = 'olga@office';
@@ -139,7 +140,7 @@ it('leaves letters ticked that their server does not move', async () => {
     await press('Переместить');
   };
   await move();
-  await page.getByText('Не удалось переместить сообщение').waitFor();
+  await seeNotice(page, 'Не удалось переместить сообщение');
   chmodSync(archive, mode);
   const before = (await onServer('Archive')).length;
   await move();

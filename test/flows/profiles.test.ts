@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
 interface Row {
@@ -20,11 +21,6 @@ it('keeps signing settings in profiles, whatever happens to one of them', async 
   let page: Page;
   const press = (name: string | RegExp, role: 'button' | 'checkbox' = 'button') =>
     page.getByRole(role, { name, exact: true }).click();
-  /** A notice lies over the profiles. */
-  const closeNotice = async (text: string) => {
-    const notice = page.getByRole('alert').filter({ hasText: text });
-    await notice.getByRole('button', { name: 'Закрыть' }).click();
-  };
   const openDocuments = async () => {
     await press('Меню');
     await press('Документы');
@@ -61,11 +57,11 @@ it('keeps signing settings in profiles, whatever happens to one of them', async 
     // Neither a folder that has gone nor a store that refuses costs what was typed.
     rmdirSync(folder);
     await press('Сохранить');
-    await closeNotice('Папка не найдена');
+    await seeNotice(page, 'Папка не найдена');
     mkdirSync(folder);
     query("CREATE TRIGGER refuse BEFORE INSERT ON sign_profiles BEGIN SELECT RAISE(ABORT, 'Нет места'); END");
     await press('Сохранить');
-    await closeNotice('Не удалось обработать запрос');
+    await seeNotice(page, 'Не удалось обработать запрос');
     query('DROP TRIGGER refuse');
     await press('Сохранить');
     await waitFor(async () => (await title()) === 'Подпись и шифрование', 'the tab that it was opened from');
@@ -95,7 +91,7 @@ it('keeps signing settings in profiles, whatever happens to one of them', async 
 
     page = await station.restart();
     await openDocuments();
-    await closeNotice('Не удалось получить профили подписи');
+    await seeNotice(page, 'Не удалось получить профили подписи');
     await press('Счета');
     await press('Настройки: Счета');
     expect(await page.getByRole('button', { name: 'Удалить', exact: true }).isDisabled()).toBe(true);

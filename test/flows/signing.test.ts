@@ -9,6 +9,7 @@ import { openssl, testWorld } from '../../platform/crypto/test/openssl';
 import { dropFiles } from './dropFiles';
 import { getOwnCertificate } from './ownCertificate';
 import { askMain, callWorker } from './requests';
+import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
 // One program for all: each test leaves no tab behind that signs.
@@ -51,7 +52,7 @@ it('signs a document that is dropped on it, with a stamp, for whoever is chosen 
   await drop(path);
   await page.getByRole('switch', { name: 'Подписать' }).click();
   await press('Выполнить');
-  await page.getByRole('alert').getByText('Выберите сертификат подписи').waitFor();
+  await seeNotice(page, 'Выберите сертификат подписи');
   await chooseCertificate('Ёлкина');
   await press('Настройки операций');
   await page.getByRole('combobox', { name: 'Вид подписи' }).click();
@@ -117,7 +118,7 @@ it('encrypts a document, and signs what is taken out of it only into a folder th
     process.kill(station.process.pid!, 'SIGCONT');
   }
   await save.locator('.turning').waitFor({ state: 'detached' });
-  await page.getByRole('alert').getByText('Сохранено в Архив: секрет.txt.enc').waitFor();
+  await seeNotice(page, 'Сохранено в Архив: секрет.txt.enc');
   const handOver = async (name: string) => {
     await press('Добавить в');
     await page.getByRole('menuitem', { name }).click();
@@ -129,7 +130,7 @@ it('encrypts a document, and signs what is taken out of it only into a folder th
   await page.getByRole('switch', { name: 'Подписать' }).click();
   await chooseCertificate('Ёлкина');
   await press('Выполнить');
-  await page.getByRole('alert').getByText('Укажите папку для сохранения результата').waitFor();
+  await seeNotice(page, 'Укажите папку для сохранения результата');
   for (let tab = 0; tab < 3; tab++) await page.keyboard.press('Control+W');
 });
 

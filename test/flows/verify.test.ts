@@ -17,6 +17,7 @@ import type { ProcessOperations } from '../../src/types/batches';
 import { dropFiles } from './dropFiles';
 import { getOwnCertificate } from './ownCertificate';
 import { askMain, callWorker } from './requests';
+import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
 const station = new Workstation();
@@ -166,7 +167,7 @@ it('says what each signature is worth, and why one does not hold', async () => {
   const forged = readFileSync(at('верно.txt.sig')).toString('latin1').replace('.txt', '.doc');
   writeFileSync(at('верно.txt.sig'), forged, 'latin1');
   await row('верно').dblclick();
-  await page.getByText('Документ верно.txt.sig не открыт').waitFor();
+  await seeNotice(page, 'Документ верно.txt.sig не открыт');
   await row('верно').getByText(BROKEN).waitFor();
 
   await row('договор').click();

@@ -17,6 +17,7 @@ import {
 } from '../../src/backend/webApi/service.fixture';
 import { getOwnCertificate } from './ownCertificate';
 import { askMain } from './requests';
+import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
 const station = new Workstation();
@@ -465,7 +466,6 @@ it('says how an order has ended that was not done, to the service and to the use
     await press('Выполнить');
     await press('Подтверждаю');
   };
-  const tells = (text: string) => page.getByRole('alert').filter({ hasText: text }).waitFor();
   const orderOf = ({ order, files, url }: Awaited<ReturnType<typeof aPlatform>>, id: string) => {
     const missing = { id: 'акт', name: 'акт.txt', url: `${url}/missing` };
     return order('signandencrypt', id, {
@@ -481,7 +481,7 @@ it('says how an order has ended that was not done, to the service and to the use
   await page.getByRole('dialog').getByText('акт.txt').waitFor();
   await press('Продолжить');
   await sign();
-  await tells(`Сервис ${new URL(refusing.url).host} не принял ответ (500)`);
+  await seeNotice(page, `Сервис ${new URL(refusing.url).host} не принял ответ (500)`);
   expect(await refusing.answerTo('refused')).toMatchObject({
     status: 'Error',
     directResults: [
@@ -498,7 +498,7 @@ it('says how an order has ended that was not done, to the service and to the use
   await press('Сохранить');
   await press('Продолжить');
   await sign();
-  await tells('направил на другую страницу (302)');
+  await seeNotice(page, 'направил на другую страницу (302)');
   const kept = readdirSync(join(station.data, 'Documents'));
   expect(kept).toEqual(expect.arrayContaining(['первый.txt.sig', 'второй.txt.sig']));
 
@@ -511,7 +511,7 @@ it('says how an order has ended that was not done, to the service and to the use
   open(`quorvex://signandencrypt/${leading.url}/?id=away`);
   await asksForAccess();
   await press('Сохранить');
-  await tells('ответ оттуда не принимается');
+  await seeNotice(page, 'ответ оттуда не принимается');
   expect(stranger.heard).toEqual([]);
   for (const { heard } of [refusing, closed, leading]) {
     await expect.poll(() => heard.filter(({ params }) => params)).toHaveLength(1);
@@ -644,7 +644,7 @@ it.each([
   writeFileSync(join(station.data, 'Undelivered', '.DS_Store'), 'Заметки о папке');
 
   page = await station.start();
-  await page.getByRole('alert').filter({ hasText: 'Результаты не переданы веб-сервису' }).waitFor();
+  await seeNotice(page, 'Результаты не переданы веб-сервису');
   expect(JSON.stringify(station.journal())).not.toContain('.DS_Store');
   expect(readdirSync(join(station.data, 'Documents'))).toContain(`${how}.txt.sig`);
 });

@@ -71,9 +71,9 @@ it('tells of a failure once in the bell, once on its tab and once in the journal
   await page.getByRole('button', { name: 'О программе' }).click();
   const push = { route: '/journal/:0', errors: [error] };
   await station.speakAsWorker({ type: 'commonPush', functionName: 'routeErrors', data: push });
-  await tab('Журнал событий: есть новые ошибки').click();
   // The markup is a text like any other.
-  await page.getByRole('alert').getByText(title).waitFor();
+  const popUp = page.getByRole('alert').getByText(title);
+  await Promise.all([popUp.waitFor(), tab('Журнал событий: есть новые ошибки').click()]);
   await bell(1).waitFor();
   expect(await page.title()).toBe('Кворвекс ГОСТ');
 
@@ -125,8 +125,8 @@ it('begins with the tab that was made the main one, and its columns are as wide 
 it('tells at once of a letter that has not gone out, though the mail is closed', async () => {
   const title = 'Письмо "Договор" не отправлено';
   const push = { route: '/mail', errors: [{ title }] };
-  await station.speakAsWorker({ type: 'commonPush', functionName: 'routeErrors', data: push });
-  await page.getByRole('alert').getByText(title).waitFor();
+  const message = { type: 'commonPush', functionName: 'routeErrors', data: push } as const;
+  await Promise.all([page.getByRole('alert').getByText(title).waitFor(), station.speakAsWorker(message)]);
   await bell(1).waitFor();
 });
 

@@ -135,45 +135,39 @@ describe('CAdES', () => {
     await close();
   });
 
-  it(
-    'waits once for a silent service that was chosen and that the certificate names, too',
-    { timeout: 25_000 },
-    async () => {
-      const url = await serveBytes(() => undefined);
-      const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${url}`];
-      const request = {
-        ...identity(world.issuer.issue({ subject: '/CN=Пётр', extensions })),
-        content: contract,
-      };
-      const ocspService = { url, timeoutMs: 200 };
-      const signing = signWithStamps(request, { ...order, ocspService, level: 'XLT1' });
-      await expect(signing).rejects.toMatchObject({ failure: 'silence' });
-    },
-  );
+  it('waits once for a silent service that was chosen and that the certificate names, too', async () => {
+    let asked = 0;
+    const url = await serveBytes(() => void asked++);
+    const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${url}`];
+    const request = {
+      ...identity(world.issuer.issue({ subject: '/CN=Пётр', extensions })),
+      content: contract,
+    };
+    const ocspService = { url, timeoutMs: 200 };
+    const signing = signWithStamps(request, { ...order, ocspService, level: 'XLT1' });
+    await expect(signing).rejects.toMatchObject({ failure: 'silence' });
+    expect(asked).toBe(1);
+  });
 
-  it(
-    'waits for a silent service with the first file only, where there is another or the signature can do without',
-    { timeout: 25_000 },
-    async () => {
-      let asked = 0;
-      const ocspService = { url: await serveBytes(() => void asked++), timeoutMs: 200 };
-      const list = `crlDistributionPoints = URI:${ocspService.url}`;
-      const stampService = world.issuer.issue({ subject: '/CN=TSA', extensions: [...STAMP_SERVICE, list] });
-      const { stampUrl, close } = await serveWorld({ ...world, stampService });
-      const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${services.ocspUrl}`];
-      const person = identity(world.issuer.issue({ subject: '/CN=Пётр', extensions }));
-      const ofRoot = order.revocationLists!.slice(1);
-      const timeStampService = { url: stampUrl };
-      for (const _ of [1, 2]) {
-        await signWithStamps(
-          { ...person, content: contract },
-          { ...order, timeStampService, ocspService, revocationLists: ofRoot, level: 'XLT1' },
-        );
-      }
-      await close();
-      expect(asked).toBe(1);
-    },
-  );
+  it('waits for a silent service with the first file only, where there is another or the signature can do without', async () => {
+    let asked = 0;
+    const ocspService = { url: await serveBytes(() => void asked++), timeoutMs: 200 };
+    const list = `crlDistributionPoints = URI:${ocspService.url}`;
+    const stampService = world.issuer.issue({ subject: '/CN=TSA', extensions: [...STAMP_SERVICE, list] });
+    const { stampUrl, close } = await serveWorld({ ...world, stampService });
+    const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${services.ocspUrl}`];
+    const person = identity(world.issuer.issue({ subject: '/CN=Пётр', extensions }));
+    const ofRoot = order.revocationLists!.slice(1);
+    const timeStampService = { url: stampUrl };
+    for (const _ of [1, 2]) {
+      await signWithStamps(
+        { ...person, content: contract },
+        { ...order, timeStampService, ocspService, revocationLists: ofRoot, level: 'XLT1' },
+      );
+    }
+    await close();
+    expect(asked).toBe(1);
+  });
 
   it('waits for a service that is away for a moment, provided that it has just answered', async () => {
     let asked = 0;
@@ -188,12 +182,13 @@ describe('CAdES', () => {
       );
     for (const _ of [1, 2]) expect(cadesLevel((await sign({ url })).signers[0]!)).toBe('T');
     expect(asked).toBe(3);
-    const began = performance.now();
-    await expect(sign({ url: 'http://127.0.0.1:1/' })).rejects.toThrow('127.0.0.1:1');
-    expect(performance.now() - began).toBeLessThan(900);
+    let refused = 0;
+    const away = await serve(({ socket }) => void (refused++, socket.destroy()));
+    await expect(sign({ url: away })).rejects.toThrow(new URL(away).host);
+    expect(refused).toBe(1);
   });
 
-  it('waits for nobody who has just answered and can be done without', { timeout: 15_000 }, async () => {
+  it('waits for nobody who has just answered and can be done without', async () => {
     const answers = [world.revocationLists[0]];
     const list = await serve(({ socket }, response) => {
       const answer = answers.pop();

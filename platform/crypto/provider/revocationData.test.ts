@@ -1,7 +1,8 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { readFileSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { syncBuiltinESMExports } from 'node:module';
 import { join } from 'node:path';
-import { setTimeout as sleep } from 'node:timers/promises';
+import timers, { setTimeout as sleep } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { closeServers, serveSecure } from '../../http/test/servers';
 import { timeText } from '../asn1/der';
@@ -23,7 +24,7 @@ import { aProviderFolder } from '../test/providerFolder';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
 import { askAuthoritiesAnew, checkChain, checkChainOnline, noticingAnswers } from './chainCheck';
-import { RevocationData } from './revocationData';
+import { PATIENCE_MS, RevocationData } from './revocationData';
 import type { SendRequest } from '../trust/http';
 import { buildOcspRequest } from '../trust/ocsp';
 import { revocationStatus } from '../trust/revocation';
@@ -180,7 +181,8 @@ describe('revocation data', () => {
       subject: '/CN=M',
       extensions: [...PERSON, `authorityInfoAccess = OCSP;URI:${address}/silent3`],
     });
-    void checkChainOnline({ certificate: parseCertificate(dead.certificate) });
+    const unanswered = parseCertificate(dead.certificate);
+    void checkChainOnline({ certificate: unanswered });
     const list = `crlDistributionPoints = URI:${address}/slow.crl`;
     const person = issuer.issue({ subject: '/CN=K', extensions: [...PERSON, list] });
     const enclosed = [issuer.revocationList(), rootList].map(parseRevocationList);
@@ -195,9 +197,8 @@ describe('revocation data', () => {
     const { result, settled } = await noticingAnswers(ask);
     expect(result).toMatchObject({ state: 'valid', isPreliminary: true });
     putAtOnce('slow.crl', issuer.revocationListWith(person, []));
-    const since = performance.now();
     await settled;
-    expect(performance.now() - since).toBeLessThan(30_000);
+    expect(provider().revocationData.isAwaited(unanswered)).toBe(true);
     const final = await ask();
     expect(final).toMatchObject({ reason: 'revoked' });
     expect(final.isPreliminary).toBeUndefined();
@@ -487,19 +488,26 @@ describe('revocation data', () => {
       );
     const service = (name: string) => `authorityInfoAccess = OCSP;URI:${address}/${name}`;
     const alone = issue(service('silent'));
-    const state = async (certificate: CertificateData) => (await checkChainOnline({ certificate })).state;
-    const start = performance.now();
-    expect(await Promise.all([alone, alone].map(state))).toEqual(['invalid', 'invalid']);
-    expect(performance.now() - start).toBeLessThan(30_000);
-    // Each of these six would wait 3 s.
+    const check = (certificate: CertificateData) => checkChainOnline({ certificate });
+    const unanswered = { state: 'invalid', isPreliminary: true };
+    expect(await Promise.all([alone, alone].map(check))).toMatchObject([unanswered, unanswered]);
+
+    // From now on, whoever waits until a service counts as silent exceeds the limit of this test.
+    const wait = timers.setTimeout;
+    const waiting = vi
+      .spyOn(timers, 'setTimeout')
+      .mockImplementation((ms, ...given) => wait(ms === PATIENCE_MS ? 3_600_000 : ms, ...given));
+    syncBuiltinESMExports();
     const withBoth = [1, 2, 3].map((i) =>
       issue(service(`silent${i}`), `crlDistributionPoints = URI:${address}/issuer.crl`),
     );
-    const next = performance.now();
     const states = [];
-    for (const certificate of [alone, alone, alone, ...withBoth]) states.push(await state(certificate));
-    expect(states).toEqual(['invalid', 'invalid', 'invalid', 'valid', 'valid', 'valid']);
-    expect(performance.now() - next).toBeLessThan(9000);
+    for (const certificate of [alone, issue(service('silent')), ...withBoth])
+      states.push((await check(certificate)).state);
+    expect(states).toEqual(['invalid', 'invalid', 'valid', 'valid', 'valid']);
+    expect(asked().filter((url) => url === '/silent')).toHaveLength(1);
+    waiting.mockRestore();
+    syncBuiltinESMExports();
 
     // Many signatures of one person are checked together: the list comes for one of them, and serves all.
     const shared = issue(service('silent4'), `crlDistributionPoints = URI:${address}/shared.crl`);

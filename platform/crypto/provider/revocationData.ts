@@ -25,7 +25,7 @@ const PAUSE_MS = 60_000;
 /** For how long a silent service is left alone. */
 const SILENCE_MS = 5 * 60_000;
 /** A check waits no longer for one address. What arrives later serves the next check: see `isAwaited`. */
-const PATIENCE_MS = 3_000;
+export const PATIENCE_MS = 3_000;
 /** When an address has not answered by then, the certificate's next one is asked as well. */
 const HEAD_START_MS = 1_000;
 const TIMEOUT_MS = 60_000;

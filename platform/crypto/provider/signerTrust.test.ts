@@ -64,7 +64,8 @@ it('nobody is called expired as long as the service that stamped the signature m
 });
 
 it('waits for nobody when an unknown service has stamped what an expired certificate has signed', async () => {
-  const url = await serve(() => undefined);
+  const asked = vi.fn();
+  const url = await serve(asked);
   const holder = world.issuer.issue({
     subject: '/CN=Бывший',
     extensions: [...PERSON, `crlDistributionPoints = URI:${url}`],
@@ -77,9 +78,8 @@ it('waits for nobody when an unknown service has stamped what an expired certifi
   );
   know(world.root.revocationList());
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 120_000 });
-  const began = performance.now();
   expect(await check()).toMatchObject({ chain: { reason: 'expired' }, isPreliminary: false });
-  expect(performance.now() - began).toBeLessThan(900);
+  expect(asked).not.toHaveBeenCalled();
 });
 
 it.each([

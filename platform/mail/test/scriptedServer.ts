@@ -1,5 +1,6 @@
 import { createServer, type AddressInfo } from 'node:net';
-import type { MailServer } from '../connection/MailServer';
+import { onTestFinished } from 'vitest';
+import { PATIENCE, type MailServer } from '../connection/MailServer';
 
 /** What a server says to a command: lines, nothing at all, or the end of the connection. */
 type Reply = string | 'SILENCE' | 'END';
@@ -30,6 +31,13 @@ const USUAL: Readonly<Record<'imap' | 'pop3' | 'smtp', Script>> = {
     '': '250 ok',
   },
 };
+
+/** Lets this test's sessions wait for silent servers longer than a test may take: code that waits for one fails the test. */
+export function neverGiveUp(): void {
+  const { silenceMs } = PATIENCE;
+  Object.assign(PATIENCE, { silenceMs: 3_600_000 });
+  onTestFinished(() => void Object.assign(PATIENCE, { silenceMs }));
+}
 
 const closers = new Set<() => void>();
 

@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeAll, expect, it, vi } from 'vitest';
+import { beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { askAuthoritiesAnew, pki } from '../../../../platform/crypto';
 import {
   openssl,
@@ -181,17 +181,18 @@ it('knows of a letter that nobody has opened what a late authority has said', as
   const revoked = world.issuer.issue({ subject: '/CN=Дарья', extensions: [...PERSON, list] });
   const id = await receive(daria, 'late@x', sign(CONTENT, revoked));
   const verdict = () => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status;
-  await expect.poll(verdict, { timeout: 10_000 }).toBe('bad');
+  await expect.poll(verdict).toBe('bad');
   server.close();
 });
 
 it('keeps a signature good that was there before its certificate expired, and none that came later', async () => {
   const fyodor = await anAccount('fyodor@x');
-  const notAfter = new Date(Date.now() + 4000);
+  const notAfter = new Date(Date.now() + 3_600_000);
   const holder = world.issuer.issue({ subject: '/CN=Фёдор', notAfter });
   const letter = sign(CONTENT, holder);
   const inTime = await receive(fyodor, 'early@x', letter);
-  await expect.poll(() => Date.now(), { timeout: 10_000 }).toBeGreaterThan(notAfter.getTime() + 1000);
+  vi.useFakeTimers({ toFake: ['Date'], now: notAfter.getTime() + 1000 });
+  onTestFinished(() => void vi.useRealTimers());
   const late = await receive(fyodor, 'late@x', letter);
   const verdicts = () =>
     [inTime, late].map((id) => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status);
@@ -368,11 +369,12 @@ it('writes the thousands of files of one letter without reading their list for e
   const content = `Content-Type: multipart/mixed; boundary=b\r\n\r\n${parts.join('\r\n')}\r\n--b--\r\n`;
   const id = await receive(zoya, 'thousands@x', content);
   const folder = mkdtempSync(join(tmpdir(), 'saved-'));
-  const { user } = process.cpuUsage();
-  const writing = writeAttachments({ attachedFiles: dataBase.getAttachesInfo(id), folder });
-  await new Promise(setImmediate);
-  expect((process.cpuUsage().user - user) / 1000).toBeLessThan(1000);
-  expect((await writing).map((path) => readFileSync(path, 'utf8'))).toEqual(texts);
+  const attachedFiles = dataBase.getAttachesInfo(id);
+  const reading = vi.spyOn(dataBase, 'getAttachesInfo');
+  const written = await writeAttachments({ attachedFiles, folder });
+  expect(written.map((path) => readFileSync(path, 'utf8'))).toEqual(texts);
+  expect(reading).toHaveBeenCalledTimes(1);
+  reading.mockRestore();
 });
 
 it('fetches a letter without a Message-ID again as well, if it is still the one of that time', async () => {

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
-import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
+import { closeScripted, neverGiveUp, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import { parseMessage } from '../../../../platform/mail/parseMessage';
 import { POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { ONE_DAY } from '../../../constants';
@@ -41,17 +41,14 @@ describe('letters that rules write', () => {
     const { smtpPort } = dataBase.getMailAccount(anna.accountId);
     const { server: silent } = await serveScript('smtp', { AUTH: 'SILENCE' });
     changeAccount(anna.accountId, { smtpPort: silent.port });
-    const start = performance.now();
+    neverGiveUp();
     for (const subject of ['Первое', 'Второе']) {
       await write(['anna@office.ru'], subject);
       await synchronizeAllMailAccounts(true);
     }
     const subjects = (await inFolder(anna, 'INBOX')).stored.map(({ subject }) => subject);
-    const elapsed = performance.now() - start;
     closeScripted();
     expect(subjects).toEqual(expect.arrayContaining(['Первое', 'Второе']));
-    // Whoever waited for the server would do so for a minute.
-    expect(elapsed).toBeLessThan(40_000);
     await expect.poll(() => dataBase.getLettersForRules(anna.accountId, 1)).toEqual([]);
     // Only now, or an answer that still waits for its turn would go out to the next test.
     changeAccount(anna.accountId, { smtpPort });

@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
-import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
+import { closeScripted, neverGiveUp, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import { bundled } from '../../../../test/bundled';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { CommonPushes } from '../../../types/messages';
@@ -344,28 +344,26 @@ it('keeps and sends one letter after another beside a mail server that says noth
   const anna = await aSender('silent@x');
   const { imapPort } = dataBase.getMailAccount(anna.accountId);
   const script: Record<string, string> = {};
-  const { server: silent } = await serveScript('imap', script);
+  const { server: silent, heard } = await serveScript('imap', script);
   changeAccount(anna.accountId, { imapPort: silent.port });
+  neverGiveUp();
   // It falls silent while the program is connected.
   await withSessions(async (sessions) => (await sessions.of(anna.accountId)).loginIfNeededAsync());
   Object.assign(script, { LOGIN: 'SILENCE', NOOP: 'SILENCE' });
-  const start = performance.now();
   const message = aLetter(anna);
   const versions = () => dataBase.getDrafts({ id: 0, messageId: message.Message_ID! });
   const sent = async (letter: MailMessage) => {
-    const before = performance.now();
     const { result } = await sendingFunctions.sendMessage(order(letter));
     expect(result).toMatchObject({ data: { status: true } });
-    return performance.now() - before;
   };
-  expect(await sent(aLetter(anna))).toBeLessThan(3000);
+  const logins = () => heard.filter((line) => line.includes('LOGIN'));
+  await sent(aLetter(anna));
+  expect(logins(), 'the silent connection is not given up yet').toHaveLength(1);
   const { data: first } = await saveDraft(message);
   const { data } = await saveDraft({ ...message, id: first!.msgId! });
   expect(versions()).toEqual([data!.msgId]);
   await sent({ ...message, id: data!.msgId! });
   await expect.poll(versions).toEqual([]);
-  // Whoever waited for the server would do so for a minute.
-  expect(performance.now() - start).toBeLessThan(40_000);
   closeScripted();
   await sentCopies();
   changeAccount(anna.accountId, { imapPort });

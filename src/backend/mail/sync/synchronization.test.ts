@@ -3,7 +3,12 @@ import { ImapFlow } from 'imapflow';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { PATIENCE } from '../../../../platform/mail/connection/MailServer';
 import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
-import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
+import {
+  closeScripted,
+  neverGiveUp,
+  serveScript,
+  type Script,
+} from '../../../../platform/mail/test/scriptedServer';
 import { FolderFlag } from '../../../constants';
 import { causeInWords } from '../../../shared/causeInWords';
 import { fillAccountFromProfile } from '../../../shared/mailAccounts';
@@ -437,9 +442,10 @@ it('gives the server marks that were set without a connection, and never takes i
       isViewed: true,
     })),
   );
+  neverGiveUp();
   const saving = saveFlags(changes);
-  // Other servers do not have to wait for the minute that this one may be silent.
-  await expect.poll(() => dataBase.getUnsentFlags(boris.accountId), { timeout: 40_000 }).toEqual([]);
+  // The silent server does not hold up the other one.
+  await expect.poll(() => dataBase.getUnsentFlags(boris.accountId)).toEqual([]);
   expect(await boris.session.fetchMessagesByUIDAsync('INBOX', 1, 9)).toMatchObject([{ flags: 1 }]);
   closeScripted();
   expect(await saving).toEqual({ status: true, errorMsgs: [] });
