@@ -82,6 +82,12 @@ const TRICKS = {
   'a long line': `<p style="white-space:nowrap">${many(999, 'да ')}тайна</p>`,
   'a long line as typed': `<pre>да${many(3000, ' ')}тайна</pre>`,
   'a name of a picture': '<img src="cid:a" alt="тайна" title="тайна"><p title="тайна">да</p>',
+  'large letters around': `${many(20, '<h1><div>')}да${many(20, '</div></h1>')}<p>тайна`,
+  'large blanks as typed': `<pre style="font-size:72px">да${many(40, '\u2003')}тайна</pre>`,
+  'words that hold together in a cell': `<table><td>${many(999, `<b>да</b>${BLANK}`)}тайна`,
+  'short lines in cells': `<table>${many(30, `<td nowrap>${many(13, 'да ')}</td>`)}<td>тайна`,
+  'cells in many tables': `${many(120, '<table border=3><tr><td style="border:3px solid">')}тайна`,
+  'tables of empty lines': `да${many(6, `<table>${many(6, `<tr><td><table>${many(6, `<tr><td>${many(6, `<p>${BLANK}</p>`)}`)}</table>`)}</table>`)}<p>тайна`,
   'a comment': '<!-- тайна --><p>да</p><title>тайна</title>',
   'a font of pictures': '<p style="font-family:Wingdings, Symbol, Noto Color Emoji">тайна</p>',
   'notes of the editor':

@@ -2,10 +2,9 @@ import { useEffect, useEffectEvent } from 'react';
 import { followMailLink } from '../../store/mail/drafts/beginLetter';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { tellFailure } from '../../store/user/tellFailure';
 import { LetterFrame } from '../letter/LetterFrame';
-import { seenQuote } from '../letter/seenQuote';
 import { useTabRoute } from '../shell/tabPlace';
+import { readOpenly } from '../unhide/readOpenly';
 
 /** The letter that an answer quotes, exactly as it will be sent. */
 export function QuotedLetter({ index }: { readonly index: string }) {
@@ -15,17 +14,12 @@ export function QuotedLetter({ index }: { readonly index: string }) {
     ({ messages }) => messages.messageDrafts[index]!,
   );
 
-  const prepare = useEffectEvent(async () => {
-    let html = '';
-    try {
-      html = await seenQuote(resendContent);
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
+  const clean = useEffectEvent(() => {
+    const html = readOpenly(resendContent, () => true).innerHTML;
     dispatch(messagesActions.saveSeenQuote({ index, html }));
   });
   useEffect(() => {
-    if (!isQuoteSeen) void prepare();
+    if (!isQuoteSeen) clean();
   }, [isQuoteSeen]);
 
   if (!isQuoteSeen || !resendContent) return null;

@@ -27,7 +27,7 @@ it.each([
     '<p><img src="cid:a" alt="Image" style="width: 100%; height: 40px; object-fit: contain;"></p>',
   ],
   ['blanks', '<p>&nbsp; а&nbsp;&nbsp; б<br>&nbsp;в <strong>г</strong> д</p>'],
-  ['powers, indices and directions', '<p dir="rtl">שלום 10<sup>2</sup> H<sub>2</sub>O</p>'],
+  ['powers, indices and directions', '<p dir="auto">שלום 10<sup>2</sup> H<sub>2</sub>O</p>'],
   [
     'fonts',
     '<p style="text-align: center;"><span style="color: rgb(204, 69, 51); font-family: Arial; font-size: 24px;">а</span></p>',

@@ -9,14 +9,6 @@ const AROUND_BLOCKS = 'div, b, span';
 const BLOCKS = 'p, div, h1, h2, h3, h4, li, td, th, blockquote, pre, table, ul, ol';
 const PARTS = `${BLOCKS}, thead, tbody, tfoot, tr`;
 
-/** The editor keeps of cells and tables their styles alone. */
-function moveWidthsToStyles(root: HTMLElement): void {
-  for (const part of root.querySelectorAll<HTMLElement>('[width]:is(td, th, table)')) {
-    const width = part.getAttribute('width')!;
-    part.style.width = /^\d+$/.test(width) ? `${width}px` : width;
-  }
-}
-
 /** What has a look for all blocks in it says so to each of them. Sizes are left out: those of headings follow from them. */
 function passLooksDown(root: HTMLElement): void {
   for (const part of root.querySelectorAll<HTMLElement>(PARTS)) {
@@ -128,7 +120,6 @@ export function toEditable(html: string, isPasted = false): string {
   const root = readOpenly(html, isPasted ? isCopied : undefined);
   // What the editor has copied itself.
   if (!root.querySelector('[data-pm-slice]')) {
-    moveWidthsToStyles(root);
     makeParagraphs(root);
     for (const container of [root, ...root.querySelectorAll(AROUND_BLOCKS)]) wrapLooseTexts(container);
     passLooksDown(root);

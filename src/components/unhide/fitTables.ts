@@ -1,27 +1,26 @@
-import { widthOf } from './keptSizes';
+import { limitPicture } from './allowedStyles';
 import { toPixels } from './toPixels';
 
 /** Wider rows would take their last cells out of sight. */
 const WIDEST_ROW = 800;
-/** More of them in a row are made one, which takes no room. */
+/** The width of most letters. */
+const LETTER_PX = 8;
+/** More empty cells in a row are joined to one, which takes no room. */
 const MOST_EMPTY_CELLS = 20;
 
-const spanOf = (cell: Element, name: 'colspan' | 'rowspan'): number => Number(cell.getAttribute(name)) || 1;
-
-/** Whether two cells of a part of a table take the same place: browsers draw one over the other. */
-function hasCovered(rows: readonly HTMLTableRowElement[]): boolean {
-  const taken = new Set<string>();
+/** Whether two cells of a part of a table overlap: browsers draw one over the other. */
+function hasOverlap(rows: readonly HTMLTableRowElement[]): boolean {
+  /** For each column the first row that no cell above reaches into. */
+  const free: number[] = [];
+  const isTaken = (column: number, line: number): boolean => (free[column] ?? 0) > line;
   return rows.some((row, line) => {
     let column = 0;
     return Array.from(row.cells).some((cell) => {
-      while (taken.has(`${line} ${column}`)) column++;
-      const right = column + spanOf(cell, 'colspan');
-      const bottom = Math.min(line + spanOf(cell, 'rowspan'), rows.length);
-      for (; column < right; column++)
-        for (let y = line; y < bottom; y++) {
-          if (taken.has(`${y} ${column}`)) return true;
-          taken.add(`${y} ${column}`);
-        }
+      while (isTaken(column, line)) column++;
+      for (const end = column + cell.colSpan; column < end; column++) {
+        if (isTaken(column, line)) return true;
+        free[column] = line + cell.rowSpan;
+      }
       return false;
     });
   });
@@ -35,8 +34,7 @@ function joinEmptyCells(row: HTMLTableRowElement): void {
     if (isEmpty) empty.push(cell);
     else {
       if (empty.length > MOST_EMPTY_CELLS) {
-        const columns = empty.reduce((sum, one) => sum + spanOf(one, 'colspan'), 0);
-        empty[0]!.setAttribute('colspan', String(columns));
+        empty[0]!.colSpan = empty.reduce((sum, { colSpan }) => sum + colSpan, 0);
         for (const one of empty.slice(1)) one.remove();
       }
       empty = [];
@@ -45,29 +43,53 @@ function joinEmptyCells(row: HTMLTableRowElement): void {
 }
 
 function dropWidths(row: Element): void {
-  for (const part of row.querySelectorAll<HTMLElement>('td, th, table, img')) {
-    part.removeAttribute('width');
-    for (const name of ['width', 'padding-left', 'padding-right']) part.style.removeProperty(name);
+  for (const part of row.querySelectorAll<HTMLElement>('[style], td, th, img')) {
+    part.style.removeProperty('width');
+    part.style.removeProperty('white-space');
+    if (part.matches('td, th')) part.style.paddingLeft = part.style.paddingRight = '1px';
+    if (part.matches('img')) {
+      part.removeAttribute('width');
+      limitPicture(part);
+    }
   }
 }
 
-/** How wide a part makes itself. Rows that are too wide lose what makes them so. */
-function fitWidths(part: Element): number {
-  const inner = Array.from(part.children, fitWidths);
-  const { style } = part as HTMLElement;
-  const gaps = (toPixels(style.paddingLeft, NaN) || 0) + (toPixels(style.paddingRight, NaN) || 0);
-  if (!part.matches('tr')) return Math.max(widthOf(part as HTMLElement), ...inner) + gaps;
-  const row = inner.reduce((sum, width) => sum + width, 0);
-  if (row <= WIDEST_ROW) return row;
-  dropWidths(part);
-  return 0;
+const pixelsOf = (length: string): number => toPixels(length) || 0;
+
+/** The width that a part gives itself. Rows that are too wide lose what makes them so. */
+function fitWidths(part: HTMLElement, cellPadding = 0): number {
+  const { style } = part;
+  const padding = part.matches('table') ? Number(part.getAttribute('cellpadding')) : cellPadding;
+  const inner = Array.from(part.children, (child) => fitWidths(child as HTMLElement, padding));
+  if (part.matches('tr')) {
+    const row = inner.reduce((sum, width) => sum + width, 0);
+    if (row <= WIDEST_ROW) return row;
+    dropWidths(part);
+    return 0;
+  }
+  const own = pixelsOf(style.width || (part.getAttribute('width') ?? ''));
+  const line = style.whiteSpace === 'nowrap' ? part.textContent.trim().length * LETTER_PX : 0;
+  const gaps = part.matches('td, th')
+    ? [style.paddingLeft, style.paddingRight].map((gap) => (gap ? pixelsOf(gap) : padding))
+    : [];
+  return gaps.reduce((sum, gap) => sum + gap, Math.max(own, line, ...inner));
+}
+
+/** Removes a row. Cells of the rows above that reach over it become shorter. */
+export function removeRow(row: HTMLTableRowElement): void {
+  let above = row.previousElementSibling as HTMLTableRowElement | null;
+  for (let distance = 1; above && distance < 99; distance++) {
+    for (const cell of above.cells) if (cell.rowSpan > distance) cell.rowSpan--;
+    above = above.previousElementSibling as HTMLTableRowElement | null;
+  }
+  row.remove();
 }
 
 /** Lets no cell of a table cover another one, or push it out of sight. */
-export function fitTables(root: Element): void {
+export function fitTables(root: HTMLElement): void {
   for (const part of root.querySelectorAll<HTMLTableSectionElement>('thead, tbody, tfoot')) {
     const rows = Array.from(part.rows);
-    if (hasCovered(rows))
+    if (hasOverlap(rows))
       for (const cell of part.querySelectorAll('[rowspan]')) cell.removeAttribute('rowspan');
     rows.forEach(joinEmptyCells);
   }

@@ -4,7 +4,7 @@ const OF_TEXT_AROUND = /^(inherit|initial|unset|revert.*|currentcolor)$/i;
 const known = new Map<string, string>();
 
 /** Only a browser knows all names; some mean what the system's windows have just now. */
-function channelsOf(color: string): string {
+function computed(color: string): string {
   const before = known.get(color);
   if (before !== undefined) return before;
   const probe = document.createElement('span');
@@ -20,16 +20,24 @@ function channelsOf(color: string): string {
 /** An opaque colour in a form that is the same everywhere, such as "rgb(1, 2, 3)"; nothing for any other. */
 export function plainColor(color: string): string | undefined {
   if (!color || OF_TEXT_AROUND.test(color)) return undefined;
-  const channels = color.startsWith('rgb') ? color : channelsOf(color);
+  const channels = color.startsWith('rgb') ? color : computed(color);
   return /^rgb\(\d+, \d+, \d+\)$/.test(channels) ? channels : undefined;
 }
 
-/** How light a colour is to the eye, from 0 to 1. */
+const channelsOf = (color: string): readonly number[] => color.match(/\d+/g)!.map(Number);
+
+/** The amount of light, from 0 to 1, that a channel of sRGB stands for. */
+const toLight = (channel: number): number => {
+  const share = channel / 255;
+  return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
+};
+/** Rounded up. */
+const toChannel = (light: number): number =>
+  Math.max(0, Math.ceil((1.055 * light ** (1 / 2.4) - 0.055) * 255));
+
+/** Relative luminance: how light a colour is to the eye, from 0 to 1. */
 function luminanceOf(color: string): number {
-  const [red, green, blue] = color.match(/\d+/g)!.map((channel) => {
-    const share = Number(channel) / 255;
-    return share <= 0.04045 ? share / 12.92 : ((share + 0.055) / 1.055) ** 2.4;
-  });
+  const [red, green, blue] = channelsOf(color).map(toLight);
   return 0.2126 * red! + 0.7152 * green! + 0.0722 * blue!;
 }
 
@@ -45,4 +53,14 @@ export function letterColor(color: string): string | undefined {
 export function groundColor(color: string): string | undefined {
   const plain = plainColor(color);
   return plain && luminanceOf(plain) >= DARKEST_GROUND ? plain : undefined;
+}
+
+/** Mixes a darker ground with white until each letter can be read on it: headings stay shaded. */
+export function lightGround(color: string): string | undefined {
+  const plain = plainColor(color);
+  if (!plain || groundColor(plain)) return plain;
+  const luminance = luminanceOf(plain);
+  const white = (DARKEST_GROUND - luminance) / (1 - luminance);
+  const channels = channelsOf(plain).map((channel) => toChannel(white + (1 - white) * toLight(channel)));
+  return `rgb(${channels.join(', ')})`;
 }

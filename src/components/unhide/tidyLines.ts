@@ -1,69 +1,76 @@
-const BLOCKS = 'p, div, blockquote, pre, h1, h2, h3, h4, ul, ol, li, dl, dt, dd, hr';
+import { removeRow } from './fitTables';
 
-/** More of them in one place would push what follows out of sight. */
-const MOST_EMPTY_LINES = 3;
-const MOST_EMPTY_ROWS = 20;
+const BLOCKS = 'p, div, blockquote, pre, h1, h2, h3, h4, ul, ol, li, dl, dt, dd, hr, table, tr';
+
+/** More empty lines would push what follows out of sight. */
+const MOST_EMPTY_LINES = 6;
 const MOST_BLANKS = 8;
-/** Programs and lists are moved in by them. */
-const MOST_BLANKS_AS_TYPED = 40;
+/** Blanks that break no line may hold so many letters together. */
+const LONGEST_HELD = 40;
+/** In `pre`, sums stand under one another by blanks. */
+const MOST_BLANKS_IN_PRE = 40;
+/** Longer lines of `pre` are broken. */
+const LONGEST_LINE_IN_PRE = 120;
 
-/** Takes out what only keeps the parts of a text apart, as far as there is too much of it. */
+/** Removes blanks and empty lines where there are too many in a row, whatever elements they are in. */
 export function tidyLines(root: Element): void {
+  /** Words and pictures. */
   let seen = 0;
-  /** Since something was seen last. */
-  let [emptyLines, emptyRows, blanks] = [0, 0, 0];
-  let isLineBegun = false;
+  /** Since the last word or picture. */
+  let [emptyLines, blanks] = [0, 0];
+  /** Letters since the last place where the line can break. */
+  let held = 0;
 
   function see(): void {
     seen++;
-    [emptyLines, emptyRows, blanks] = [0, 0, 0];
-    isLineBegun = true;
+    [emptyLines, blanks] = [0, 0];
   }
 
-  function endLine(): void {
-    isLineBegun = false;
-    blanks = 0;
-  }
-
-  function tidyText(text: Text, isAsTyped: boolean): void {
-    const data = isAsTyped
-      ? text.data.replace(/(\n[^\S\n]*){5,}/g, '\n\n\n\n')
-      : text.data.replace(/[ \t\r\n]+/g, ' ');
-    const most = isAsTyped ? MOST_BLANKS_AS_TYPED : MOST_BLANKS;
-    text.data = data.replace(/\s+|\S+/g, (part) => {
-      if (/\S/.test(part)) {
+  function tidyText(text: Text, isInPre: boolean): void {
+    const data = isInPre ? text.data : text.data.replace(/[ \t\r\n]+/g, ' ');
+    text.data = data.replace(/\n|[^\S\n]|\S+/g, (part) => {
+      if (part === '\n') {
+        blanks = 0;
+        return ++emptyLines > MOST_EMPTY_LINES ? '' : part;
+      }
+      held = part === ' ' ? 0 : held + part.length;
+      if (!/\s/.test(part)) {
         see();
         return part;
       }
-      const kept = part.slice(0, Math.max(0, most - blanks));
-      blanks += part.length;
-      return kept;
+      if (++blanks > (isInPre ? MOST_BLANKS_IN_PRE : MOST_BLANKS)) return '';
+      if (held <= LONGEST_HELD) return part;
+      held = 0;
+      return ' ';
     });
   }
 
-  function tidy(node: Node, isAsTyped: boolean): void {
-    if (node.nodeType === Node.TEXT_NODE) return tidyText(node as Text, isAsTyped);
-    const element = node as Element;
-    const name = element.localName;
+  function tidyElement(element: HTMLElement, isInPre: boolean): void {
+    const { localName: name } = element;
     if (name === 'img') return see();
-    if (name === 'br') {
-      if (!isLineBegun && ++emptyLines > MOST_EMPTY_LINES) element.remove();
-      return endLine();
-    }
     const isBlock = element.matches(BLOCKS);
     const before = { seen, emptyLines };
-    if (isBlock || name === 'td' || name === 'th') endLine();
-    for (const child of [...element.childNodes]) tidy(child, isAsTyped || name === 'pre');
-    if (isBlock) endLine();
-    if (seen > before.seen) return;
+    if (isBlock || name === 'br' || name === 'td' || name === 'th') blanks = held = 0;
+    if (name === 'pre' && element.textContent.split('\n').some(({ length }) => length > LONGEST_LINE_IN_PRE))
+      element.style.whiteSpace = 'pre-wrap';
+    tidy(element, isInPre || name === 'pre');
+    if (seen > before.seen || !(isBlock || name === 'br')) return;
     if (name === 'tr') {
+      // However many lines its cells have, an empty row is one line.
+      for (const cell of (element as HTMLTableRowElement).cells) cell.textContent = '\u00a0';
       emptyLines = before.emptyLines;
-      if (++emptyRows > MOST_EMPTY_ROWS) element.remove();
-    } else if (isBlock) {
-      // The line break of an empty block may have been counted already.
-      if (emptyLines === before.emptyLines) emptyLines++;
-      if (emptyLines > MOST_EMPTY_LINES) element.remove();
     }
+    // Lines within an empty block are counted already.
+    if (emptyLines === before.emptyLines) emptyLines++;
+    if (emptyLines <= MOST_EMPTY_LINES) return;
+    if (name === 'tr') removeRow(element as HTMLTableRowElement);
+    else element.remove();
   }
-  for (const child of [...root.childNodes]) tidy(child, false);
+
+  function tidy(parent: Element, isInPre: boolean): void {
+    for (const node of [...parent.childNodes])
+      if (node.nodeType === Node.TEXT_NODE) tidyText(node as Text, isInPre);
+      else tidyElement(node as HTMLElement, isInPre);
+  }
+  tidy(root, false);
 }

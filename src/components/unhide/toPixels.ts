@@ -1,3 +1,6 @@
+/** The size of letters that say nothing about theirs. Relative sizes are taken from it, whatever surrounds them. */
+export const FONT_SIZE_PX = 14;
+
 const PIXELS: Readonly<Record<string, number>> = {
   '': 1,
   px: 1,
@@ -6,12 +9,12 @@ const PIXELS: Readonly<Record<string, number>> = {
   in: 96,
   cm: 96 / 2.54,
   mm: 9.6 / 2.54,
+  em: FONT_SIZE_PX,
+  rem: FONT_SIZE_PX,
 };
 
-/** As CSS or an attribute has it; NaN for whatever depends on more than the size of the letters around. */
-export function toPixels(length: string, fontSize: number): number {
+/** Reads a length of CSS or of an attribute; NaN for a share and for everything else. */
+export function toPixels(length: string): number {
   const { amount, unit } = /^(?<amount>-?[\d.]+)(?<unit>[a-z]*)$/.exec(length.trim())?.groups ?? {};
-  if (amount === undefined) return NaN;
-  if (Number(amount) === 0) return 0;
-  return Number(amount) * (unit === 'em' || unit === 'rem' ? fontSize : (PIXELS[unit!] ?? NaN));
+  return Number(amount) * (Number(amount) === 0 ? 0 : (PIXELS[unit!] ?? NaN));
 }

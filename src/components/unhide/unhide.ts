@@ -1,99 +1,104 @@
-import { type Around, BEGINNING } from './around';
+import { copyStyles } from './allowedStyles';
+import { BLOCKS, copyAttributes, INLINE, NEVER_SHOWN, numberingOf, OTHER_BLOCKS } from './allowedTags';
+import { correct } from './correct';
 import { fitTables } from './fitTables';
-import { copyAttributes } from './keptAttributes';
-import { boxStyles } from './keptBoxes';
-import { keptPicture } from './keptPicture';
-import { copyWidth } from './keptSizes';
-import { textStyles } from './keptStyles';
-import { isBlock, isList, isRaised, linesOf, tagFor, UNREAD } from './kinds';
-import { beginsLine, isApart, type Layout, raisedBy, whiteSpaceIn } from './layout';
 import { plainCharacters } from './plainCharacters';
 import { tidyLines } from './tidyLines';
+import { toPixels } from './toPixels';
 
-const holdsBlock = (node: Node): boolean =>
-  node.nodeType === Node.ELEMENT_NODE &&
-  (isBlock((node as Element).localName) || Array.from(node.childNodes).some(holdsBlock));
+/** Parts that were never meant to be seen, such as the preview line of a newsletter. */
+const isHidden = ({ hidden, style }: HTMLElement): boolean =>
+  Boolean(hidden) ||
+  style.display === 'none' ||
+  style.visibility === 'hidden' ||
+  parseFloat(style.opacity) === 0 ||
+  parseFloat(style.maxHeight) === 0;
+
+const isFlexible = (element: HTMLElement | null): boolean => /flex|grid/.test(element?.style.display ?? '');
+
+/** "10" and "000" on two lines must not become "10000". */
+const beginsLine = (element: HTMLElement): boolean =>
+  !/^(inline.*|contents|ruby.*|)$/.test(element.style.display) ||
+  /left|right/.test(element.style.float) ||
+  /absolute|fixed/.test(element.style.position) ||
+  isFlexible(element.parentElement);
+
+const LEAST_GAP_PX = 4;
+
+/** Whether a gap keeps an inline element apart from the word beside it. */
+const isApart = ({ style }: HTMLElement, side: 'left' | 'right'): boolean =>
+  style.display.startsWith('inline-') ||
+  (toPixels(style.getPropertyValue(`margin-${side}`)) || 0) +
+    (toPixels(style.getPropertyValue(`padding-${side}`)) || 0) >=
+    LEAST_GAP_PX;
+
+/** "10²" must not become "102". */
+const RAISED: Readonly<Record<string, string>> = { super: 'sup', sub: 'sub' };
+
+function tagFor(element: HTMLElement, isLine: boolean): string {
+  const { localName: name } = element;
+  if (name === 'ul' && numberingOf(element)) return 'ol';
+  if (BLOCKS.has(name) || (INLINE.has(name) && name !== 'span')) return name;
+  return isLine ? 'div' : 'span';
+}
 
 /**
- * A text from outside as the user may sign it: what is not known to leave all of it in view does not survive, and what it hid
- * stands openly. The result is made anew from the little that is allowed. `layoutOf` tells how the text was shown, where that
- * is known better than from the styles of its own elements.
+ * Rebuilds HTML from outside so that the user sees all of the text that they sign. Only tags, attributes and styles that can hide
+ * nothing are copied; the text of everything else stays.
  */
-export function unhide(
-  root: Element,
-  layoutOf: (element: HTMLElement) => Layout = ({ style }) => style,
-): HTMLElement {
+export function unhide(root: HTMLElement): HTMLElement {
   // A document of its own loads no pictures or styles.
   const page = document.implementation.createHTMLDocument('');
+  const add = (to: Element, tag: string): HTMLElement => to.appendChild(page.createElement(tag));
 
-  function make(tag: string, children: readonly Node[], css: readonly string[] = []): HTMLElement {
-    const made = page.createElement(tag);
-    if (css.length > 0) made.setAttribute('style', css.join('; '));
-    made.append(...children);
-    return made;
-  }
-
-  function textAsTyped(text: string): readonly Node[] {
-    return text.split(/\r\n?|\n/).flatMap((line, place) => {
-      const shown = page.createTextNode(line.replace(/ (?= )|^ /g, '\u00a0'));
-      return place > 0 ? [make('br', []), shown] : [shown];
+  /** `isTyped`: line breaks and blanks are shown as in the source. */
+  function copyText(text: string, to: HTMLElement, isTyped: boolean): void {
+    if (!isTyped) return to.append(text);
+    text.split(/\r\n?|\n/).forEach((line, place) => {
+      if (place > 0) add(to, 'br');
+      to.append(line.replaceAll('\t', '    ').replace(/ (?= )|^ /g, '\u00a0'));
     });
   }
 
-  function rebuilt(node: Node, around: Around): readonly Node[] {
-    if (node.nodeType === Node.TEXT_NODE) {
-      const text = plainCharacters(node.nodeValue!);
-      return around.whiteSpace === 'kept' ? textAsTyped(text) : [page.createTextNode(text)];
+  function copyContent(from: Element, to: HTMLElement, isTyped: boolean): void {
+    for (const node of from.childNodes) {
+      if (node.nodeType === Node.TEXT_NODE) copyText(plainCharacters(node.nodeValue!), to, isTyped);
+      else if (node.nodeType === Node.ELEMENT_NODE) copyElement(node as HTMLElement, to, isTyped);
     }
-    const element = node as HTMLElement;
-    if (node.nodeType !== Node.ELEMENT_NODE || UNREAD.has(element.localName)) return [];
-    const layout = layoutOf(element);
-    if (element.localName !== 'img') return rebuiltElement(element, layout, around);
-    const picture = keptPicture(element, page);
-    if (!picture) return [];
-    return beginsLine(layout, around) ? [make('div', [picture])] : [picture];
   }
 
-  function rebuiltElement(element: HTMLElement, layout: Layout, around: Around): readonly Node[] {
-    const known = tagFor(element.localName, layout, around);
-    if (known === 'br') return [make(known, [])];
-    const isLine = isBlock(known) || beginsLine(layout, around);
-    const text = textStyles(element, around);
-    const box = isLine ? boxStyles(element, layout, around, text.fontSize) : undefined;
-    const tag = isLine && (known === 'span' || box?.isTooDeep) ? 'div' : known;
-    const raised = isLine || around.isRaised || isRaised(tag) ? undefined : raisedBy(layout, text.fontSize);
-    const lines = linesOf(element);
-    const inner: Around = {
-      fontSize: text.fontSize,
-      smallest: lines.isUnderlined || lines.isStruck ? text.fontSize : around.smallest,
-      isUnderlined: around.isUnderlined || lines.isUnderlined,
-      isStruck: around.isStruck || lines.isStruck,
-      isRaised: around.isRaised || isRaised(tag) || raised !== undefined,
-      gaps: box?.gaps ?? around.gaps,
-      whiteSpace: whiteSpaceIn(element, layout, around),
-      areAllBlocks: /flex|grid/.test(layout.display),
-      isList: isList(tag),
-    };
-    const children = Array.from(element.childNodes).flatMap((child) => rebuilt(child, inner));
-    const content = raised ? [make(raised, children)] : children;
-
-    // A paragraph ends where a block begins.
-    const finalTag = tag === 'p' && content.some(holdsBlock) ? 'div' : tag;
-    const isWrapped = isLine && !isBlock(tag);
-    const made = make(finalTag, content, [...text.css, ...(isWrapped ? [] : (box?.css ?? []))]);
-    copyAttributes(element, made, layout);
-    if (/^(table|t[dh])$/.test(tag)) copyWidth(element, made);
-    if (isLine) return [isWrapped ? make('div', [made], box?.css) : made];
-    const parts = tag === 'span' && made.attributes.length === 0 ? content : [made];
-    const gap = (side: 'left' | 'right'): readonly Node[] =>
-      isApart(element, layout, side, text.fontSize) ? [page.createTextNode(' ')] : [];
-    return [...gap('left'), ...parts, ...gap('right')];
+  function copyElement(element: HTMLElement, to: HTMLElement, isTyped: boolean): void {
+    const { localName: name, style } = element;
+    if (NEVER_SHOWN.has(name) || isHidden(element)) return;
+    const isBlock = BLOCKS.has(name) || OTHER_BLOCKS.has(name);
+    const isLine = isBlock || beginsLine(element);
+    const tag = tagFor(element, isLine);
+    const made = page.createElement(tag);
+    copyAttributes(element, made);
+    copyStyles(element, made, isLine);
+    const isPictureFromWeb = name === 'img' && !made.hasAttribute('src');
+    const isBare = isPictureFromWeb || (tag === 'span' && made.attributes.length === 0);
+    const place = isLine && !BLOCKS.has(tag) ? add(to, 'div') : to;
+    if (place !== to) place.style.textAlign = made.style.textAlign;
+    if (!isLine && isApart(element, 'left')) place.append(' ');
+    const inside = isBare ? place : place.appendChild(made);
+    if (isPictureFromWeb) {
+      const words = plainCharacters(element.getAttribute('alt') ?? '').trim();
+      if (words) place.append(`[${words}]`);
+    }
+    const raised = RAISED[style.verticalAlign];
+    const isTypedInside = style.whiteSpace ? /pre|break-spaces/.test(style.whiteSpace) : isTyped;
+    copyContent(element, raised && !isLine ? add(inside, raised) : inside, name !== 'pre' && isTypedInside);
+    if (!isLine && isApart(element, 'right')) place.append(' ');
   }
 
   const { body } = page;
-  for (const child of root.childNodes) body.append(...rebuilt(child, BEGINNING));
+  copyElement(root, body, false);
   body.normalize();
+  correct(body);
   tidyLines(body);
   fitTables(body);
-  return body;
+  // The styles of a whole letter stay with its text.
+  const whole = body.firstElementChild as HTMLElement | null;
+  return whole?.attributes.length === 0 ? whole : body;
 }

@@ -1,0 +1,63 @@
+import { plainSlice } from './plainSlice';
+
+const words = (list: string): ReadonlySet<string> => new Set(list.split(' '));
+
+export const BLOCKS = words(
+  'p div hr blockquote pre h1 h2 h3 h4 ul ol li dl dt dd table caption thead tbody tfoot tr td th',
+);
+/** `span` only carries styles. */
+export const INLINE = words('a b strong i em u s strike del ins sub sup code span br img');
+/** Other tags that begin a line. They become `div`. */
+export const OTHER_BLOCKS = words(
+  'address article aside body center details dialog fieldset figcaption figure footer form h5 h6 header hgroup legend main menu nav optgroup option search section summary',
+);
+/** They are removed with their text: browsers never show it. */
+export const NEVER_SHOWN = words('head style script title template noscript');
+
+/** Longer numbers would begin left of the page. */
+const NUMBER = /^-?\d{1,4}$/;
+const NUMBERING = /^[1aAiI]$/;
+const SPAN = /^[1-9]\d?$/;
+const PICTURE_SIZE = /^\d{1,3}$/;
+
+const ATTRIBUTES: Readonly<Record<string, Readonly<Record<string, RegExp>>>> = {
+  a: { href: /^\s*(https?:|mailto:)/i },
+  ol: { start: NUMBER, type: NUMBERING },
+  li: { value: NUMBER, type: NUMBERING },
+  td: { colspan: SPAN, rowspan: SPAN },
+  th: { colspan: SPAN, rowspan: SPAN },
+  table: { border: /^[0-3]$/, cellpadding: /^[12]?\d$/ },
+  // No pictures from the web: their owner can replace them. No drawings: they can look different elsewhere.
+  img: {
+    src: /^\s*(cid:|data:image\/(png|jpe?g|gif|webp|bmp|x-icon)[;,])/i,
+    width: PICTURE_SIZE,
+    height: PICTURE_SIZE,
+  },
+};
+
+const NUMBERINGS: Readonly<Record<string, string>> = {
+  decimal: '1',
+  'lower-alpha': 'a',
+  'lower-latin': 'a',
+  'upper-alpha': 'A',
+  'upper-latin': 'A',
+  'lower-roman': 'i',
+  'upper-roman': 'I',
+};
+
+/** The `type` that means the same as the `list-style-type` of a list or item. */
+export const numberingOf = ({ style }: HTMLElement): string | undefined =>
+  NUMBERINGS[style.getPropertyValue('list-style-type')];
+
+export function copyAttributes(from: HTMLElement, to: HTMLElement): void {
+  for (const [name, allowed] of Object.entries(ATTRIBUTES[to.localName] ?? {})) {
+    const value = from.getAttribute(name);
+    if (value !== null && allowed.test(value)) to.setAttribute(name, value);
+  }
+  const numbering = to.matches('ol, li') && numberingOf(from);
+  if (numbering) to.setAttribute('type', numbering);
+  // "rtl" would show "000 10" as "10 000".
+  if (/^(rtl|auto)$/i.test(from.dir)) to.dir = 'auto';
+  const slice = plainSlice(from.getAttribute('data-pm-slice') ?? '');
+  if (slice) to.setAttribute('data-pm-slice', slice);
+}
