@@ -27,8 +27,6 @@ export interface DocumentFileEntry extends Partial<Omit<FileInfo, 'path' | 'name
   readonly signProps?: readonly RowSignProps[];
   /** The document that the user has chosen for a detached signature: no other one may take its place. */
   readonly chosenDocument?: string;
-  /** What it was when the user has looked at it last, until he hears that other programs have changed it since. */
-  readonly seen?: Pick<DocumentFileEntry, 'size' | 'mtime' | 'signProps'>;
   /** `null` once it was read and is no power of attorney. */
   readonly xmlProps?: PowerOfAttorney | null;
   readonly isFinal?: boolean;

@@ -14,7 +14,7 @@ import { selectIsOpen } from '../user/selectors';
 import { tellFailure } from '../user/tellFailure';
 import type { DocumentList } from './documentsState';
 import { documentsActions } from './documentsSlice';
-import { isExchanged } from './isSameDocument';
+import { isSameDocument } from './isSameDocument';
 import { onScreenFirst, rowsOnScreen } from './rowsOnScreen';
 import {
   canBeChecked,
@@ -55,8 +55,7 @@ interface Check {
 /** An answer for the row that it belongs to. */
 interface Finding extends Check {
   readonly fileId: string;
-  /** The row as it was, when there is another document in its file now. */
-  readonly exchanged?: DocumentFileEntry;
+  readonly now: DocumentFileEntry;
 }
 
 /** More would keep other requests of the window waiting. */
@@ -132,9 +131,7 @@ export const checkSignatures =
     }
     if (!options.isJustOpened) void dispatch(removeOldContents(route, wanted));
     const checked = new Gathering<Finding>((checks) => {
-      // Checks also come by themselves, and the user may have read the old document alone.
-      const exchanged = checks.flatMap((check) => check.exchanged ?? []);
-      if (exchanged.length > 0) dispatch(documentsActions.keepAsSeen({ fullRoute: route, files: exchanged }));
+      dispatch(documentsActions.noteChecked({ files: checks.map(({ now }) => now) }));
       dispatch(documentsActions.updateFilesInfo({ routeName: routeFamily(route), fullRoute: route, checks }));
       const errors = checks.flatMap(({ errorMsgs }) => errorMsgs);
       if (errors.length > 0) dispatch(tellFailure(route, errors));
@@ -157,12 +154,12 @@ export const checkSignatures =
         if (check && (isActedOn || isShown())) {
           const now = { ...file, ...findingsOf(check) };
           found.push(now);
-          const isOther = isExchanged(file, now);
+          const isOther = !isSameDocument(file, now);
           const isStillPartial = !isOther && isPartlySigned(file.signProps) && isPartlySigned(check.data);
           const isTold =
             options.isRepeated &&
             (isDocumentMissing(check.data) || failsAgain(file, check) || isStillPartial);
-          const finding = { ...check, fileId: file.id, ...(isOther && { exchanged: file }) };
+          const finding = { ...check, fileId: file.id, now };
           if (isShown()) checked.add({ ...finding, ...(isTold && { errorMsgs: [] }) });
           else overtaken.add(now);
         }

@@ -9,6 +9,7 @@ import { signsWith } from '../signProfiles/signsWith';
 import { type DocumentList, type DocumentsState, initialDocumentsState } from './documentsState';
 import * as progress from './run/progress';
 import { signRoute, verifyRoute } from './run/run';
+import { noteChecked, noteListed, noteSeen } from './seen';
 import * as stamp from './stamp/changes';
 import * as archive from './tab/archive';
 import * as files from './tab/files';
@@ -46,7 +47,10 @@ const openWith = (
 ) =>
   reducerOf((state: DocumentsState, payload: { readonly data?: DocumentList } | undefined) => {
     const seeds = payload?.data ?? ticked(state, listOf(state));
-    if (seeds) state.uploadedForProcessFiles[route(state[number])] = seeds;
+    if (seeds) {
+      noteListed(state, seeds);
+      state.uploadedForProcessFiles[route(state[number])] = seeds;
+    }
     state[number]++;
   });
 
@@ -86,6 +90,8 @@ export const documentsSlice = createSlice({
     ...reducersOf(stamp),
     ...reducersOf(progress),
     ...reducersOf(tree),
+    noteSeen: reducerOf(noteSeen),
+    noteChecked: reducerOf(noteChecked),
     setDepartmentToDisplay: set('departmentToDisplay'),
     setDocumentsLoading: set('isDocumentsLoading'),
     setSavingRoutes: set('savingRoutes'),
@@ -105,6 +111,7 @@ export const documentsSlice = createSlice({
     addSignAndEncryptIndex: reducerOf(
       (state: DocumentsState, payload: { index: string; data: DocumentList; isLast: boolean }) => {
         const { index, data, isLast } = payload;
+        noteListed(state, data);
         state.uploadedForProcessFiles[index] = [...(state.uploadedForProcessFiles[index] ?? []), ...data];
         if (isLast) state.processFileTabIndex++;
       },

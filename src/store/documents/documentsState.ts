@@ -35,12 +35,17 @@ export interface ChosenByHand {
   readonly encryptionCertificate?: boolean;
 }
 
+/** A file as it was when the user saw it. */
+export type SeenFile = Pick<DocumentFileEntry, 'size' | 'mtime' | 'signProps'>;
+
 /** The whole documents area. What a tab holds lies under its full route until the tab is closed. */
 export interface DocumentsState {
   /** The documents folder. */
   localDocuments: DocumentList;
   /** The attachments of all letters. */
   attachedDocuments: DocumentList;
+  /** By path, what the user knows of each listed file: see `seen.ts`. */
+  seen: Readonly<Record<string, SeenFile>>;
   departmentToDisplay: 'documents' | 'attachments';
   idsOfSelectedLocalDocuments: readonly string[];
   isDocumentsLoading: boolean;
@@ -104,6 +109,7 @@ declare module '../state' {
 export const initialDocumentsState: DocumentsState = {
   localDocuments: [],
   attachedDocuments: [],
+  seen: {},
   departmentToDisplay: 'documents',
   idsOfSelectedLocalDocuments: [],
   isDocumentsLoading: false,

@@ -14,23 +14,18 @@ function isUntouched(before: DocumentFileEntry, now: DocumentFileEntry): boolean
   return !noted!.some(differs);
 }
 
-/** Whether all who had signed a file have signed the same document in it now. Others may have joined them. */
+/**
+ * Whether a file still holds the same document: nobody has written into it, or all signatures that held before are there and hold for the
+ * same document. Others may have added theirs.
+ */
 export function isSameDocument(before: DocumentFileEntry, now: DocumentFileEntry): boolean {
-  return (before.signProps ?? []).every(({ issuerName, serialNumber, contentDigest }) =>
+  const signers = before.signProps?.filter(({ contentDigest }) => contentDigest !== undefined) ?? [];
+  const isStillThere = ({ issuerName, serialNumber, contentDigest }: (typeof signers)[number]) =>
     now.signProps?.some(
       (one) =>
         one.issuerName === issuerName &&
         one.serialNumber === serialNumber &&
-        one.contentDigest === contentDigest &&
-        // Some signatures do not name their document.
-        (contentDigest !== undefined || isUntouched(before, now)),
-    ),
-  );
+        one.contentDigest === contentDigest,
+    );
+  return (signers.length > 0 && signers.every(isStillThere)) || isUntouched(before, now);
 }
-
-/**
- * Whether a check has found another document in a signed file than its row tells of. Neither further signers make one, nor a
- * certificate that was missing before.
- */
-export const isExchanged = (before: DocumentFileEntry, now: DocumentFileEntry): boolean =>
-  !isUntouched(before, now) && !(before.signProps && isSameDocument(before, now));

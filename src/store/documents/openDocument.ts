@@ -19,7 +19,7 @@ export const openDocument =
     const { found, failures } = await checkAttachmentsAvailability([file]);
     dispatch(tellFailure(route, failures));
     if (found.length === 0) return;
-    const [now] = await dispatch(takeAsShown(route, [{ ...file, seen: undefined }], 'не открыт'));
+    const [now] = await dispatch(takeAsShown(route, [file], 'не открыт', { isOpened: true }));
     if (!now) return;
     const { path, signProps } = now;
     const isOpen = await dispatch(

@@ -65,7 +65,7 @@ export const handOver =
   ): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());
-    const files = await dispatch(takeAsShown(route, chosen, 'не добавлен', 'global'));
+    const files = await dispatch(takeAsShown(route, chosen, 'не добавлен', { toldIn: 'global' }));
     if (files.length > 0) dispatch(open({ files, parentRoute: route, askedIn }));
   };
 
@@ -103,11 +103,7 @@ export const openFromOutside =
       await dispatch(readSignProfiles()).catch(() => {});
     }
     if (uploadedProcessFiles.length > 0) {
-      const fullRoute = dispatch(openSignTab({ files: [], parentRoute }));
-      // The user may have read them in another list before: what was exchanged since has to know.
-      dispatch(
-        documentsActions.saveUploadedForProcessFiles({ fullRoute, data: listed(uploadedProcessFiles) }),
-      );
+      dispatch(openSignTab({ files: listed(uploadedProcessFiles), parentRoute }));
     }
     if (uploadedReverseProcessFiles.length > 0) {
       dispatch(openVerifyTab({ files: listed(uploadedReverseProcessFiles), parentRoute, staysClosed: true }));

@@ -21,7 +21,6 @@ export const readFactsAnew =
       const changed = new Set(paths);
       const stale = files.filter(({ path }) => changed.has(path));
       const fileId = stale.map(({ id }) => id);
-      dispatch(documentsActions.keepAsSeen({ fullRoute, files: stale }));
       const now = await invokeBackend('readFilesAnew', paths);
       dispatch(removeContents(fullRoute, fileId));
       dispatch(documentsActions.updateFileFacts({ fullRoute, now }));

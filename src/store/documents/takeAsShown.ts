@@ -11,6 +11,7 @@ import { checkChangedOutside } from './checkSignatures';
 import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
 import { factsIn, isSameDocument } from './isSameDocument';
+import { asSeen } from './seen';
 import { signatureVerdict } from './signatureVerdict';
 import { extensionOf, withoutExtension } from './verify/withRelatives';
 
@@ -21,11 +22,16 @@ const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
 const isUndoubted = (file: DocumentFileEntry): boolean =>
   isTrusted(file) || signatureVerdict(file.signProps) === 'unknown';
 
-/** A sound signature names its document also while nobody can tell what its certificate is worth. */
-const withSoundSigners = (file: DocumentFileEntry): DocumentFileEntry => ({
-  ...file,
-  signProps: file.signProps?.filter(({ contentDigest }) => contentDigest !== undefined),
-});
+/** Only a signature that holds tells which document the user has seen, whatever its certificate is worth. */
+const namesDocument = (file: DocumentFileEntry): boolean =>
+  isTrusted(file) || Boolean(file.signProps?.some(({ contentDigest }) => contentDigest !== undefined));
+
+interface Taken {
+  /** Where the user is told, if not in the list itself. */
+  readonly toldIn?: NoticePlace;
+  /** The user is about to read the file: it has to be what its row shows now, whatever they have read before. */
+  readonly isOpened?: boolean;
+}
 
 /**
  * Looks at files of a list once more before something is done with them, and gives them as they are now. Where somebody has put
@@ -36,9 +42,9 @@ export const takeAsShown =
     route: string,
     files: DocumentList,
     notDone: string,
-    toldIn: NoticePlace = route,
+    { toldIn = route, isOpened }: Taken = {},
   ): AppThunk<Promise<DocumentList>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     const checked = await dispatch(checkChangedOutside(route, files));
     const now = new Map(checked.map((file) => [file.id, file]));
     // A letter takes it only as it was checked.
@@ -51,10 +57,10 @@ export const takeAsShown =
       if (isTrusted(file) && !isUndoubted(found)) {
         return 'Он изменился после проверки, и подпись больше не подтверждается';
       }
-      // The row may have renewed itself since the user has read the document, and look as it did then.
-      const seen = { ...file, ...file.seen };
-      const read = isUndoubted(seen) === isUndoubted(found) ? seen : file;
-      return isSameDocument(isTrusted(read) ? read : withSoundSigners(read), found)
+      const seen = isOpened ? file : asSeen(getState().documents.seen, file);
+      // If the verdict on the row has changed, the user knows that it is another file.
+      const known = isUndoubted(seen) === isUndoubted(found) ? seen : file;
+      return !namesDocument(known) || isSameDocument(known, found)
         ? undefined
         : 'После проверки его заменили другим. Посмотрите, что в нём и кем он подписан, и повторите';
     };

@@ -4,7 +4,7 @@ import type { DocumentFileEntry } from '../../../types/documents';
 import type { ResultFileInfo } from '../../../types/processing';
 import { asStored } from '../../asStored';
 import type { DocumentList, DocumentsState, ProcessingLine } from '../documentsState';
-import { noteSeen } from '../tab/files';
+import { noteListed, noteSeen } from '../seen';
 import { type FileOutcome, hasFailed, type Run, type RunOrder } from './run';
 
 /** Changes to what a result tab shows: how far its run has come, what waits, and what was made. */
@@ -29,6 +29,7 @@ export function setProcessingLine(
 ): void {
   const isArchiveOnly = Boolean(processOperations.archiving && !processOperations.sign);
   const steps = isArchiveOnly ? 1 : filesLength + (processOperations.archiving ? 1 : 0);
+  noteListed(state, uploadedFiles);
   state.processedFiles[fullRoute] = uploadedFiles.map((file) => ({ ...file, isFinal: true }));
   state.processingLine[fullRoute] = {
     percentsOfDone: 0,
@@ -149,12 +150,10 @@ export function saveOutcomes(
       })),
     );
   }
-  // Who adds his signature to a file changes it himself.
-  const paths = new Set(order.files.map(({ path }) => path));
-  const signed = fresh.flatMap(({ files: results }) =>
-    results.filter(({ path, signProps }) => signProps && paths.has(path)),
-  );
-  if (signed.length > 0) noteSeen(state, { files: signed });
+  const results = fresh.flatMap(({ files: made }) => made);
+  noteListed(state, results);
+  // A signature that the user adds to a listed file changes it.
+  noteSeen(state, { files: results.filter(({ signProps }) => signProps) });
   // Results take the place of their document: a list that is nearly in order is sorted in no time.
   const made = new Map(
     fresh.map(({ id, files: results }) => [

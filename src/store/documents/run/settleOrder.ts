@@ -1,5 +1,4 @@
 import { endsWithin } from '../../../shared/endsWithin';
-import { factsDiffer } from '../../../shared/factsDiffer';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { PkiItem } from '../../../types/pkiItem';
 import { checkNow } from '../../certificates/checkCertificates';
@@ -8,7 +7,8 @@ import type { AppThunk } from '../../state';
 import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import type { DocumentList } from '../documentsState';
-import { factsIn, isSameDocument } from '../isSameDocument';
+import { isSameDocument } from '../isSameDocument';
+import { asSeen } from '../seen';
 import { isSignatureFile } from '../signatureVerdict';
 import { findWarnings, selectQuestioned } from './findWarnings';
 import { makeOrder } from './makeOrder';
@@ -79,12 +79,10 @@ const PATIENCE_MS = 3000;
  */
 const lookAgain =
   ({ key, files, operations }: RunOrder): AppThunk<Promise<RunOrder['files']>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     const fullRoute = signRoute(key);
     const signatures = operations.sign ? files.filter(isSignatureFile) : [];
     const unchecked = signatures.filter(({ signProps }) => !signProps);
-    // The rows of files are also renewed when the user comes back from where he has read them.
-    const asSeen = (file: DocumentFileEntry): DocumentFileEntry => ({ ...file, ...file.seen });
     const checkedAnew = new Map<string, DocumentFileEntry>();
     const note = (checked: DocumentList) => checked.forEach((file) => checkedAnew.set(file.id, file));
     const checking = Promise.all([
@@ -99,18 +97,13 @@ const lookAgain =
       signatures.length > 0 && endsWithin(PATIENCE_MS, checking),
     ]);
     const found = new Map(now.map((file) => [file.path, file]));
-    const known = new Set(signatures.map(({ id }) => id));
-    const hasChanged = (file: DocumentFileEntry): boolean => {
-      const seen = asSeen(file);
-      // Others may have added theirs to a signature: once that was checked, its document counts, unless nobody could read it. Of
-      // attachments the list knows only what their letters say.
-      if (areChecked && factsIn(seen) && known.has(file.id)) {
-        return !isSameDocument(seen, checkedAnew.get(file.id) ?? file);
-      }
-      return Boolean(seen.mtime) && factsDiffer(seen, found.get(file.path) ?? file, ['size', 'mtime']);
-    };
-    const changed = files.filter(hasChanged);
-    dispatch(documentsActions.keepAsSeen({ fullRoute, files: changed }));
+    const { seen } = getState().documents;
+    const changed = files.filter((file) => {
+      const { size = file.size, mtime = file.mtime } = found.get(file.path) ?? {};
+      // Without a check in time, only its size and time tell whether a signature has changed.
+      const signProps = areChecked ? (checkedAnew.get(file.id) ?? file).signProps : undefined;
+      return !isSameDocument(asSeen(seen, file), { ...file, size, mtime, signProps });
+    });
     dispatch(documentsActions.updateFileFacts({ fullRoute, now }));
     return changed;
   };

@@ -210,7 +210,8 @@ it('takes over no signed file that was exchanged while it was read elsewhere, an
   expect(await handOn()).toEqual(['/a', '/exchanged.sig', '/b']);
 
   // The archive reads its folder anew.
-  for (const time of [0, 1]) {
+  worker.readFilesAnew = (paths: readonly string[]) => paths.map((path) => ({ path, mtime: new Date(2) }));
+  for (const time of [1, 2]) {
     store.dispatch(documentsActions.saveLocalDocuments([{ ...plain, mtime: new Date(time) }]));
   }
   route = store.dispatch(openSignTab({ files: store.getState().documents.localDocuments }));
@@ -244,9 +245,8 @@ it('names a changed document until the user has opened it', async () => {
 
 it('names a document that was exchanged after it was read in another list, and chosen from its folder since', async () => {
   const at = (name: string, time: number) => ({ id: name, path: name, name, mtime: new Date(time) });
-  store.dispatch(documentsActions.saveLocalDocuments([at('/read', 0), at('/same', 0), at('/told', 0)]));
-  store.dispatch(openSignTab({ files: [at('/told', 1)] }));
-  const data = [at('/read', 1), at('/same', 0), at('/told', 1), at('/new', 1)];
+  store.dispatch(documentsActions.saveLocalDocuments([at('/read', 0), at('/same', 0)]));
+  const data = [at('/read', 1), at('/same', 0), at('/new', 1)];
   store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: route, data }));
   const hasReadDocuments = vi.fn(() => Promise.resolve(true));
   await attempt({ hasReadDocuments });

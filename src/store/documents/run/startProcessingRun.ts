@@ -81,10 +81,8 @@ export const startProcessingRun =
         if (!(await ask.hasReadDocuments(settled.changed))) return;
         const found = await dispatch(findWarnings(order, questioned));
         if (signal?.aborted) return;
-        // A document that fails goes into the next tab as the user has agreed to it.
         const isOrdered = selectCommand(getState(), 'signAndEncrypt', key) !== undefined;
-        const wanted = isOrdered ? order.files : withoutSignedDocuments(order.files);
-        const files = wanted.map((file) => ({ ...file, seen: undefined }));
+        const files = isOrdered ? order.files : withoutSignedDocuments(order.files);
         order = { ...order, files, checkedMCHD: found.checkedMCHD };
         ({ warnings } = found);
       }

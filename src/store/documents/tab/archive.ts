@@ -2,6 +2,7 @@ import { factsDiffer } from '../../../shared/factsDiffer';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { asStored } from '../../asStored';
 import type { DocumentList, DocumentsState } from '../documentsState';
+import { noteListed, noteSeen } from '../seen';
 
 /** Changes to the archive, to the choice in it, and to the panel that adds documents to a tab. */
 
@@ -21,13 +22,8 @@ function withFindings(files: DocumentList, earlier: DocumentList): DocumentList 
   };
   return files.map((listed) => {
     const old = before.get(listed.path);
-    const { size, mtime, signProps, xmlProps, chosenDocument, seen } = old?.id === listed.id ? old : {};
-    const read = seen ?? (mtime && hasChanged(listed.path) ? { size, mtime, signProps } : undefined);
-    const file = {
-      ...listed,
-      ...(chosenDocument !== undefined && { chosenDocument }),
-      ...(read && { seen: read }),
-    };
+    const { signProps, xmlProps, chosenDocument } = old?.id === listed.id ? old : {};
+    const file = { ...listed, ...(chosenDocument !== undefined && { chosenDocument }) };
     if ((!signProps && xmlProps === undefined) || hasChanged(file.path)) return file;
     const document = signProps?.[0]?.originalFile;
     if (document && hasChanged(document)) return file;
@@ -39,6 +35,7 @@ function withFindings(files: DocumentList, earlier: DocumentList): DocumentList 
 export function saveLocalDocuments(state: DocumentsState, files: DocumentList): void {
   const earlier = asStored(state.localDocuments);
   const [now, before] = [byPath(files), byPath(earlier)];
+  noteListed(state, files);
   state.localDocuments = withFindings(files, earlier);
   state.idsOfSelectedLocalDocuments = state.idsOfSelectedLocalDocuments.filter(
     (id) => now.has(id) || !before.has(id),
@@ -46,7 +43,11 @@ export function saveLocalDocuments(state: DocumentsState, files: DocumentList): 
 }
 
 export function saveAttachedDocuments(state: DocumentsState, files: DocumentList): void {
-  state.attachedDocuments = withFindings(files, asStored(state.attachedDocuments));
+  const earlier = asStored(state.attachedDocuments);
+  const before = byPath(earlier);
+  // No other list holds these paths, and the attachment of another letter may have got one.
+  noteSeen(state, { files: files.filter(({ id, path }) => before.get(path)?.id !== id) });
+  state.attachedDocuments = withFindings(files, earlier);
 }
 
 /** A list takes the place of the ticks, one id joins them. */

@@ -1,11 +1,10 @@
-import { factsDiffer } from '../../../shared/factsDiffer';
 import type { DocumentFileEntry, PowerOfAttorney, RowSignProps } from '../../../types/documents';
 import type { FileFacts } from '../../../types/fileInfo';
 import { asStored } from '../../asStored';
 import { chosenRows } from '../../chosenRows';
 import { routeFamily } from '../../user/routes';
 import type { DocumentList, DocumentsState } from '../documentsState';
-import { isSignatureFile } from '../signatureVerdict';
+import { noteListed } from '../seen';
 import { changeNodes, type ReverseNode } from '../verify/reverseNode';
 import { closeReportDetails } from './report';
 
@@ -13,26 +12,6 @@ import { closeReportDetails } from './report';
 
 interface OfRoute {
   readonly fullRoute: string;
-}
-
-/**
- * The user may have read a file in another list and chosen it from its folder since: when it was exchanged in between, its new row has to
- * know, too.
- */
-function asSeenElsewhere(state: DocumentsState, files: DocumentList): DocumentList {
-  const rows = new Map<string, DocumentFileEntry[]>(files.map(({ path }) => [path, []]));
-  const tabs = Object.values(asStored(state.uploadedForProcessFiles));
-  for (const list of [...tabs, asStored(state.localDocuments)]) {
-    for (const row of list ?? []) rows.get(row.path)?.push(row);
-  }
-  return files.map((file) => {
-    const known = rows
-      .get(file.path)!
-      .map(({ size, mtime, signProps, seen = { size, mtime, signProps } }) => seen);
-    const isOther = (seen: (typeof known)[number]) =>
-      factsDiffer({ ...seen, path: file.path }, file, ['size', 'mtime']);
-    return !file.seen && known.length > 0 && known.every(isOther) ? { ...file, seen: known[0] } : file;
-  });
 }
 
 /** A path that is in the list already is passed over. */
@@ -43,7 +22,8 @@ export function saveUploadedForProcessFiles(
   const files = asStored(state.uploadedForProcessFiles[fullRoute]) ?? [];
   const known = new Set(files.map(({ path }) => path));
   const added = data.filter(({ path }) => !known.has(path));
-  state.uploadedForProcessFiles[fullRoute] = [...files, ...asSeenElsewhere(state, added)];
+  noteListed(state, added);
+  state.uploadedForProcessFiles[fullRoute] = [...files, ...added];
 }
 
 export function deleteAllUploadedFiles(state: DocumentsState, fullRoute: string): void {
@@ -108,11 +88,10 @@ export interface FileFinding<T> extends OfRoute {
 
 type Findings = ReadonlyMap<string, Partial<DocumentFileEntry>>;
 
-/** What a row knows of the user's reading is newer than any look that began before. */
 const withFindings = (files: DocumentList, findings: Findings): DocumentList =>
   files.map((file) => {
     const found = findings.get(file.id);
-    return found ? { ...file, ...found, seen: file.seen ?? found.seen } : file;
+    return found ? { ...file, ...found } : file;
   });
 
 /** Puts what was found out onto the files' rows in the list that their screen shows. */
@@ -161,49 +140,6 @@ export function updateFileFacts(
   }
   const routeName = routeFamily(fullRoute);
   saveFindings(state, { routeName, fullRoute }, 'localDocuments', facts);
-}
-
-interface OfFiles extends OfRoute {
-  readonly files: DocumentList;
-}
-
-/** For files that have changed: their rows are about to show what they are now, whatever the user has read. */
-export function keepAsSeen(state: DocumentsState, { fullRoute, files }: OfFiles): void {
-  const findings = files.map(
-    ({ id, size, mtime, signProps, seen = { size, mtime, signProps } }) => [id, { seen }] as const,
-  );
-  saveFindings(state, { routeName: routeFamily(fullRoute), fullRoute }, 'localDocuments', new Map(findings));
-}
-
-/**
- * The user is told of the changes, or looks at the files as they are now. That counts wherever they are listed: rows that still show older
- * ones are not to tell him once more.
- */
-export function noteSeen(state: DocumentsState, { files }: Pick<OfFiles, 'files'>): void {
-  const seen = new Map(files.map((file) => [file.path, file]));
-  const noted = (row: DocumentFileEntry): DocumentFileEntry => {
-    const file = seen.get(row.path);
-    if (!file) return row;
-    if (!factsDiffer(file, row, ['size', 'mtime'])) return { ...row, seen: undefined };
-    const { size, mtime, signProps } = file;
-    // Without its signers, nothing would tell a signed file from the next one.
-    return signProps || !isSignatureFile(row) ? { ...row, seen: { size, mtime, signProps } } : row;
-  };
-  const isListed = (list: DocumentList) => list.some(({ path }) => seen.has(path));
-  const archive = asStored(state.localDocuments);
-  if (isListed(archive)) state.localDocuments = archive.map(noted);
-  for (const lists of [state.uploadedForProcessFiles, state.processedFiles]) {
-    for (const [route, list] of Object.entries(lists)) {
-      const rows = asStored(list);
-      if (isListed(rows)) lists[route] = rows.map(noted);
-    }
-  }
-  // Documents that have failed are listed as they were ordered.
-  for (const [route, stored] of Object.entries(state.runs)) {
-    const run = asStored(stored);
-    if (run.state === 'preparing' || !isListed(run.order.files)) continue;
-    state.runs[route] = { ...run, order: { ...run.order, files: run.order.files.map(noted) } };
-  }
 }
 
 /** What checks of many files have found out. */

@@ -164,8 +164,6 @@ export const addFileToReverseTab =
       factsDiffer(file, added.get(file.path) ?? file, ['size', 'ctime']),
     );
     if (replaced.length > 0) {
-      // It may have come once more with its folder, and the user has read the old one.
-      dispatch(documentsActions.keepAsSeen({ fullRoute, files: replaced }));
       dispatch(
         removeContents(
           fullRoute,

@@ -547,7 +547,7 @@ it('hands on a signed file with further signers, and none that was exchanged for
     isValid: false,
     certs: [{ isUnproven: true }],
   });
-  for (const [before, now, isTaken] of [
+  for (const [before, now, isTaken, seen = before] of [
     [file, [signer('2', 'aa', 6), signer('1', 'aa', 6)], true],
     [file, [signer('1', 'bb', 6)], false],
     [file, [signer('2', 'aa', 6)], false],
@@ -558,10 +558,11 @@ it('hands on a signed file with further signers, and none that was exchanged for
     // Only a backup has touched the file, and there is no connection any more.
     [file, [offline(signer('1', 'aa', 5))], true],
     [file, [offline(signer('1', 'bb', 6))], false],
-    [{ ...file, signProps: [signer('1', 'bb', 6)], seen: file }, [offline(signer('1', 'bb', 6))], false],
+    [{ ...file, signProps: [signer('1', 'bb', 6)] }, [offline(signer('1', 'bb', 6))], false, file],
     // The row has renewed itself since the user has read the document.
-    [{ ...renewed, seen: doubted }, renewed.signProps, false],
+    [renewed, renewed.signProps, false, doubted],
   ] as const) {
+    store.dispatch(documentsActions.noteSeen({ files: [seen] }));
     ask.mockResolvedValueOnce(['/n.sig']).mockResolvedValueOnce({ data: now });
     const taken = await store.dispatch(takeAsShown(R, [before], 'не отправлен'));
     expect(taken).toEqual(isTaken ? [{ ...file, size: now[0]!.checkedFiles[0]!.size, signProps: now }] : []);
@@ -615,7 +616,8 @@ it('leaves nothing below a signed file that has changed since that was taken out
 });
 
 it('opens an encrypted file anew that was replaced and added once more', async () => {
-  const file = { ...aFile('/i.enc'), size: 5, ctime: '2027-01-01T10:00:00.000Z' };
+  const time = '2027-01-01T10:00:00.000Z';
+  const file = { ...aFile('/i.enc'), size: 5, mtime: time, ctime: time };
   store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: [file] }));
   const node = aNode(file.id, { state: { expanded: true }, encryptStatus: true, children: [aNode('/old')] });
   store.dispatch(documentsActions.changeReverseDocs({ fullRoute: R, reverseNodes: [node] }));
@@ -625,7 +627,8 @@ it('opens an encrypted file anew that was replaced and added once more', async (
   store.dispatch(addFileToReverseTab(R, [{ ...file, size: 6, ctime: '2027-01-01T11:00:00.000Z' }]));
   expect(documents().reverseNodes[R]).toMatchObject([{ children: [], encryptStatus: false }]);
   // The user has read the old one.
-  expect(documents().uploadedForProcessFiles[R]!.at(-1)).toMatchObject({ size: 6, seen: { size: 5 } });
+  expect(documents().uploadedForProcessFiles[R]!.at(-1)).toMatchObject({ size: 6 });
+  expect(documents().seen[file.path]).toMatchObject({ size: 5 });
   expect(ask).toHaveBeenCalledWith('reverseProcessFile', expect.anything());
 });
 
