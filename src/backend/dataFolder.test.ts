@@ -53,6 +53,37 @@ it('notices as long as it lasts that private keys or passwords have come without
   expect(containers.map(({ unique }) => utils.Csp.canOpenContainer(unique))).toEqual([true, true]);
 });
 
+it('gives contacts and profiles of earlier versions the text of certificates that they only name', async () => {
+  const first = await start();
+  const made = first.certStore.certificateRequest(requestOf('Глеб'));
+  const named = { hash: made.thumbprint, subjectFriendlyName: 'Глеб' };
+  const unknown = { hash: 'ab' };
+  first.dataBase.run(
+    'INSERT INTO local_contacts (certificates) VALUES (?)',
+    JSON.stringify([named, unknown]),
+  );
+  first.dataBase.run('INSERT INTO local_contacts (certificates) VALUES (?)', '["damaged"]');
+  const ofProfile = { id: `CRYPTOPRO_MY_${made.thumbprint.toUpperCase()}` };
+  const profile = { profileName: 'Мой', selectedCertificatesOfEncryption: [null, ofProfile, unknown] };
+  first.dataBase.run('INSERT INTO sign_profiles (profile) VALUES (?)', JSON.stringify(profile));
+  const { dataBase } = await start();
+  const x509 = made.export().toString('base64');
+  const lists = dataBase.rows<{ text: string }>(
+    'SELECT certificates AS text FROM local_contacts ORDER BY id',
+  );
+  expect(lists.map(({ text }) => JSON.parse(text) as unknown)).toEqual([
+    [expect.objectContaining({ ...named, x509 }), unknown],
+    ['damaged'],
+  ]);
+  const { text } = dataBase.row<{ text: string }>(
+    'SELECT profile AS text FROM sign_profiles ORDER BY id DESC',
+  )!;
+  expect(JSON.parse(text)).toEqual({
+    ...profile,
+    selectedCertificatesOfEncryption: [null, expect.objectContaining({ ...ofProfile, x509 }), unknown],
+  });
+});
+
 it('opens on a shared drive that flushes nothing, and gives all to a user who alone may set modes there', async () => {
   end();
   end = () => {};

@@ -5,6 +5,7 @@ import { utils } from '../../platform/crypto';
 import { giveToOwner } from '../../platform/files/giveToOwner';
 import { ONE_HOUR, ONE_MINUTE } from '../constants';
 import { OSTREL_DIR, PATH_TO_DB_FILE, PATH_TO_DB_MARK } from '../constants/paths';
+import { completeStoredCertificates } from './crypto/completeCertificates';
 import { isCspAvailable, PROVIDER_TYPE } from './crypto/provider';
 import {
   disownLog,
@@ -75,6 +76,11 @@ export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   openStores('main');
   noteOpened(PATH_TO_DB_FILE);
   void keepNumbering();
+  try {
+    completeStoredCertificates();
+  } catch (error) {
+    console.error('Certificates of contacts and profiles are not completed:', error);
+  }
   keepTempDir();
   await writeFile(PATH_TO_DB_MARK, '', { mode: 0o600 }).catch((error: unknown) => console.error(error));
   // Needed only when the user opens a power of attorney: the start does not wait for it.

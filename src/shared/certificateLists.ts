@@ -34,8 +34,8 @@ export function certificateFinder(list: readonly PkiItem[]): (certificate: PkiIt
 }
 
 /**
- * Adds those that a list does not have yet. Earlier versions have kept some without their text: one that is added with it takes the
- * place of such a one. A list to which nothing new comes stays the same object.
+ * Adds the certificates that a list lacks. One with its text replaces a record that only names it. Returns `chosen` itself if nothing
+ * changes.
  */
 export function addCertificates(
   chosen: readonly PkiItem[],
@@ -51,12 +51,6 @@ export function addCertificates(
   const isSame = others.length === 0 && completed.every((one, place) => one === chosen[place]);
   return isSame ? chosen : [...completed, ...others];
 }
-
-/** The list as it is to stay when a certificate leaves the store: one that stands there without its text gets it. */
-export const keepingText = (chosen: readonly PkiItem[], leaving: PkiItem): readonly PkiItem[] =>
-  chosen.some((one) => !one.x509 && isSameCertificate(one, leaving))
-    ? addCertificates(chosen, [leaving])
-    : chosen;
 
 export const withoutCertificates = (
   chosen: readonly PkiItem[],

@@ -7,8 +7,8 @@ import type { PkiItem, StoreCategory } from '../../types/pkiItem';
 import type { TimestampSettings } from '../../types/processing';
 import type { SignProfile } from '../../types/signProfile';
 import { convertCertIdToFilterParams } from '../converters';
+import { certificateCompleter } from '../crypto/completeCertificates';
 import { report } from '../report';
-import { certStore } from '../singletons';
 
 /** A profile as the previous generation of the program kept it; only what is taken over. */
 interface EarlierProfile {
@@ -120,15 +120,15 @@ const timestampSettings = ({ sign, tsp, ocsp }: EarlierProfile): TimestampSettin
   proxyPassword: tsp.proxy_password,
 });
 
-/** At the first start the store is still empty: what the id says lets the certificate be known when it has come. */
+/** At the first start the store is empty. Once the certificate is imported, it is found by its hash. */
 function findCertificate(id: string): PkiItem {
-  const wanted = convertCertIdToFilterParams(id);
-  const { category, hash } = wanted;
-  const known: PkiItem = {
+  const { category, hash } = convertCertIdToFilterParams(id);
+  const complete = certificateCompleter();
+  return complete({
     type: 'CERTIFICATE',
     provider: 'CRYPTOPRO',
     category: category[0] as StoreCategory,
     hash,
-  };
-  return { ...known, ...certStore.find(wanted)[0], id };
+    id,
+  });
 }

@@ -2,7 +2,6 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { Provider } from 'react-redux';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { certificateRemoved } from '../../store/certificateRemoved';
 import { certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../store/createAppStore';
 import { documentsActions, documentsSlice } from '../../store/documents/documentsSlice';
@@ -11,7 +10,6 @@ import { hasAttorneyExpired } from '../../store/documents/powerOfAttorney';
 import { requestMain } from '../../store/requests/requestMain';
 import { addContactsToProfile } from '../../store/signProfiles/addContactsToProfile';
 import { chooseProfile } from '../../store/signProfiles/chooseProfile';
-import { keepInProfiles } from '../../store/signProfiles/keepInProfiles';
 import { nameOfProfile } from '../../store/signProfiles/nameOfProfile';
 import { addProfile, editProfile } from '../../store/signProfiles/profileTabs';
 import { loadSignProfiles } from '../../store/signProfiles/signProfileRequests';
@@ -278,28 +276,4 @@ it('takes a profile as an earlier version has stored it, with a number, texts fo
   expect(profiles[1]).toMatchObject({ ...read, ...none });
   const removed = [own, { ...own, category: 'AddressBook' }] as const;
   expect(removed.map((certificate) => signsWith(profiles[1]!, certificate))).toEqual([true, false]);
-});
-
-it('keeps recipients whose certificates leave the store, where an earlier version has stored them without their text', async () => {
-  const [named, other] = [{ hash: 'a' }, { hash: 'b' }];
-  const rows = [[named, other], [other]].map((selectedCertificatesOfEncryption, i) => ({
-    id: i + 1,
-    profile: JSON.stringify({ selectedCertificatesOfEncryption }),
-  }));
-  const saved = vi.fn();
-  vi.mocked(requestMain).mockImplementation((_, request) => {
-    const { query, bindParams } = request as { query: string; bindParams: [number, string] };
-    if (query.startsWith('SELECT')) return Promise.resolve(rows) as never;
-    saved(bindParams[0], JSON.parse(bindParams[1]));
-    return Promise.resolve({}) as never;
-  });
-  const whole = { ...named, x509: 'MII' };
-  await store.dispatch(keepInProfiles([whole, { hash: 'c', x509: 'MII' }]));
-  expect(saved.mock.calls).toEqual([[1, { id: 1, selectedCertificatesOfEncryption: [whole, other] }]]);
-
-  // Nor does the one lose them that is being edited meanwhile.
-  for (const certificate of [named, other])
-    store.dispatch(signProfilesActions.changeCertificateEntryptInProfile({ key: '2', certificate }));
-  store.dispatch(certificateRemoved(whole));
-  expect(draft().selectedCertificatesOfEncryption).toEqual([whole, other]);
 });

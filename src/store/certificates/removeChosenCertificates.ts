@@ -1,12 +1,10 @@
 import type { PkiItem } from '../../types/pkiItem';
 import { certificateRemoved } from '../certificateRemoved';
-import { keepOnCards } from '../contacts/keepOnCards';
 import { forgetAccountCertificates } from '../mail/forgetAccountCertificates';
 import { dataOf } from '../requests/dataOf';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import { forgetSignCertificates } from '../signProfiles/forgetSignCertificates';
-import { keepInProfiles } from '../signProfiles/keepInProfiles';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
 import { forgetServiceCertificates } from '../webApi/allowedServices';
@@ -21,17 +19,6 @@ const USED = ['MY', 'AddressBook'];
 export const removeChosenCertificates =
   (route: string, certificates: readonly PkiItem[], isKeyToo = false): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    const isUsed = ({ category }: PkiItem): boolean => USED.includes(category ?? '');
-    try {
-      // Before they go: the program may end meanwhile.
-      if (certificates.some(isUsed)) {
-        await dispatch(keepOnCards(certificates));
-        await dispatch(keepInProfiles(certificates));
-      }
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-      return;
-    }
     const removed: PkiItem[] = [];
     // All at once, and what follows from it after the last: in each pause the window reads thousands of others anew.
     await Promise.all(
@@ -45,7 +32,7 @@ export const removeChosenCertificates =
         }
       }),
     );
-    const used = removed.filter(isUsed);
+    const used = removed.filter(({ category }) => USED.includes(category ?? ''));
     const attempts = [
       ...(removed.some(({ type }) => type !== 'CRL')
         ? [async () => void (await invokeBackend('clearDecryptedAttachesCache'))]

@@ -10,7 +10,6 @@ import { DEFAULT_COLUMNS, readColumns, swapColumns, widthsOf, withWidths } from 
 import { isWritable, selectChosenContacts, selectContact, selectSortedContacts } from './contactLists';
 import { contactsActions, contactsSlice } from './contactsSlice';
 import { editContact, openNewContactTab } from './contactTabs';
-import { keepOnCards } from './keepOnCards';
 import { reloadCardDavContacts, toEntry } from './loadContacts';
 import { saveEditedContact } from './saveContact';
 import { treeRows } from './treeRows';
@@ -369,14 +368,6 @@ it('keeps the columns as the user has arranged them, and none that the table cou
     { dataKey: 'number', order: 3 },
   ]);
   for (const damaged of [undefined, '[]', '{', '[null]']) expect(readColumns(damaged)).toBeUndefined();
-});
-
-it('keeps the text of certificates that leave the store on cards of earlier versions, which have named them alone', async () => {
-  const [kept, other] = [{ hash: 'a' }, { hash: 'b' }];
-  save(local, { id: 2, name: 'Борис', certificates: [kept, other] });
-  await store.dispatch(keepOnCards([{ ...kept, x509: 'MII' }]));
-  const contact = selectContact(store.getState(), '2.local');
-  expect(contact).toMatchObject({ name: 'Борис', certificates: [{ ...kept, x509: 'MII' }, other] });
 });
 
 it('takes a certificate out of its file for one that an earlier version has named alone', async () => {

@@ -1,4 +1,4 @@
-import { addCertificates, findCertificate, withoutCertificates } from '../../shared/certificateLists';
+import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
 import { isAlike } from '../../shared/isAlike';
 import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
@@ -6,15 +6,11 @@ import type { AppThunk } from '../state';
 import { selectContact } from './contactLists';
 import { contactsActions } from './contactsSlice';
 
-/** What a tab has added; the text counts, too, of one that an earlier version has put on the card without it. */
+/** What a tab has added. A certificate from a file replaces the record that only names it, so records are compared, not thumbprints. */
 export const addedCertificates = (
   begun: readonly PkiItem[],
   chosen: readonly PkiItem[],
-): readonly PkiItem[] =>
-  withoutCertificates(
-    chosen,
-    begun.filter((one) => one.x509 || !findCertificate(chosen, one)?.x509),
-  );
+): readonly PkiItem[] => chosen.filter((one) => !begun.includes(one));
 
 /** What a tab has added and taken away, done to the certificates that the contact has by now. */
 export function changedCertificates(

@@ -72,14 +72,6 @@ describe('a sign tab', () => {
     store.dispatch(certificateRemoved(own!));
     expect(signer()).toBeUndefined();
   });
-
-  it('goes on encrypting for somebody whose certificate is removed, whom an earlier version has named alone', () => {
-    const [named, other] = [{ hash: 'a' }, { hash: 'b' }];
-    store.dispatch(documentsActions.changeEncryptCertificates({ index: R, certs: [named, other] }));
-    const whole = { ...named, x509: 'MII' };
-    store.dispatch(certificateRemoved(whole));
-    expect(documents().processProps[R]?.encryptCertificates).toEqual([whole, other]);
-  });
 });
 
 describe('the file list of a tab', () => {

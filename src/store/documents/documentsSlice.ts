@@ -1,5 +1,4 @@
 import { createSlice } from '@reduxjs/toolkit';
-import { keepingText } from '../../shared/certificateLists';
 import { asStored } from '../asStored';
 import { certificateRemoved } from '../certificateRemoved';
 import { type ClosedTab, deleteTabData } from '../deleteTabData';
@@ -122,12 +121,10 @@ export const documentsSlice = createSlice({
       .addCase(deleteTabData, reducerOf(forgetTab))
       .addCase(certificateRemoved, (state, { payload: certificate }) => {
         for (const [index, props] of Object.entries(asStored(state.processProps))) {
-          const { signCertificate, encryptCertificates = [] } = props;
+          const { signCertificate } = props;
           if (signsWith({ selectedCertificateOfSign: signCertificate }, certificate)) {
             settings.changeSignCertificate(state, { index, remove: true });
           }
-          const certs = keepingText(encryptCertificates, certificate);
-          if (certs !== encryptCertificates) settings.changeEncryptCertificates(state, { index, certs });
         }
       }),
 });

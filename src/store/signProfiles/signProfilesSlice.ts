@@ -1,5 +1,5 @@
 import { createSlice } from '@reduxjs/toolkit';
-import { addCertificates, keepingText, withoutCertificates } from '../../shared/certificateLists';
+import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
 import type { LocalContact } from '../../types/contacts';
 import type { DocumentFileEntry, PowerOfAttorney } from '../../types/documents';
 import type { PkiItem } from '../../types/pkiItem';
@@ -174,9 +174,6 @@ export const signProfilesSlice = createSlice({
       .addCase(certificateRemoved, (state, { payload: certificate }) => {
         for (const [id, draft] of Object.entries(asStored(state.settingsProfileDraft))) {
           if (signsWith(draft, certificate)) change(state, id, { selectedCertificateOfSign: {} });
-          const recipients = draft.selectedCertificatesOfEncryption ?? [];
-          const kept = keepingText(recipients, certificate);
-          if (kept !== recipients) change(state, id, { selectedCertificatesOfEncryption: kept });
         }
       }),
 });
