@@ -1,23 +1,27 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
-import { beginningOf, MAX_IN_MEMORY, wholeOf } from '../../../../platform/mail/mime/LetterSource';
+import { beginningOf, wholeOf, type LetterSource } from '../../../../platform/mail/mime/LetterSource';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { isDiskFull } from '../../../shared/causeInWords';
+import { getArrayOfObjectsWithUniqueKey } from '../../../shared/lists';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { MailSyncResult } from '../../../types/mailResults';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { isOfFormerServer } from '../../database/messages/lostPopUids';
 import { failure, messageOf } from '../../failure';
+import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { deleteKeptLetters } from '../server/deleteKeptLetters';
 import { enterMailbox, isMailboxWanted } from '../server/popMailbox';
 import { headerOf, writtenOn } from '../server/letterHeader';
+import { BEGINNING } from '../server/storedLetter';
 import { LoginError, loggingIn } from '../sessions/LoginError';
 import { startPopSession } from '../sessions/startSession';
 import { isServedBy, journalText, WRONG_LOGIN } from './accountRun';
 import { completeCutOff } from './completeCutOff';
-import { fetchAndSavePop3Message, savePop3Letters, type PopLetter, type PopTarget } from './fetchAndSave';
+import { savePop3Letters } from './fetchAndSave';
 import type { AccountSyncResult } from './fetchMailWithPop3';
+import { inLots, type Lot } from './inLots';
 import { inPieces } from './inPieces';
 import { joinConversations } from './joinConversations';
 import { newsOf, type Arrival } from './newsOf';
@@ -55,13 +59,8 @@ const refused = new Map<number, Set<string>>();
 /** The same of letters that the store had no time for: they are news with the next run, whichever it is. */
 const putOff = new Map<number, Set<string>>();
 
-/** Small letters are stored together. More at once would only need more memory, and keep the user waiting for the mailbox. */
-const LETTERS_AT_ONCE = 25;
-const BYTES_AT_ONCE = 1 << 20;
-/** Over a slow connection the user sees them come one by one. */
-const LONGEST_WAIT_MS = 1000;
-/** Enough for the header of most letters. */
-const BEGINNING = 1 << 16;
+/** A letter that the server has given, or refused. */
+type Fetched = PopMessage & (LetterSource | { readonly error: MailError });
 
 /** Some servers need a while before they let the same account in again. */
 const isNotLetInNow = (error: unknown): boolean =>
@@ -78,10 +77,6 @@ export class PopRun {
   private readonly news: Arrival[] = [];
   private hasNews = false;
   private hasUnstored = false;
-  /** Letters that have been fetched and are still to be stored, by their ids. */
-  private readonly waiting = new Map<string, PopLetter>();
-  private waitingBytes = 0;
-  private waitingSince = 0;
   private readonly suberrors: ErrorMsg[] = [];
   private readonly oldest: number;
   private refusedInARow = 0;
@@ -138,7 +133,11 @@ export class PopRun {
           this.connErrorsCount = dataBase.incrementMailAccountErrorCount(this.task.account.id);
         throw new Error(`${messageOf(cause)}: Ошибка подключения`, { cause });
       });
-      await work(session);
+      await work(session).catch((error: unknown) => {
+        // A letter may have been fetched that is not stored yet.
+        this.hasUnstored = true;
+        throw error;
+      });
     } finally {
       // Only now the server deletes what it was told to. Some would also remove what was fetched and could not be stored.
       if (this.hasUnstored && (await session.removesFetched().catch(() => true))) session.abandon();
@@ -149,7 +148,8 @@ export class PopRun {
   private async synchronize(session: POPSession): Promise<void> {
     const { account, inboxFolderId, fastSync } = this.task;
     this.loginAt = Date.now();
-    const listed = await session.fetchMessages();
+    // Identical letters may have one id (RFC 1939, 7): they are fetched once.
+    const listed = getArrayOfObjectsWithUniqueKey('UID', await session.fetchMessages());
     this.listed = new Set(listed.map(({ UID }) => UID));
     const isKnown = (message: PopMessage) => this.isStored(message) || this.isRefused(message);
     if (!listed.some(isKnown)) await takeNewIds(session, account.id, listed);
@@ -171,14 +171,11 @@ export class PopRun {
     );
     await this.removeGone(session, stored);
     await deleteKeptLetters(session, kept, listed);
-    await restorePopLetters(session, account.id, listed).catch((error: unknown) => {
-      this.hasUnstored = true;
-      throw error;
-    });
+    await restorePopLetters(session, account.id, listed);
   }
 
   private readonly isStored = ({ UID }: PopMessage): boolean =>
-    this.waiting.has(UID) || dataBase.checkMessageByPopUID(UID, this.task.account.id);
+    dataBase.checkMessageByPopUID(UID, this.task.account.id);
 
   private readonly isRefused = ({ UID }: PopMessage): boolean =>
     refused.get(this.task.account.id)?.has(UID) ?? false;
@@ -188,13 +185,19 @@ export class PopRun {
     letters.set(id, (letters.get(id) ?? new Set()).add(UID));
   }
 
-  /** Whatever ends it: the server may drop what it has given, so that is stored first. */
   private fetchMissing(session: POPSession, listed: readonly PopMessage[]): Promise<void> {
-    return this.fetchInTurn(session, listed).finally(() => this.store(session));
+    return inTempSubfolder(async (folder) => {
+      for await (const lot of inLots(this.fetchInTurn(session, listed, folder)))
+        await this.store(session, lot);
+    });
   }
 
   /** The newest first. */
-  private async fetchInTurn(session: POPSession, listed: readonly PopMessage[]): Promise<void> {
+  private async *fetchInTurn(
+    session: POPSession,
+    listed: readonly PopMessage[],
+    folder: string,
+  ): AsyncGenerator<Fetched> {
     const { account, fastSync, fetchLast, progress } = this.task;
     let [done, fetched, oldInARow] = [0, 0, 0];
     for await (const some of inPieces(listed.toReversed()))
@@ -211,8 +214,10 @@ export class PopRun {
         }
         const isStored = this.isStored(message);
         if (!isStored && this.hasGoneOn && this.inVain.has(message.UID)) continue;
-        const isOld = isStored ? this.isStoredAsOld(message) : await this.fetch(session, message);
-        if (!isStored && ++fetched === fetchLast) return;
+        const letter = isStored ? undefined : await fetchLetter(session, message, folder);
+        const isOld = letter ? await this.isOld(letter) : this.isStoredAsOld(message);
+        if (letter) yield letter;
+        if (letter && ++fetched === fetchLast) return;
         oldInARow = isOld ? oldInARow + 1 : 0;
         if (oldInARow === MANY_IN_A_ROW) return;
       }
@@ -228,48 +233,25 @@ export class PopRun {
     return date !== undefined && date.getTime() < this.oldest;
   }
 
-  /** True for a letter that is older than the account keeps letters. */
-  private async fetch(session: POPSession, message: PopMessage): Promise<boolean> {
-    if (message.size > MAX_IN_MEMORY) {
-      await this.store(session);
-      const result = await fetchAndSavePop3Message(session, this.target, message);
-      this.take(session, [[message, result]]);
-      return result.dateRestrictionReached;
-    }
-    const source = await session.fetchMessage(message, '').catch(async (error: unknown) => {
-      await this.store(session);
-      this.take(session, [[message, notStored(error)]]);
-    });
-    if (!source || !('content' in source)) return false;
-    if (this.waiting.size === 0) this.waitingSince = performance.now();
-    this.waiting.set(message.UID, { ...message, source });
-    this.waitingBytes += source.content.length;
-    const isLot = this.waiting.size === LETTERS_AT_ONCE || this.waitingBytes > BYTES_AT_ONCE;
-    if (isLot || performance.now() > this.waitingSince + LONGEST_WAIT_MS) await this.store(session);
-    const date = writtenOn(headerOf(await beginningOf(await wholeOf(source), BEGINNING)));
+  /** Whether the account keeps no letters of this age. */
+  private async isOld(letter: Fetched): Promise<boolean> {
+    if ('error' in letter) return false;
+    const date = writtenOn(headerOf(await beginningOf(await wholeOf(letter), BEGINNING)));
     return date !== undefined && Date.parse(date) < this.oldest;
   }
 
-  private get target(): PopTarget {
+  private async store(session: POPSession, lot: Lot<PopMessage>): Promise<void> {
+    if ('error' in lot) return this.take(session, [[lot, notStored(lot.error)]]);
     const { account, inboxFolderId: folderId } = this.task;
-    return { accountId: account.id, folderId };
-  }
-
-  /** Stores the letters that have been fetched. */
-  private async store(session: POPSession): Promise<void> {
-    const letters = [...this.waiting.values()];
-    if (letters.length === 0) return;
-    this.waiting.clear();
-    this.waitingBytes = 0;
-    // The ids of another server may be the same: what a former one has given would stand for its letters.
-    if (!isServedBy(session, this.task.account.id)) {
+    // The account has another server now, which may use the same ids for other letters.
+    if (!isServedBy(session, account.id)) {
       this.hasUnstored = true;
       return;
     }
-    const results = await savePop3Letters(session, this.target, letters);
+    const results = await savePop3Letters(session, { accountId: account.id, folderId }, lot);
     this.take(
       session,
-      letters.map((letter, place) => [letter, results[place]!]),
+      lot.map((letter, place) => [letter, results[place]!]),
     );
   }
 
@@ -340,3 +322,9 @@ export class PopRun {
     };
   }
 }
+
+const fetchLetter = (session: POPSession, message: PopMessage, folder: string): Promise<Fetched> =>
+  session.fetchMessage(message, folder).then(
+    (source) => ({ ...message, ...source }),
+    (error: unknown) => ({ ...message, error: error as MailError }),
+  );

@@ -12,7 +12,7 @@ import { placeOf } from '../server/placeOf';
 import { settleAccount } from '../server/onLetter';
 import { openFolder, serverFolder } from '../server/serverFolders';
 import { startPopSession } from '../sessions/startSession';
-import { fetchAndSaveImapMessages, fetchAndSavePop3Message } from './fetchAndSave';
+import { fetchAndSaveImapMessages, savePop3Letters } from './fetchAndSave';
 import { completeCutOff } from './completeCutOff';
 import { aside } from './saveAside';
 import { tellSoon } from './tellSoon';
@@ -111,11 +111,14 @@ it('erases no more from the server once the user wants letters to stay there', a
   erase(1);
   const { uidNext } = await openFolder(lena.session, serverFolder(lena.folders.INBOX)!);
   const shown = await lena.session.fetchMessagesByUIDAsync('INBOX', 1, uidNext);
-  await fetchAndSaveImapMessages(lena.session, serverFolder(lena.folders.INBOX)!, shown, async () => {
+  let erased = 0;
+  await fetchAndSaveImapMessages(lena.session, serverFolder(lena.folders.INBOX)!, shown, async ({ size }) => {
+    erased ||= size;
     erase(0);
     return true;
   });
-  expect(await lena.session.fetchMessagesByUIDAsync('INBOX', 1, uidNext)).toHaveLength(5);
+  expect(erased).toBeLessThan(30);
+  expect(await lena.session.fetchMessagesByUIDAsync('INBOX', 1, uidNext)).toHaveLength(30 - erased);
 });
 
 it.each([
@@ -292,11 +295,12 @@ it('fetches letters over POP3, and has them erased when the session ends', async
   };
   const session = await open();
   const [entry] = await session.fetchMessages();
-  const result = await fetchAndSavePop3Message(session, { accountId, folderId: folders.INBOX }, entry!);
+  const letter = { ...entry!, ...(await session.fetchMessage(entry!, '')) };
+  const [result] = await savePop3Letters(session, { accountId, folderId: folders.INBOX }, [letter]);
   await session.disconnect();
   expect(result).toMatchObject({ suberrors: [], recievedInfo: [{ subject: 'Act' }] });
   const stored = { popUID: entry!.UID, UID: null, localMessage: 1, containAttachments: 1 };
-  expect(dataBase.getPreviewById(result.previewId!)).toMatchObject(stored);
+  expect(dataBase.getPreviewById(result!.previewId!)).toMatchObject(stored);
   const next = await open();
   expect(await next.fetchMessages()).toEqual([]);
   await next.disconnect();

@@ -1,9 +1,8 @@
-import { rm } from 'node:fs/promises';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { ServerMessage } from '../../../../platform/mail/imap/types';
 import type { LetterSource } from '../../../../platform/mail/mime/LetterSource';
-import type { POPSession } from '../../../../platform/mail/pop3/POPSession';
+import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { FolderFlag } from '../../../constants';
 import { messageOf } from '../../failure';
 import { inTempSubfolder } from '../../files';
@@ -52,7 +51,7 @@ export async function fetchAndSaveImapMessages(
     for (const [uid, result] of some) results.set(uid, result);
     return each(new Map(some));
   };
-  const store = async (lot: Lot): Promise<boolean> => {
+  const store = async (lot: Lot<{ readonly uid: number }>): Promise<boolean> => {
     if ('error' in lot) return note([[lot.uid, notGiven(lot.error)]]);
     // Read anew: a large folder takes long, and meanwhile the user may have chosen to leave letters on the server.
     const account = dataBase.getMailAccounts().find(({ id }) => id === folder.accountId) ?? target.account;
@@ -61,9 +60,7 @@ export async function fetchAndSaveImapMessages(
       return { UID, uidValidity, popUID: '', allFlags: flags.get(UID), source };
     });
     const stored = await storeLetters({ ...target, account }, letters, erase);
-    const isMoreWanted = await note(lot.map(({ uid }, index) => [uid, stored[index]!]));
-    for (const letter of lot) if ('file' in letter) await rm(letter.file);
-    return isMoreWanted;
+    return note(lot.map(({ uid }, index) => [uid, stored[index]!]));
   };
   const fetch = async (folderForFiles: string) => {
     const letters = session.fetchLetters(folder.name, [...flags.keys()], folderForFiles);
@@ -90,7 +87,8 @@ function notGiven(error: MailError): FetchAndSaveResult {
   return error.failure === 'busy' ? { ...notStored(error), putOff: 'letter' } : notStored(error);
 }
 
-const isSmall = (lot: Lot): boolean => !('error' in lot) && lot.every((letter) => 'content' in letter);
+const isSmall = (lot: Lot<{ readonly uid: number }>): boolean =>
+  !('error' in lot) && lot.every((letter) => 'content' in letter);
 
 /** Work under way, each of which tells whether more is wanted. */
 class Lots {
@@ -128,47 +126,11 @@ function settleErased({ previewId, UID }: Parameters<Erase>[0][number]): void {
   if (letter?.movingTo === null && letter.UID === UID) dataBase.markAsSettled(previewId);
 }
 
-/** What a POP3 server lists of a letter. */
-interface PopEntry {
-  readonly index: number;
-  readonly UID: string;
-  /** Unknown sizes count as large. */
-  readonly size?: number;
-}
-
-/** A letter that a POP3 server has given. */
-export interface PopLetter extends PopEntry {
-  readonly source: LetterSource;
-}
-
-/** The inbox of a POP3 account. */
-export interface PopTarget {
-  readonly accountId: number;
-  readonly folderId: number;
-}
-
-/** The same for one letter of a POP3 account. What it erases goes from the server when the session ends. */
-export async function fetchAndSavePop3Message(
-  session: POPSession,
-  target: PopTarget,
-  { index, UID, size = Infinity }: PopEntry,
-): Promise<FetchAndSaveResult> {
-  try {
-    return await inTempSubfolder(async (folder) => {
-      const source = await session.fetchMessage({ index, size }, folder);
-      const [result] = await savePop3Letters(session, target, [{ index, UID, source }]);
-      return result!;
-    });
-  } catch (error) {
-    return notStored(error);
-  }
-}
-
-/** The same for letters that have been fetched. */
+/** The same for letters that a POP3 server has given. What it erases goes from the server when the session ends. */
 export async function savePop3Letters(
   session: POPSession,
-  { accountId, folderId }: PopTarget,
-  letters: readonly PopLetter[],
+  { accountId, folderId }: { readonly accountId: number; readonly folderId: number },
+  letters: readonly (PopMessage & LetterSource)[],
 ): Promise<FetchAndSaveResult[]> {
   // Sent letters lie in the same mailbox.
   const folderFlags = FolderFlag.FolderFlagInbox | FolderFlag.FolderFlagSentMail;
@@ -188,7 +150,7 @@ export async function savePop3Letters(
     const account = dataBase.getMailAccount(accountId);
     return await storeLetters(
       { account, folderId, folderFlags, lastUid: 0 },
-      letters.map(({ UID, source }) => ({ popUID: UID, allFlags: 0, source })),
+      letters.map((source) => ({ popUID: source.UID, allFlags: 0, source })),
       erase,
     );
   } catch (error) {

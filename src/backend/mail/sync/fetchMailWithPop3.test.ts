@@ -143,7 +143,7 @@ it('deletes letters for ever, also those that the server does not let go; one re
   expect(stored()).toEqual(['refused']);
 });
 
-const SIXTY = Array.from({ length: 60 }, (_, index) => `${index + 1} 10`).join('\r\n');
+const SIXTY = Array.from({ length: 60 }, (_, index) => `${index + 1} ${index + 10}`).join('\r\n');
 const REFUSES_ALL = { STAT: '+OK 60 600', LIST: `+OK\r\n${SIXTY}\r\n.`, UIDL: `+OK\r\n${SIXTY}\r\n.` };
 
 describe('a server that', () => {
@@ -373,6 +373,15 @@ it('knows its letters under new ids, also when the connection breaks while it re
   expect(await counts(sync(false))).toEqual([1, 0, 1]);
   expect([idOf('first'), stored()]).toEqual([known, ['first', 'new', 'second']]);
   expect(heard.filter((line) => line.startsWith('RETR'))).toEqual(['RETR 4']);
+});
+
+it('fetches identical letters once to which the server gives one id', async () => {
+  const { sync, set, stored } = await aPopAccount('twins@x');
+  const script = listing({ a: 'twin', b: 'twin' });
+  const { server: scripted } = await serveScript('pop3', { ...script, UIDL: script.UIDL!.replace('b', 'a') });
+  set({ imapPort: scripted.port });
+  for (const isFast of [true, false]) await sync(isFast);
+  expect(stored()).toEqual(['twin']);
 });
 
 it('gets the next letter of a machine that gives all of them one Message-ID, when another program has emptied the mailbox', async () => {
