@@ -183,6 +183,13 @@ it('takes what the server tells of other letters in between for no answer', asyn
   expect(letters).toEqual([{ uid: 1, content: Buffer.from('Letter.') }]);
 });
 
+it('asks for few letters at first, so that they appear soon over a slow connection', async () => {
+  const given = [1, 2, 3].map((uid) => `* ${uid} FETCH (UID ${uid} RFC822.SIZE 50000 BODY[] {1}\r\nx)`);
+  const { server, heard } = await serveScript('imap', { 'UID FETCH': given.join('\r\n') });
+  for await (const _ of new IMAPSession(server).fetchLetters('INBOX', [3, 2, 1], ''));
+  expect(heard.flatMap((line) => /UID FETCH (\S+) .*BODY/.exec(line)?.[1] ?? [])).toEqual(['3', '2', '1']);
+});
+
 it.each([
   ['UIDPLUS', { 'UID EXPUNGE': 'NO not now' }],
   ['', { 'UID SEARCH': 'NO not now' }],

@@ -19,7 +19,7 @@ import {
   storeFlagsOf,
 } from './commands';
 import { connectImap, imapFailure, type ImapClient } from './connect';
-import { fetchLetters } from './fetchLetters';
+import { fetchLetters, startingPace } from './fetchLetters';
 import { DELETED, folderBits, keptBits, specialUseOf } from './flags';
 import { decodeFolderPath, listedPath, nameFor, withName } from './folderPath';
 import { purposesKnownBy } from './folderPurposes';
@@ -51,6 +51,7 @@ export class IMAPSession {
   private isRefused = false;
   /** The UIDVALIDITY under which the caller knows the letters of a folder; 0 once the server has another one. */
   private readonly known = new Map<string, number>();
+  private readonly pace = startingPace();
 
   constructor(
     readonly server: MailServer,
@@ -221,7 +222,7 @@ export class IMAPSession {
    * Between two of them other commands may be given. The next ones are on their way while the last are used.
    */
   fetchLetters(path: string, uids: readonly number[], folder: string): AsyncGenerator<FetchedLetter> {
-    return fetchLetters((work) => this.inFolder(path, work), uids, folder);
+    return fetchLetters((work) => this.inFolder(path, work), uids, folder, this.pace);
   }
 
   /** Of the flags that are set the folder keeps those that it can. */

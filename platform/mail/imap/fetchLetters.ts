@@ -9,6 +9,15 @@ import type { FetchedLetter } from './types';
 /** What is asked for at once: from a server far away small letters come by the hundred nearly as fast as one. */
 const LETTERS_AT_ONCE = 500;
 const BYTES_AT_ONCE = 4 << 20;
+/** Over a slow connection, less is asked for: what comes in this time, so that the user soon sees the first letters. */
+const MS_AT_ONCE = 2000;
+
+/** How many bytes a session asks for at once. It begins with few, and asks for more as long as they come soon. */
+export interface Pace {
+  bytesAtOnce: number;
+}
+
+export const startingPace = (): Pace => ({ bytesAtOnce: 1 << 16 });
 
 /** Does work in the folder of the letters, when its turn has come. What it throws is a `MailError`. */
 type InFolder = <T>(work: (client: ImapClient) => Promise<T>) => Promise<T>;
@@ -18,8 +27,9 @@ export async function* fetchLetters(
   inFolder: InFolder,
   uids: readonly number[],
   folderForFiles: string,
+  pace: Pace,
 ): AsyncGenerator<FetchedLetter> {
-  for await (const letters of ahead(fetchGroups(inFolder, uids, folderForFiles))) yield* letters;
+  for await (const letters of ahead(fetchGroups(inFolder, uids, folderForFiles, pace))) yield* letters;
 }
 
 /** Has the next item made while the last one is in use. Whoever stops waits until nothing is being made any more. */
@@ -44,17 +54,21 @@ async function* fetchGroups(
   inFolder: InFolder,
   uids: readonly number[],
   folderForFiles: string,
+  pace: Pace,
 ): AsyncGenerator<readonly FetchedLetter[]> {
   for (let start = 0; start < uids.length; start += LETTERS_AT_ONCE) {
     const wanted = uids.slice(start, start + LETTERS_AT_ONCE);
     const shown = await inFolder((client) => fetchSized(client, wanted, {}));
-    for (const group of groupBySize(inOrder(wanted, shown))) {
-      const [{ uid, size }] = group;
+    const left = inOrder(wanted, shown);
+    while (left.length > 0) {
+      const { uid, size } = left[0]!;
+      const group = left.splice(0, countOfNext(left, pace.bytesAtOnce));
       if (size > MAX_IN_MEMORY) yield [await fetchLarge(inFolder, uid, join(folderForFiles, randomUUID()))];
       else
         yield await fetchSmall(
           inFolder,
           group.map((letter) => letter.uid),
+          pace,
         );
     }
   }
@@ -70,10 +84,17 @@ async function fetchLarge(inFolder: InFolder, uid: number, file: string): Promis
   }
 }
 
-async function fetchSmall(inFolder: InFolder, uids: readonly number[]): Promise<FetchedLetter[]> {
+async function fetchSmall(inFolder: InFolder, uids: readonly number[], pace: Pace): Promise<FetchedLetter[]> {
   try {
     const query = { uid: true, source: true };
-    const found = await inFolder((client) => client.fetchAll(uids.join(), query, BY_UID));
+    const found = await inFolder(async (client) => {
+      const start = performance.now();
+      const given = await client.fetchAll(uids.join(), query, BY_UID);
+      const bytes = given.reduce((sum, { source }) => sum + (source?.length ?? 0), 0);
+      const growth = Math.min(4, MS_AT_ONCE / (performance.now() - start));
+      pace.bytesAtOnce = Math.min(BYTES_AT_ONCE, Math.max(pace.bytesAtOnce, bytes * growth));
+      return given;
+    });
     const letters = found.flatMap(({ uid, source }) => (source?.length ? { uid, content: source } : []));
     // In between the server also tells of flags that others change, of letters whose text it gives as well.
     const given = new Set(letters.map(({ uid }) => uid));
@@ -84,7 +105,7 @@ async function fetchSmall(inFolder: InFolder, uids: readonly number[]): Promise<
     if (uids.length === 1) return [refusedLetter(uids[0]!, error as MailError)];
     if (!concernsLetter(error as MailError)) throw error;
     const letters: FetchedLetter[] = [];
-    for (const uid of uids) letters.push(...(await fetchSmall(inFolder, [uid])));
+    for (const uid of uids) letters.push(...(await fetchSmall(inFolder, [uid], pace)));
     return letters;
   }
 }
@@ -118,18 +139,9 @@ function inOrder<Letter extends { readonly uid: number }>(
   return wanted.flatMap((uid) => found.get(uid) ?? []);
 }
 
-/** Large letters alone, small ones together. */
-function groupBySize(letters: readonly Sized[]): [Sized, ...Sized[]][] {
-  const groups: [Sized, ...Sized[]][] = [];
-  let bytes = Infinity;
-  for (const { uid, size } of letters) {
-    const isLarge = size > MAX_IN_MEMORY;
-    bytes += isLarge ? Infinity : size;
-    if (bytes <= BYTES_AT_ONCE) groups.at(-1)!.push({ uid, size });
-    else {
-      groups.push([{ uid, size }]);
-      bytes = isLarge ? Infinity : size;
-    }
-  }
-  return groups;
+/** How many letters are fetched next: small ones together, a large one alone. */
+function countOfNext(letters: readonly Sized[], room: number): number {
+  let bytes = 0;
+  const end = letters.findIndex(({ size }) => size > MAX_IN_MEMORY || (bytes += size) > room);
+  return end < 0 ? letters.length : Math.max(end, 1);
 }
