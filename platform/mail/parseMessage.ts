@@ -1,23 +1,40 @@
-import { isContentField, splitEntity } from './mime/fields';
+import { type Entity, isContentField, splitEntity } from './mime/fields';
 import { wholeOf, type LetterSource } from './mime/LetterSource';
-import type { ReadMessage } from './mime/readMessage';
+import type { Attachment, ReadMessage } from './mime/readMessage';
 import { openLayers, type Protection } from './smime/openLayers';
 
 export type ParsedMessage = ReadMessage & Protection;
 
+const UNPROTECTED = 'Вне защищённого письма.txt';
+
+/** The texts of a letter beside its protected part, as one file; nothing if they are blank. */
+async function fileOf(lines: readonly Entity[], folder: string): Promise<Attachment | undefined> {
+  const { readMessage } = await import('./mime/readMessage');
+  const texts: string[] = [];
+  for (const { fields, body } of lines) {
+    const { PlainTextRendering: text } = await readMessage(fields, body, folder);
+    if (text.trim()) texts.push(text.trim());
+  }
+  if (texts.length === 0) return undefined;
+  const content = Buffer.from(`${texts.join('\n\n')}\n`);
+  return { content, filename: UNPROTECTED, mimeType: 'text/plain', size: content.length };
+}
+
 /**
- * Reads a letter: checks its signatures, opens it with the keys of the provider, and shows what is inside. Nothing that
- * stands around the innermost part is shown with it. Of an encrypted letter that does not open, the envelope is an
- * attachment. Large parts become files in the folder, which has to be readable by its owner only and goes afterwards.
+ * Reads a letter: checks its signatures, opens it with the keys of the provider, and shows what is inside. No signature covers text
+ * beside a protected part: that text is an attachment. Of an encrypted letter that does not open, the envelope is one, too. Large parts become files in the folder, which has to be readable by its owner only and goes afterwards.
  */
 export async function parseMessage(letter: LetterSource, folder: string): Promise<ParsedMessage> {
   const whole = await wholeOf(letter);
   const { fields } = await splitEntity(whole);
-  const { inside, protection } = await openLayers(whole, folder);
+  const { inside, lines, protection } = await openLayers(whole, folder);
   const header = [
     ...fields.filter((field) => !isContentField(field)),
     ...inside.fields.filter(isContentField),
   ];
   const { readMessage } = await import('./mime/readMessage');
-  return { ...(await readMessage(header, inside.body, folder)), ...protection };
+  const message = await readMessage(header, inside.body, folder);
+  const unprotected = await fileOf(lines, folder);
+  const attachments = unprotected ? [...message.attachments, unprotected] : message.attachments;
+  return { ...message, attachments, ...protection };
 }

@@ -17,30 +17,41 @@ const MAX_GATEWAYS = 3;
 const isMixed = (part: Entity): boolean =>
   /^multipart\/mixed$/i.test(structuredField(part, 'content-type').value);
 
+interface LetterAmongLines {
+  readonly letter: Entity;
+  /** Nobody has signed or encrypted these. */
+  readonly lines: readonly Entity[];
+}
+
+const endingAt = (part: Entity, end: number): Entity => ({ ...part, body: { ...part.body, end } });
+
 /**
  * Gateways add lines such as "This letter comes from outside" to every letter. One that they cannot read becomes a part beside
- * them: that part, if there are no others. The next gateway on its way may have done the same to what has come of it.
+ * them: that part, if there are no others. The next gateway on its way may have done the same to what has come of it. The lines may
+ * also be the words of somebody who forwards the protected letter.
  */
 export async function letterAmongLines(
   { fields, body }: Entity,
   gateways = MAX_GATEWAYS,
-): Promise<Entity | undefined> {
+): Promise<LetterAmongLines | undefined> {
   const { params } = structuredField({ fields, body }, 'content-type');
   if (!isMixed({ fields, body }) || !params.boundary || gateways === 0) return undefined;
-  let letter: Entity | undefined;
-  /** Where the letter ends; unknown until the next part begins. */
-  let end: number | undefined;
-  let count = 0;
+  const parts: Entity[] = [];
+  let place: number | undefined;
   for await (const delimiter of delimitersIn(body, params.boundary)) {
-    if (letter) end ??= delimiter.start;
+    // Where a part ends is unknown until the next one begins.
+    if (parts.length > 0) parts.push(endingAt(parts.pop()!, delimiter.start));
     if (delimiter.isLast) break;
-    if (++count > MAX_PARTS) return undefined;
+    if (parts.length === MAX_PARTS) return undefined;
     const part = await splitEntity({ ...body, start: delimiter.end });
+    parts.push(part);
     if (isLine(part)) continue;
-    if (letter || !(isMixed(part) || (await protectionOf(part)))) return undefined;
-    letter = part;
+    if (place !== undefined || !(isMixed(part) || (await protectionOf(part)))) return undefined;
+    place = parts.length - 1;
   }
-  if (!letter) return undefined;
-  const whole = { ...letter, body: { ...letter.body, end: end ?? body.end } };
-  return isMixed(whole) ? letterAmongLines(whole, gateways - 1) : whole;
+  if (place === undefined) return undefined;
+  const [letter] = parts.splice(place, 1);
+  if (!isMixed(letter!)) return { letter: letter!, lines: parts };
+  const inner = await letterAmongLines(letter!, gateways - 1);
+  return inner && { letter: inner.letter, lines: [...parts, ...inner.lines] };
 }

@@ -35,12 +35,17 @@ interface Layer {
 /** Signed, encrypted and signed again is what programs make. More only keeps the reader busy. */
 const MAX_LAYERS = 5;
 
+interface OpenedLetter {
+  readonly inside: Entity;
+  /** Texts beside the protected letter, which no signature covers. */
+  readonly lines: readonly Entity[];
+  readonly protection: Protection;
+}
+
 /** Takes signatures and envelopes off a letter, one after another. What does not open stays as it is. */
-export async function openLayers(
-  letter: Stretch,
-  folder: string,
-): Promise<{ readonly inside: Entity; readonly protection: Protection }> {
+export async function openLayers(letter: Stretch, folder: string): Promise<OpenedLetter> {
   let inside = await splitEntity(letter);
+  let lines: readonly Entity[] = [];
   let protection: Protection = {
     isSigned: false,
     verifyResult: false,
@@ -50,10 +55,10 @@ export async function openLayers(
   for (let count = 0; count < MAX_LAYERS; count++) {
     // Whoever adds a line on the way cannot read what is inside: further in, all parts are the sender's own.
     const amongLines = count === 0 ? await letterAmongLines(inside) : undefined;
-    const layer = await openLayer(amongLines ?? inside, folder);
+    const layer = await openLayer(amongLines?.letter ?? inside, folder);
     // The lines may be a letter that brings an encrypted document.
-    if (!layer || (amongLines && !layer.inside && isNamedAsFile(amongLines))) break;
-    inside = amongLines ?? inside;
+    if (!layer || (amongLines && !layer.inside && isNamedAsFile(amongLines.letter))) break;
+    if (amongLines) ({ letter: inside, lines } = amongLines);
     // One wrong signature is enough: somebody has changed the letter on its way.
     const wasWrong = protection.isSigned && !protection.verifyResult;
     protection = { ...protection, ...layer.found };
@@ -61,7 +66,7 @@ export async function openLayers(
     if (!layer.inside) break;
     inside = await contentOf(layer.inside);
   }
-  return { inside, protection };
+  return { inside, lines, protection };
 }
 
 /**

@@ -130,6 +130,8 @@ it('does not call a letter changed that cannot be read for want of room, a threa
   expect(await parseMessage(signed, folder)).toMatchObject({ verifyResult: true });
 });
 
+const UNPROTECTED = 'Вне защищённого письма.txt';
+
 it('shows of an encrypted letter nothing but what was inside, and without a key its envelope', async () => {
   const envelope = encrypt('Content-Type: text/html\r\n\r\n<p>Тайна</p>').toString();
   const opened = await parseMessage({ content: Buffer.from(OUTER + envelope) }, folder);
@@ -141,7 +143,19 @@ it('shows of an encrypted letter nothing but what was inside, and without a key 
   const trapped = await parseMessage({ content: Buffer.from(trap) }, folder);
   expect(trapped).toMatchObject({ HtmlRendering: '<p>Тайна</p>', attachments: [], decryptResult: true });
 
+  // Whoever forwards a letter that they cannot open writes beside it.
+  const words = 'Content-Type: text/html; charset=utf-8\r\n\r\n<p>Не платить!</p><p>Это мошенники</p>';
+  const forwarded = Buffer.from(OUTER + amongParts(words, envelope));
+  const wordsIn = async () => {
+    const { attachments, decryptResult } = await parseMessage({ content: forwarded }, folder);
+    const beside = attachments.find(({ filename }) => filename === UNPROTECTED);
+    return [decryptResult, String(beside && 'content' in beside && beside.content).split(/\n+/)];
+  };
+  const written = ['Не платить!', 'Это мошенники', ''];
+  expect(await wordsIn()).toEqual([true, written]);
+
   configureProvider(aProviderFolder());
+  expect(await wordsIn()).toEqual([false, written]);
   const closed = await parseMessage({ content: Buffer.from(OUTER + envelope) }, folder);
   const found = { isEncrypted: true, decryptResult: false, HtmlRendering: '' };
   expect(closed).toMatchObject({ ...found, attachments: [{ filename: 'smime.p7m' }] });
@@ -175,17 +189,17 @@ it.each<[string, () => string, { text: string; files: string[]; isSigned: boolea
   [
     'a letter to which a gateway has added a line',
     () => amongParts(LINE, signedAs('smime.p7m', CONTENT)),
-    { text: 'Договор', files: ['a.pdf'], isSigned: true },
+    { text: 'Договор', files: ['a.pdf', UNPROTECTED], isSigned: true },
   ],
   [
     'a letter with its signature beside it, and a line of a list',
     () => amongParts(sign([]).toString(), LINE),
-    { text: 'Договор', files: ['a.pdf'], isSigned: true },
+    { text: 'Договор', files: ['a.pdf', UNPROTECTED], isSigned: true },
   ],
   [
     'the same behind a gateway that has added one more',
     () => amongParts(LINE, amongParts(sign([]).toString(), LINE).replaceAll(/(boundary=|--)m/g, '$1list')),
-    { text: 'Договор', files: ['a.pdf'], isSigned: true },
+    { text: 'Договор', files: ['a.pdf', UNPROTECTED], isSigned: true },
   ],
   [
     'a signed letter whose sender attaches another one',
