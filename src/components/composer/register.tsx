@@ -1,3 +1,4 @@
+import { addToLetter } from '../../store/mail/drafts/attachFiles';
 import { followMailLink } from '../../store/mail/drafts/beginLetter';
 import { closeDraft, keepAllDrafts } from '../../store/mail/drafts/closeDraft';
 import { reopenUnfinished } from '../../store/mail/drafts/reopenDraft';
@@ -28,7 +29,7 @@ const composer: Area = {
     newMessage: {
       held: ({ messages }, route) =>
         messages.attachedFiles[tabKey(route)]?.flatMap(({ path }) => (path ? { path } : [])),
-      add: (data, route) => messagesActions.saveAttachedFiles({ index: tabKey(route), data }),
+      add: (data, route) => addToLetter(tabKey(route), route, data),
       remove: (files, route) => (dispatch) => {
         for (const { path } of files)
           dispatch(messagesActions.deleteAttachedFiles({ index: tabKey(route), filePath: path }));

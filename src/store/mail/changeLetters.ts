@@ -86,10 +86,11 @@ export function changeLetters(state: MessagesState, ids: readonly number[], chan
     changed.set(letter.id, changed.get(letter.id) ?? [letter, renewed]);
     return renewed;
   };
-  changeLists(state, (list) => renewList(list, wanted, renew));
+  // These come first: the row of a conversation may stay unread when its newest letter is read.
   state.messagesToView = Object.fromEntries(
     Object.entries(before(state).messagesToView).map(([key, letters]) => [key, letters.map(renew)]),
   );
+  changeLists(state, (list) => renewList(list, wanted, renew));
   const read = [...changed.values()].flatMap(([old, { isViewed }]) =>
     old.isViewed === isViewed
       ? []

@@ -9,7 +9,9 @@ import { type AppStore, createAppStore } from '../createAppStore';
 import { invokeBackend } from '../requests/invokeBackend';
 import { mailAccountsActions, mailAccountsSlice } from './accounts/mailAccountsSlice';
 import { hearSync } from './folders/synchronise';
+import { addToLetter } from './drafts/attachFiles';
 import { replyToMessage, sendReadConfirmation } from './letters/answerLetter';
+import { readWith } from './letters/readLetters';
 import { openSignDetails } from './letters/signDetails';
 import { messagesActions, messagesSlice } from './messagesSlice';
 
@@ -173,23 +175,26 @@ it('changes recipients and files of a letter being written', () => {
   expect(messages().attachedFiles[index]).toEqual([file('c'), file('a', '/home/a')]);
   // Somebody has gone on writing in it since it was attached.
   const changed = { ...file('c'), size: 6 };
-  dispatch(messagesActions.saveAttachedFiles({ index, data: [changed] }));
+  dispatch(addToLetter(index, '/message/:1', [changed]));
   expect(messages().attachedFiles[index]).toEqual([file('a', '/home/a'), changed]);
+  expect(JSON.stringify(store.getState().user)).toContain('Файл изменился, прикреплён такой, как сейчас');
 });
 
-it.each([
+it.each<[string, string, boolean, string[], string[], string[], string[]?]>([
   ['everybody, with the copies', 'anna@a', false, ['anna@a', 'vera@a'], ['gleb@a'], ['eva@a']],
   ['the sender alone', 'anna@a', true, ['anna@a'], [], []],
   ['whom the user has written to himself', '"Я" <Own@a>', true, ['vera@a'], [], []],
   ['everybody of his own letter', 'own@a', false, ['vera@a'], ['gleb@a'], ['eva@a']],
-])('answers %s', async (_, From, replyToOne, ...recipients) => {
+  ['whom the user has sent copies alone', 'own@a', true, [], ['gleb@a'], ['eva@a'], []],
+])('answers %s', async (_, From, replyToOne, ...lists) => {
+  const [, , , To = ['vera@a', 'OWN@a']] = lists;
   const account = { id: 1, mailAccountConnectionParams: { mail: 'own@A' }, mailAccountSafetyParams: {} };
   store.dispatch(mailAccountsActions.saveMailAccount([account as MailAccountRecord]));
-  const people = { From, To: ['vera@a', 'OWN@a'], Cc: ['gleb@a'], Bcc: ['eva@a'] };
+  const people = { From, To, Cc: ['gleb@a'], Bcc: ['eva@a'] };
   const letter = { ...initNewMessage({ Message_ID: 'question@a', profileId: 1 }), ...people };
   await store.dispatch(replyToMessage('/mail', letter, replyToOne));
   const [draft] = Object.values(messages().messageDrafts);
-  expect([draft!.message.To, draft!.message.Cc, draft!.message.Bcc]).toEqual(recipients);
+  expect([draft!.message.To, draft!.message.Cc, draft!.message.Bcc]).toEqual(lists.slice(0, 3));
 });
 
 it('tells a sender once that his letter was read, also for a tab that has not heard of that yet', async () => {
@@ -202,6 +207,25 @@ it('tells a sender once that his letter was read, also for a tab that has not he
     send.mockResolvedValue({ data: { status: true } } as never);
   }
   expect(send).toHaveBeenCalledTimes(2);
+});
+
+it('marks of a long conversation only letters as read that were in view, and keeps its row bold for the others', () => {
+  const letters = [21, 22, 23, 24, 25].map((id) => ({ ...aRow(id), threadId: 7, isViewed: 0 }));
+  const [row] = [{ ...letters[4]!, chainLength: 5, chainUnread: 5 }];
+  const preview = letters as unknown as StoredPreview[];
+  store.dispatch(messagesActions.setMessages({ list: 'folder.3', count: 1, preview: [row] as never }));
+  store.dispatch(messagesActions.changeMessagesToView({ key: 0, preview }));
+  const readFrom = (id: number) => readWith(messages().messagesToView[0]!, id).map((one) => one.id);
+  expect([readFrom(25), readFrom(22), readFrom(23)]).toEqual([
+    [21, 22, 25],
+    [21, 22],
+    [21, 22, 23],
+  ]);
+  const isRowRead = () => messages().lists['folder.3']?.rows[0]?.isViewed;
+  store.dispatch(messagesActions.changeReadMessages({ ids: readFrom(25), isViewed: true }));
+  expect(isRowRead()).toBe(false);
+  store.dispatch(messagesActions.changeReadMessages({ ids: [23, 24, 25], isViewed: true }));
+  expect(isRowRead()).toBe(true);
 });
 
 it('groups the folders of an account by their purpose', () => {

@@ -243,8 +243,17 @@ export const messagesSlice = createSlice({
     setConfirmedIds: set('confirmedIds'),
 
     changeReadMessages: by(
-      (state: State, { ids, isViewed }: { readonly ids: readonly number[]; readonly isViewed: boolean }) =>
-        changeLetters(state, ids, (letter) => ({ ...letter, isViewed })),
+      (state: State, { ids, isViewed }: { readonly ids: readonly number[]; readonly isViewed: boolean }) => {
+        const marked = new Set(ids);
+        const opened = Object.values(before(state).messagesToView).flat();
+        const unread = new Set(
+          opened.filter((one) => !one.isViewed && !marked.has(one.id)).map(({ threadId }) => threadId),
+        );
+        // The row of a conversation is bold as long as any letter of it is unread.
+        const isRowUnread = ({ chainLength, threadId }: MailMessage) =>
+          (chainLength ?? 1) > 1 && unread.has(threadId);
+        changeLetters(state, ids, (letter) => ({ ...letter, isViewed: isViewed && !isRowUnread(letter) }));
+      },
     ),
     setMessagesIsLocal: by(
       (state: State, { ids, isLocal }: { readonly ids: readonly number[]; readonly isLocal: boolean }) =>

@@ -35,7 +35,7 @@ describe.each([
     return ids;
   };
 
-  it('moves letters together, and tells which of them another program has removed', async () => {
+  it('moves letters together, and says nothing of those that another program has deleted before the user', async () => {
     const anna = await anAccount('moved@x');
     const ids = await receiveSome(anna, 4);
     const [first, gone, third, fourth] = ids as [number, number, number, number];
@@ -45,23 +45,23 @@ describe.each([
     const { INBOX, Archive, Trash } = anna.folders;
     expect(result).toMatchObject({
       status: true,
-      suberrors: [{ title: 'Не удалось переместить сообщение' }],
+      suberrors: [],
       profileChanges: {
         accountId: anna.accountId,
         folderChanges: [
           { folderId: INBOX, removed: [first, third] },
           { folderId: Archive, removed: [fourth] },
           { folderId: Trash, recieved: [1, 2, 3] },
+          { folderId: INBOX, removed: [gone] },
         ],
       },
     });
     for (const id of [first, third, fourth])
       expect(await whereIs(id, anna)).toEqual({ ...settled, onServer: ['Trash, as stored'] });
-    expect(dataBase.getPreviewById(gone)).toMatchObject({ folderId: INBOX });
     expect(await move(anna, [first], 'Trash')).toMatchObject({ status: true, suberrors: [] });
-    await dataBase.removeMessages([gone]);
+    expect(await move(anna, [gone], 'Trash')).toMatchObject({ suberrors: [] });
     const text = expect.stringContaining('удалила или переместила другая программа') as string;
-    expect(await move(anna, [gone], 'Trash')).toMatchObject({ suberrors: [{ text }] });
+    expect(await move(anna, [gone], 'Archive')).toMatchObject({ suberrors: [{ text }] });
   });
 
   it('moves a letter elsewhere that was to go to a folder which another program has deleted', async () => {

@@ -53,7 +53,7 @@ export async function moveFromServers(
 function expectToBeHere(previewId: number): void {
   const folderId = dataBase.getMessagePreviewInfoById(previewId)?.folderId;
   if (folderId && serverFolder(folderId) && !dataBase.getMessageIsLocal(previewId))
-    throw new Error('Письма больше нет на сервере');
+    throw new MailError('gone', 'Письма больше нет на сервере');
 }
 
 async function moveOnServer(

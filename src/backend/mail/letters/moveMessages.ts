@@ -1,3 +1,4 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
 import { FolderFlag } from '../../../constants';
 import { groupByKey } from '../../../shared/lists';
 import type { ErrorMsg } from '../../../types/errors';
@@ -17,6 +18,11 @@ const notMoved = (error: unknown): ErrorMsg =>
   asErrorMsg(error, 'movingMessagesToFolders', {
     title: `Не удалось переместить сообщение${causeOf(error)}`,
   });
+
+const isTrash = (folderId: number): boolean =>
+  (dataBase.getFolderFlags(folderId) & FolderFlag.FolderFlagTrash) !== 0;
+
+const isGone = (error: unknown): boolean => error instanceof MailError && error.failure === 'gone';
 
 /** Of letters that have left the store since the window read them. */
 const gone = (): ErrorMsg =>
@@ -42,7 +48,7 @@ export async function movingMessagesToFolders({
       });
     const places = dataBase.getMessagePlaces(messagesToMove.map(({ id }) => id));
     const stored = messagesToMove.filter(({ id }) => places.has(id));
-    const missing = stored.length < messagesToMove.length ? [gone()] : [];
+    const missing = stored.length < messagesToMove.length && !isTrash(targetFolderId) ? [gone()] : [];
     const sources = new Map(stored.map(({ id, folderId }) => [id, places.get(id)?.folderId ?? folderId]));
     for (const [id, folderId] of sources) if (folderId === targetFolderId) sources.delete(id);
     const elsewhere = [...places.values()].filter(
@@ -98,25 +104,30 @@ async function moveOnImapAccount(
   shownFolderId?: number,
 ): Promise<MailOperationResult> {
   const copies = dataBase.getCopies([...sources.keys()]);
-  const isTrash = (dataBase.getFolderFlags(targetFolderId) & FolderFlag.FolderFlagTrash) !== 0;
+  const isThrownAway = isTrash(targetFolderId);
   const isAllMail = (folderId: number) =>
     (dataBase.getFolderFlags(folderId) & FolderFlag.FolderFlagAllMail) !== 0;
   const label = shownFolderId && !isAllMail(shownFolderId) ? shownFolderId : undefined;
   // Conversations come with all copies of a letter. The first one takes all others to the trash; otherwise one label changes.
   const staying = copies.filter(
     ({ id, folderId, copyOf }) =>
-      sources.has(id) && (isTrash ? copyOf < id : isAllMail(folderId) || sources.get(copyOf) === label),
+      sources.has(id) && (isThrownAway ? copyOf < id : isAllMail(folderId) || sources.get(copyOf) === label),
   );
   const moved = new Map(sources);
   for (const { id } of staying) moved.delete(id);
   const failures = await withSessions((sessions) => moveLetters(sessions, [...moved.keys()], targetFolderId));
   const gone = copies.filter(
     ({ folderId, copyOf }) =>
-      isTrash && moved.has(copyOf) && !failures.has(copyOf) && folderId !== targetFolderId,
+      isThrownAway && moved.has(copyOf) && !failures.has(copyOf) && folderId !== targetFolderId,
   );
-  await dataBase.removeMessages(gone.map(({ id }) => id));
+  // Another program has deleted these letters before: nothing is left to do, and nothing to tell.
+  const deleted = [...failures.keys()].filter((id) => isThrownAway && isGone(failures.get(id)));
+  await dataBase.removeMessages([...gone.map(({ id }) => id), ...deleted]);
   const profileChanges = changesOf(accountId, sources, targetFolderId, (id) => !failures.has(id));
-  const left = gone.map(({ id, folderId }) => ({ folderId, recieved: [], changed: [], removed: [id] }));
+  const left = [...gone, ...deleted.map((id) => ({ id, folderId: sources.get(id)! }))].map(
+    ({ id, folderId }) => ({ folderId, recieved: [], changed: [], removed: [id] }),
+  );
+  for (const id of deleted) failures.delete(id);
   return {
     status: true,
     suberrors: [...new Set(failures.values())].map(notMoved),

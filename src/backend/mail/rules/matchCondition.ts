@@ -30,7 +30,14 @@ export function matchCondition(condition: RuleCondition, letter: MatchedLetter):
     case 'content':
       return matchText(letter.plainText?.trim() ?? '', operator, value, capitalsOf(letter));
     case 'attachment':
-      return names.length > 0 && decide(operator, names.some(includes(value)), names.includes(value));
+      return (
+        names.length > 0 &&
+        decide(
+          operator,
+          names.some((name) => withoutYo(name).includes(withoutYo(value))),
+          names.some((name) => withoutYo(name) === withoutYo(value)),
+        )
+      );
     case 'date':
       return compare(dayOf(letter.date), operator, dayOf(value));
     case 'size':
@@ -65,23 +72,23 @@ function decide(operator: Operator, contains: boolean, isEqual: boolean): boolea
   }
 }
 
-const includes =
-  (value: string) =>
-  (text: string): boolean =>
-    text.includes(value);
+/** Most people write "е" for "ё", as in "счет". */
+const withoutYo = (text: string): string => text.replaceAll('ё', 'е').replaceAll('Ё', 'Е');
+
+const inCapitals = (text: string): string => withoutYo(text).toUpperCase();
 
 const matchText = (
   text: string,
   operator: Operator,
   value: string,
-  inCapitals = text.toUpperCase(),
-): boolean => decide(operator, inCapitals.includes(value.toUpperCase()), text === value);
+  capitalText = inCapitals(text),
+): boolean => decide(operator, capitalText.includes(inCapitals(value)), withoutYo(text) === withoutYo(value));
 
 const capitals = new WeakMap<MatchedLetter, string>();
 
 /** The text of a letter in capitals. To make them takes much longer than to find a word, and each rule asks for them. */
 function capitalsOf(letter: MatchedLetter): string {
-  const text = capitals.get(letter) ?? letter.plainText?.trim().toUpperCase() ?? '';
+  const text = capitals.get(letter) ?? inCapitals(letter.plainText?.trim() ?? '');
   capitals.set(letter, text);
   return text;
 }

@@ -269,10 +269,12 @@ it('understands reports of programs that say only what they must', async () => {
   await put(zoya, report('disposition-notification', 'disposition-notification', '', notice));
   await put(zoya, report('delivery-status', 'delivery-status', '', `${status}delivered`));
   await put(zoya, report('delivery-status', 'delivery-status', ...inBase64));
+  const onlyCode = 'Final-Recipient: rfc822; vera@x\r\nStatus: 5.5.0';
+  await put(zoya, report('delivery-status', 'delivery-status', '', onlyCode));
   const results = await fetchNew(zoya);
   expect(results.flatMap(({ suberrors }) => suberrors)).toEqual([]);
   const rows = results.map(({ previewId }) => dataBase.getPreviewById(previewId!)!);
-  expect(rows.map(({ isReport }) => isReport)).toEqual([0, 1, 1, 0]);
+  expect(rows.map(({ isReport }) => isReport)).toEqual([0, 1, 1, 0, 0]);
   expect(rows[0]).toMatchObject({
     recipientsOfReadReport: '<zoya@x>:Tue, 05 Mar 2024 10:00:00 GMT',
     recipientsOfDeliveryReport: '<boris@x>:Tue, 05 Mar 2024 10:00:00 GMT',

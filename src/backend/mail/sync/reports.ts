@@ -50,7 +50,7 @@ export async function readReport(letter: ReadMessage): Promise<Report | undefine
     reportDate,
     deliveryRecipient: targetMessageId && recipient,
   }));
-  return { confirmations, isFailure: /^Action:[ \t]*failed/im.test(status) };
+  return { confirmations, isFailure: recipientGroups(status).some((group) => outcomeOf(group) === 'failed') };
 }
 
 /** In bytes: all that a report has to say stands before that. */
@@ -70,13 +70,23 @@ const originalId = (report: string): string => bareMessageId(fieldOf(report, 'Or
 const recipientIn = (report: string): string =>
   (fieldOf(report, 'Original-Recipient') || fieldOf(report, 'Final-Recipient')).replace(/^[^;]*;\s*/, '');
 
-/** The recipients of a delivery status (RFC 3464) that the letter has reached; an empty text for one without a name. */
+/** First digit of the status code (RFC 3463), for reports without `Action`. */
+const OUTCOMES: Readonly<Record<string, string>> = { 2: 'delivered', 4: 'delayed', 5: 'failed' };
+
+/** "failed", "delayed", "delivered" and so on; empty if the report says neither. */
+const outcomeOf = (group: string): string =>
+  /^\w*/.exec(fieldOf(group, 'Action').toLowerCase())![0] ||
+  (OUTCOMES[fieldOf(group, 'Status')[0] ?? ''] ?? '');
+
+/** A delivery status (RFC 3464) has one group of fields for each recipient. */
+const recipientGroups = (status: string): string[] =>
+  status.split(/\r?\n\r?\n/).filter((group) => outcomeOf(group) || recipientIn(group));
+
+/** The recipients that the letter has reached; an empty text for one without a name. */
 function deliveredTo(status: string): string[] {
-  const recipients = status
-    .split(/\r?\n\r?\n/)
-    .filter((group) => fieldOf(group, 'Action') || recipientIn(group));
-  if (recipients.length === 0) return [''];
-  return recipients.filter((group) => !/^(failed|delayed)/i.test(fieldOf(group, 'Action'))).map(recipientIn);
+  const groups = recipientGroups(status);
+  if (groups.length === 0) return [''];
+  return groups.filter((group) => !['failed', 'delayed'].includes(outcomeOf(group))).map(recipientIn);
 }
 
 /** Another computer has told a sender that his letter was read: nobody here is asked about that any more. */

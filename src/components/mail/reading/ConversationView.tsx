@@ -5,6 +5,7 @@ import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
 import { forwardMessages } from '../../../store/mail/letters/answerLetter';
 import { markRead } from '../../../store/mail/letters/markRead';
+import { shownAtFirst } from '../../../store/mail/letters/readLetters';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
 import { AppIconButton } from '../../common/AppIconButton';
@@ -17,8 +18,6 @@ import { LetterBody } from './LetterBody';
 import { LetterHead } from './LetterHead';
 import { MessageActions } from './MessageActions';
 import { WhenNear } from '../../common/WhenNear';
-
-const MOST_SHOWN = 4;
 
 const Letter = styled('article')(({ theme: { look } }) => ({
   padding: '8px 0',
@@ -62,7 +61,7 @@ export function ConversationView({ letters, openedId }: ConversationViewProps) {
   const [toggled, setToggled] = useState<ReadonlySet<number>>(new Set());
   const [showsAll, setShowsAll] = useState(false);
   const newestFirst = letters.toReversed();
-  const [newest, ...others] = newestFirst;
+  const [newest] = newestFirst;
   const opened = letters.find(({ id }) => id === openedId) ?? newest;
   const openedPlace = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -70,9 +69,8 @@ export function ConversationView({ letters, openedId }: ConversationViewProps) {
   }, [opened?.id]);
   if (!newest || !opened) return null;
 
-  const ends = [newest, ...others.slice(-2)];
-  const isCut = !showsAll && letters.length > MOST_SHOWN && ends.includes(opened);
-  const shown = isCut ? ends : newestFirst;
+  const shown = showsAll ? newestFirst : shownAtFirst(letters, opened.id).toReversed();
+  const isCut = shown.length < letters.length;
   const isOpen = ({ id }: MailMessage): boolean =>
     (areOpen || (isOneApart && id === opened.id)) !== toggled.has(id);
   const markOpened = (some: readonly MailMessage[]): void => {
@@ -122,7 +120,7 @@ export function ConversationView({ letters, openedId }: ConversationViewProps) {
                     type="button"
                     aria-label={`Показать ещё ${letters.length - 3}`}
                     onClick={() => {
-                      markOpened(letters.filter((letter) => !shown.includes(letter) && isOpen(letter)));
+                      markOpened(letters.slice(0, letters.indexOf(opened)));
                       setShowsAll(true);
                     }}
                   >

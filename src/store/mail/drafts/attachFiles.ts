@@ -3,10 +3,11 @@ import type { ServiceResult } from '../../../types/errors';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { DocumentList } from '../../documents/documentsState';
 import type { AppThunk } from '../../state';
+import { tellDone } from '../../user/tellDone';
 import { tellFailure } from '../../user/tellFailure';
 import { telling } from '../../user/telling';
 import { messagesActions } from '../messagesSlice';
-import { MAIL_ROUTE } from '../messagesState';
+import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
 
 type Found = ServiceResult<DocumentList>;
 
@@ -26,6 +27,20 @@ const change =
     dispatch(messagesActions.countFilesToCome({ index, count: next.length }));
   };
 
+/** Attaches files to a letter. One that is attached already under the same path, as it was before, is replaced. */
+export const addToLetter =
+  (index: string, route: string, data: readonly AttachedFile[]): AppThunk =>
+  (dispatch, getState) => {
+    const attached = () => getState().messages.attachedFiles[index] ?? [];
+    const before = attached();
+    dispatch(messagesActions.saveAttachedFiles({ index, data }));
+    const now = new Set(attached());
+    if (before.some((file) => !now.has(file))) {
+      const title = 'Файл изменился, прикреплён такой, как сейчас';
+      dispatch(tellDone(route, { title, operation: 'Прикрепление файлов' }));
+    }
+  };
+
 /** Attaches what the user has dropped or chosen, as soon as it is read. */
 export const attachFiles =
   (index: string, route: string, find: () => Promise<Found>): AppThunk<Promise<void>> =>
@@ -36,7 +51,7 @@ export const attachFiles =
       const { data = [], errorMsgs = [] } = await Promise.race([givenUp, find()]);
       const isOpen = getState().user.userTabs.some((tab) => tab.route === route);
       dispatch(tellFailure(isOpen ? route : MAIL_ROUTE, errorMsgs));
-      if (isOpen) dispatch(messagesActions.saveAttachedFiles({ index, data }));
+      if (isOpen) dispatch(addToLetter(index, route, data));
       else if (data.length > 0) dispatch(tellTooLate(data));
       return errorMsgs.length === 0;
     };

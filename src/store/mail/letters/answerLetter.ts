@@ -30,13 +30,15 @@ export const replyToMessage =
     const isOwn = (entry: string): boolean => getEmail(entry).toLowerCase() === own;
     const others = (letter.To ?? []).filter((entry) => entry && !isOwn(entry));
     const authors = authorsOf(letter.From);
-    const goesOn = authors.every(isOwn) && others.length > 0;
+    const hasOnlyCopies = !letter.To?.some(Boolean) && letter.Cc.length + letter.Bcc.length > 0;
+    const goesOn = authors.every(isOwn) && (others.length > 0 || hasOnlyCopies);
+    const isForOne = replyToOne && !(goesOn && hasOnlyCopies);
     const answer: NewLetter = {
       askedIn,
       profileId,
       To: [...(goesOn ? [] : authors), ...(replyToOne && !goesOn ? [] : others)].filter(Boolean),
-      Cc: replyToOne ? [] : letter.Cc,
-      Bcc: replyToOne ? [] : letter.Bcc,
+      Cc: isForOne ? [] : letter.Cc,
+      Bcc: isForOne ? [] : letter.Bcc,
       Subject: withPrefix('Re:', letter.Subject),
       In_Reply_To: letter.Message_ID,
       References: [...letter.References, letter.Message_ID ?? ''].filter(Boolean),

@@ -55,6 +55,20 @@ export const readLetters =
     }
   };
 
-/** What counts as read of a conversation when this letter of it is opened: newer ones stand folded above it. */
-export const readWith = (letters: readonly MailMessage[], openedId?: number): readonly MailMessage[] =>
-  letters.slice(0, letters.findIndex(({ id }) => id === openedId) + 1 || undefined);
+const MOST_SHOWN = 4;
+
+/**
+ * The letters of a conversation that are in view when one of them is opened, the oldest first: of a long one the newest and the two
+ * oldest. A button stands for the others, unless the opened letter is among them.
+ */
+export function shownAtFirst(letters: readonly MailMessage[], openedId?: number): readonly MailMessage[] {
+  const ends = [...letters.slice(0, 2), ...letters.slice(-1)];
+  const isCut = letters.length > MOST_SHOWN && (!openedId || ends.some(({ id }) => id === openedId));
+  return isCut ? ends : letters;
+}
+
+/** The letters that count as read when one of them is opened: those in view, but for newer ones, which stand folded above it. */
+export function readWith(letters: readonly MailMessage[], openedId?: number): readonly MailMessage[] {
+  const shown = shownAtFirst(letters, openedId);
+  return shown.slice(0, shown.findIndex(({ id }) => id === openedId) + 1 || undefined);
+}
