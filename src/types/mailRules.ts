@@ -53,6 +53,14 @@ export interface RuleAction {
   readonly applyToExisting?: boolean;
 }
 
+/** What a rule can do with a letter: the boolean fields of `RuleAction`. `applyToExisting` only tells with which letters. */
+export type RuleActionName = Exclude<
+  {
+    [Field in keyof RuleAction]-?: NonNullable<RuleAction[Field]> extends boolean ? Field : never;
+  }[keyof RuleAction],
+  'applyToExisting'
+>;
+
 /** One automatic mailing: the files of watched folders go out as attachments. */
 export interface MailingSettings {
   readonly id: string;

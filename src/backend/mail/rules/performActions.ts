@@ -1,5 +1,6 @@
+import { getObjectEntries } from '../../../shared/objects';
 import type { ErrorMsg } from '../../../types/errors';
-import type { MailProcessingRule } from '../../../types/mailRules';
+import type { MailProcessingRule, RuleActionName } from '../../../types/mailRules';
 import { saveFlags } from '../letters/saveFlags';
 import { reasonsOf, type AutomaticSender } from '../sending/AutomaticSender';
 import { moveOrPutOff } from './moveLater';
@@ -26,6 +27,29 @@ interface Performed {
   readonly left: readonly MatchedByRule[];
 }
 
+/** Actions on all letters at once, in the order in which they are done. */
+const TOGETHER = { markAsRead, moveTo: moveOrPutOff };
+
+/** Returns what has failed without a rejection. */
+type ActionOnLetter = (
+  letter: MatchedByRule,
+  rule: MailProcessingRule,
+  sender: AutomaticSender,
+) => Promise<readonly string[] | void>;
+
+/** Answers and forwards: what of both has failed is tried again together. */
+const write: ActionOnLetter = async (letter, rule, sender) =>
+  letter.mayWrite ? writeLetters(letter, rule, sender) : [];
+
+/** Actions on one letter after another, in their order. The caller of `performActions` does `finishProcessing`. */
+const ONE_BY_ONE: Readonly<
+  Record<Exclude<RuleActionName, keyof typeof TOGETHER | 'finishProcessing'>, ActionOnLetter>
+> = {
+  autoReply: write,
+  autoForward: write,
+  saveAttachments: (letter, { id, action }) => saveInTurn(letter, action.saveAttachmentsPath, id),
+};
+
 /** Does with letters what a rule says. No failure keeps the next action from its turn. */
 export async function performActions(
   letters: readonly MatchedByRule[],
@@ -34,18 +58,22 @@ export async function performActions(
 ): Promise<Performed> {
   const { id: idRule, action } = rule;
   const causes = new Set<string>();
-  const attempt = (work: () => Promise<unknown>) =>
-    work().catch((error: unknown) => void causes.add(reasonsOf(error)));
+  const attempt = (work: Promise<readonly string[] | void>) =>
+    work.then(
+      (failures) => failures?.forEach((cause) => causes.add(cause)),
+      (error: unknown) => void causes.add(reasonsOf(error)),
+    );
 
-  if (action.markAsRead) await attempt(() => markAsRead(letters));
-  if (action.moveTo) await attempt(() => moveOrPutOff(letters, rule));
+  for (const [name, work] of getObjectEntries(TOGETHER)) if (action[name]) await attempt(work(letters, rule));
+  const chosen = new Set(
+    getObjectEntries(ONE_BY_ONE).flatMap(([name, work]) => (action[name] ? [work] : [])),
+  );
   const left = [...letters];
   for (const letter of letters) {
     const now = presentRule(rule, letter.accountId);
     if (!now || !doTheSame(now, rule)) break;
     left.shift();
-    if (letter.mayWrite) for (const cause of await writeLetters(letter, rule, sender)) causes.add(cause);
-    if (action.saveAttachments) await attempt(() => saveInTurn(letter, action.saveAttachmentsPath, idRule));
+    for (const work of chosen) await attempt(work(letter, rule, sender));
   }
   return { errorMsgs: tellRuleErrors(idRule, causes), left };
 }

@@ -1,8 +1,9 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import { styled } from '@mui/material/styles';
 import Typography from '@mui/material/Typography';
-import { type ReactNode, useState } from 'react';
-import type { MailProcessingRule, RuleAction } from '../../../types/mailRules';
+import { Fragment, type ReactNode, useState } from 'react';
+import { getObjectEntries } from '../../../shared/objects';
+import type { MailProcessingRule, RuleAction, RuleActionName } from '../../../types/mailRules';
 import { CutText } from '../../common/CutText';
 import { FieldError } from '../../common/FieldError';
 import { FileName } from '../../common/FileName';
@@ -20,16 +21,6 @@ import { MatchCount } from './MatchCount';
 
 const LONGEST_ANSWER = 256;
 const MOST_ADDRESSES = 3;
-
-const TICKS = {
-  moveTo: 'Поместить в...',
-  markAsRead: 'Пометить как прочитанное',
-  autoReply: 'Автоматический ответ',
-  autoForward: 'Переслать письмо',
-  saveAttachments: 'Сохранить вложения из письма в',
-  finishProcessing: 'Прекратить выполнение дальнейших правил',
-  applyToExisting: 'Применить к существующим письмам',
-} as const;
 
 const Actions = styled('div')({
   display: 'flex',
@@ -83,25 +74,28 @@ export function RuleActions({
     else if ((await look()).has(action.saveAttachmentsPath)) act({ saveAttachmentsPath: '' });
   }
 
-  const tick = (field: keyof typeof TICKS, isShownAtOnce = false) => (
+  const tick = (field: RuleActionName | 'applyToExisting', label: string, isShownAtOnce = false) => (
     <TickLine
-      label={TICKS[field]}
+      {...{ label }}
       checked={action[field]}
       onChange={() => act({ [field]: !action[field] }, isShownAtOnce ? field : undefined)}
     />
   );
 
-  return (
-    <>
-      <Actions>
-        <Line error={errors.moveTo}>
-          {tick('moveTo', true)}
-          <LinkButton disabled={!action.moveTo} onClick={() => setIsChoosing(true)}>
-            <CutText>{target ?? 'Выбрать папку'}</CutText>
-          </LinkButton>
-        </Line>
-        {tick('markAsRead')}
-        {tick('autoReply')}
+  /** In the order in which the user sees them. */
+  const lines: Readonly<Record<RuleActionName, ReactNode>> = {
+    moveTo: (
+      <Line error={errors.moveTo}>
+        {tick('moveTo', 'Поместить в...', true)}
+        <LinkButton disabled={!action.moveTo} onClick={() => setIsChoosing(true)}>
+          <CutText>{target ?? 'Выбрать папку'}</CutText>
+        </LinkButton>
+      </Line>
+    ),
+    markAsRead: tick('markAsRead', 'Пометить как прочитанное'),
+    autoReply: (
+      <>
+        {tick('autoReply', 'Автоматический ответ')}
         {action.autoReply && (
           <div>
             <InputField
@@ -121,7 +115,11 @@ export function RuleActions({
             />
           </div>
         )}
-        {tick('autoForward')}
+      </>
+    ),
+    autoForward: (
+      <>
+        {tick('autoForward', 'Переслать письмо')}
         {action.autoForward && (
           <RuleRecipientsField
             label="Кому переслать"
@@ -132,30 +130,40 @@ export function RuleActions({
             onChange={(autoForwardRecipients) => act({ autoForwardRecipients }, 'autoForward')}
           />
         )}
-        <Line error={errors.saveAttachments}>
-          <TickLine
-            label={TICKS.saveAttachments}
-            checked={action.saveAttachments}
-            onChange={() =>
-              act({ saveAttachments: !action.saveAttachments, saveAttachmentsPath: '' }, 'saveAttachments')
-            }
-          />
-          <LinkButton disabled={!action.saveAttachments} onClick={() => void chooseAttachmentsFolder()}>
-            <CutText>
-              {action.saveAttachmentsPath ? (
-                <FileName name={action.saveAttachmentsPath} />
-              ) : (
-                'Папка не указана'
-              )}
-            </CutText>
-          </LinkButton>
-        </Line>
+      </>
+    ),
+    saveAttachments: (
+      <Line error={errors.saveAttachments}>
+        <TickLine
+          label="Сохранить вложения из письма в"
+          checked={action.saveAttachments}
+          onChange={() =>
+            act({ saveAttachments: !action.saveAttachments, saveAttachmentsPath: '' }, 'saveAttachments')
+          }
+        />
+        <LinkButton disabled={!action.saveAttachments} onClick={() => void chooseAttachmentsFolder()}>
+          <CutText>
+            {action.saveAttachmentsPath ? <FileName name={action.saveAttachmentsPath} /> : 'Папка не указана'}
+          </CutText>
+        </LinkButton>
+      </Line>
+    ),
+    finishProcessing: (
+      <Line>
+        {tick('finishProcessing', 'Прекратить выполнение дальнейших правил')}
+        <InfoHint text="Все правила, которые находятся ниже, будут игнорироваться. Правила, расположенные выше, выполняются по умолчанию." />
+      </Line>
+    ),
+  };
+
+  return (
+    <>
+      <Actions>
+        {getObjectEntries(lines).map(([name, line]) => (
+          <Fragment key={name}>{line}</Fragment>
+        ))}
         <Line>
-          {tick('finishProcessing')}
-          <InfoHint text="Все правила, которые находятся ниже, будут игнорироваться. Правила, расположенные выше, выполняются по умолчанию." />
-        </Line>
-        <Line>
-          {tick('applyToExisting')}
+          {tick('applyToExisting', 'Применить к существующим письмам')}
           {action.applyToExisting && (
             <MatchCount
               key={JSON.stringify([rule.conditions, rule.isAtLeastOne])}

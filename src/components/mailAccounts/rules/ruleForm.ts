@@ -206,15 +206,6 @@ interface KnownFolders {
   readonly missing: ReadonlySet<string>;
 }
 
-const ACTIONS = [
-  'moveTo',
-  'markAsRead',
-  'autoReply',
-  'autoForward',
-  'saveAttachments',
-  'finishProcessing',
-] as const;
-
 /** By field; a condition by its key. */
 export function ruleErrors(
   { name, conditions, action }: RuleForm,
@@ -229,7 +220,7 @@ export function ruleErrors(
     autoForward: action.autoForward && contactsError(action.autoForwardRecipients),
     saveAttachments:
       action.saveAttachments && ((!path && 'Выберите папку') || (missing.has(path) && 'Папка не найдена')),
-    action: !ACTIONS.some((one) => action[one]) && 'Выберите действие',
+    action: !Object.values({ ...action, applyToExisting: false }).includes(true) && 'Выберите действие',
   };
   return Object.fromEntries(
     Object.entries(errors).filter((entry): entry is [string, string] => typeof entry[1] === 'string'),

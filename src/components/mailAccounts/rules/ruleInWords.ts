@@ -2,8 +2,9 @@ import { extractEmailsToDisplay } from '../../../shared/addresses';
 import { assertNever } from '../../../shared/assertNever';
 import { shortDate } from '../../../shared/dates';
 import { getDeclination } from '../../../shared/format';
+import { getObjectEntries } from '../../../shared/objects';
 import type { MailAccountRecord } from '../../../types/mailAccount';
-import type { MailProcessingRule, RuleAction, RuleCondition } from '../../../types/mailRules';
+import type { MailProcessingRule, RuleAction, RuleActionName, RuleCondition } from '../../../types/mailRules';
 import { VALUE_OF } from './ruleForm';
 
 const MOST_LINES = 3;
@@ -106,16 +107,16 @@ function moveInWords({ moveToFolderId }: RuleAction, places: FolderPlaces): stri
 }
 
 export function actionsInWords({ action }: MailProcessingRule, places: FolderPlaces): readonly string[] {
-  const lines = [
-    action.moveTo && moveInWords(action, places),
-    action.autoReply && `- Автоматический ответ "${action.autoReplyMessage ?? ''}"`,
-    action.autoForward && `- Переслать письмо "${extractEmailsToDisplay(action.autoForwardRecipients)}"`,
-    action.saveAttachments && `- Сохранить вложения из письма в "${action.saveAttachmentsPath ?? ''}"`,
-    action.markAsRead && '- Пометить как прочитанное',
-    action.finishProcessing && '- Прекратить выполнение дальнейших правил',
-  ];
+  const lines: Readonly<Record<RuleActionName, string>> = {
+    moveTo: moveInWords(action, places),
+    autoReply: `- Автоматический ответ "${action.autoReplyMessage ?? ''}"`,
+    autoForward: `- Переслать письмо "${extractEmailsToDisplay(action.autoForwardRecipients)}"`,
+    saveAttachments: `- Сохранить вложения из письма в "${action.saveAttachmentsPath ?? ''}"`,
+    markAsRead: '- Пометить как прочитанное',
+    finishProcessing: '- Прекратить выполнение дальнейших правил',
+  };
   return shortened(
-    lines.filter((line) => typeof line === 'string'),
+    getObjectEntries(lines).flatMap(([name, line]) => (action[name] ? [line] : [])),
     ['действие', 'действия', 'действий'],
   );
 }
