@@ -38,7 +38,7 @@ const lettersIn = async (email: string, folder: string) => {
 
 const base64 = (content: string | Buffer): string => Buffer.from(content).toString('base64');
 const picture = readFileSync(join('resources', 'public', 'logo256.png'));
-const QUESTION = `From: Boris <${BORIS}>
+const QUESTION = `From: ${BORIS}
 To: ${ANNA}
 Subject: Contract
 Message-ID: <1@office.ru>

@@ -86,8 +86,9 @@ it('tells people of one name apart', async () => {
   await page.keyboard.type('Иванов');
   await page.getByRole('option', { name: /Иван Петрович Иванов/ }).waitFor();
   await page.getByRole('option', { name: /Иван Петрович Иванов/ }).click();
-  await page.keyboard.type('sergeevich@b.ru;eva@b.ru;');
-  await expect.poll(chips).toEqual(['Иван Петрович Иванов', 'Иван Сергеевич Иванов', 'Ева Белова']);
+  await page.keyboard.type('sergeevich@b.ru;olga@b.ru;');
+  const olga = 'Смирнова Ольга Павловна';
+  await expect.poll(chips).toEqual(['Иван Петрович Иванов', 'Иван Сергеевич Иванов', olga]);
 });
 
 it('tells people apart who share an address', async () => {
@@ -100,10 +101,10 @@ it('tells people apart who share an address', async () => {
   await page.getByRole('option', { name: /Ева Белова/ }).waitFor();
   await page.getByRole('option', { name: /Яков Седов/ }).waitFor();
   await page.keyboard.type(';');
-  await expect.poll(chips).toEqual(['Ева Белова']);
+  await expect.poll(chips).toEqual(['eva@b.ru']);
   await page.keyboard.type('Седов');
   await page.getByRole('option', { name: /Яков Седов/ }).click();
-  await expect.poll(chips).toEqual(['Ева Белова', 'Яков Седов']);
+  await expect.poll(chips).toEqual(['eva@b.ru', 'Яков Седов']);
   await field().getByLabel('Удалить из списка').first().click();
   await expect.poll(chips).toEqual(['Яков Седов']);
 });
@@ -126,15 +127,33 @@ it('takes a typed name for a person only when it leaves no other', async () => {
   await expect.poll(chips).toEqual(['Ева Белова', 'Иванов', 'Смирнова Ольга Павловна']);
 });
 
-it("asks before it encrypts for a certificate that is not the recipient's own", async () => {
-  await page.keyboard.type('eva@b.ru;');
-  await button('Безопасность').click();
-  await page.getByRole('menuitemcheckbox', { name: 'Зашифровать' }).click();
-  await page.keyboard.press('Escape');
-  await page.getByRole('textbox', { name: 'Тема' }).fill('Договор');
-  await button('Отправить').click();
-  await page.getByText('Для eva@b.ru есть только сертификат «Иванов Иван».').waitFor();
+it('asks once who is meant by a shared address, and once about a certificate of another person', async () => {
+  const dialog = page.getByRole('dialog');
+  const write = async () => {
+    await page.keyboard.type('eva@b.ru;');
+    await button('Безопасность').click();
+    await page.getByRole('menuitemcheckbox', { name: 'Зашифровать' }).click();
+    await page.keyboard.press('Escape');
+    await page.getByRole('textbox', { name: 'Тема' }).fill('Договор');
+    await button('Отправить').click();
+    await page.getByText('Адрес eva@b.ru есть у нескольких контактов.').waitFor();
+    expect(await dialog.getByRole('button', { name: 'Зашифровать' }).isDisabled()).toBe(true);
+    await dialog.getByRole('radio', { name: 'Ева Белова' }).check();
+    await dialog.getByRole('button', { name: 'Зашифровать' }).click();
+  };
+  await write();
+  await page
+    .getByText('Для получателя Ева Белова (eva@b.ru) есть только сертификат «Иванов Иван».')
+    .waitFor();
   await button('Вернуться к письму').click();
+  await expect.poll(chips).toEqual(['Ева Белова']);
+  await button('Отправить').click();
+  await dialog.getByRole('button', { name: 'Зашифровать' }).click();
+  await to().waitFor({ state: 'detached' });
+
+  await button('Новое сообщение').click();
+  await write();
+  await to().waitFor({ state: 'detached' });
 });
 
 it('draws of thousands of recipients those near the line that is in view', async () => {

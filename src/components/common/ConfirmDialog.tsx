@@ -19,6 +19,8 @@ interface ConfirmDialogProps {
   readonly disableAutoClose?: boolean;
   /** The decisive button has been pressed, and what follows from it takes a while. */
   readonly isBusy?: boolean;
+  /** Disables the decisive button until the user has chosen something in the dialog. */
+  readonly isIncomplete?: boolean;
   /** It comes while the user does something else: no button has the focus, or what he types would answer. Nor does a click at once. */
   readonly isUnexpected?: boolean;
   /** Keeps clicks on the buttons from what the dialog was opened in. */
@@ -39,6 +41,7 @@ export function ConfirmDialog({
   failureAction,
   disableAutoClose,
   isBusy,
+  isIncomplete,
   isUnexpected,
   stopPropogation,
   dialogOnClick,
@@ -68,6 +71,7 @@ export function ConfirmDialog({
             variant="contained"
             autoFocus={!hasChoice && !isUnexpected}
             loading={isBusy}
+            disabled={isIncomplete}
             onClick={answer(successAction, disableAutoClose)}
           >
             {successText}

@@ -1,5 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
+import { getEmail, personWithAddress } from '../../shared/addresses';
 import { timestampOf } from '../../shared/timestampOf';
 import { findDropped } from '../../store/documents/addFiles';
 import { attachFiles, hasAllFiles } from '../../store/mail/drafts/attachFiles';
@@ -10,6 +11,7 @@ import {
   type Checked,
   EMPTY_LETTER,
   type Obstacle,
+  type RecipientChoice,
   type SendQuestion,
 } from '../../store/mail/drafts/checkBeforeSending';
 import { readAsShown } from '../../store/mail/drafts/readAsShown';
@@ -24,6 +26,7 @@ import { signatureOf } from '../../store/mail/drafts/signature';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { findEditor, focusEditor, handOverText, onEditorsChange } from '../../store/richText/openEditors';
+import { saveAgreements } from '../../store/requests/agreements';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
 import { visitOf } from '../../store/user/visits';
@@ -38,6 +41,7 @@ import { RichText } from '../richText/RichText';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
 import { useCloseTab } from '../shell/useCloseTab';
 import { AttachedFilesList } from './AttachedFilesList';
+import { ChooseAddresseeDialog } from './ChooseAddresseeDialog';
 import { ComposerToolbar } from './ComposerToolbar';
 import { QuotedLetter } from './QuotedLetter';
 import { LABELS, RecipientsHeader } from './RecipientsHeader';
@@ -93,7 +97,7 @@ export function MessageComposer() {
         ?.beforeText,
   );
   const close = useCloseTab();
-  const [question, setQuestion] = useState<SendQuestion>();
+  const [question, setQuestion] = useState<SendQuestion | RecipientChoice>();
   const [answers, setAnswers] = useState<Answers>({});
   const [isChecking, setIsChecking] = useState(false);
   const [isSending, setIsSending] = useState(false);
@@ -144,12 +148,20 @@ export function MessageComposer() {
     if (isSent) close();
   }
 
-  function agree({ question: to, subject }: SendQuestion): void {
+  async function agree({ question: to, subject, agreements = [] }: SendQuestion): Promise<void> {
     const agreed = { ...answers, [to]: subject };
     if (to === 'noPersonCert') dispatch(messagesActions.changeSendSigned({ index, value: false }));
     // An empty letter is asked about each time, and never after another question.
     else if (to !== 'isEmpty') setAnswers(agreed);
-    void send({ ...agreed, isEmpty: EMPTY_LETTER.subject });
+    // First, or else the next check would find a part of them and ask about the rest.
+    await saveAgreements(agreements);
+    await send({ ...agreed, isEmpty: EMPTY_LETTER.subject });
+  }
+
+  function choose({ recipient }: RecipientChoice, name: string): void {
+    const by = personWithAddress(name, getEmail(recipient));
+    dispatch(messagesActions.replaceRecipient({ index, entry: recipient, by }));
+    void send(answers);
   }
 
   const { message, isTextSeen, isResend, isQuoteSeen } = draft;
@@ -206,7 +218,16 @@ export function MessageComposer() {
           acceptAction={() => void send(answers)}
         />
       </Stacked>
-      <SendQuestions question={question} agree={agree} close={() => setQuestion(undefined)} />
+      <SendQuestions
+        question={question && 'question' in question ? question : undefined}
+        agree={(agreed) => void agree(agreed)}
+        close={() => setQuestion(undefined)}
+      />
+      <ChooseAddresseeDialog
+        choice={question && 'candidates' in question ? question : undefined}
+        choose={choose}
+        close={() => setQuestion(undefined)}
+      />
       {isSending && <LoadingOverlay message="Отправка письма..." />}
     </FileDropArea>
   );

@@ -19,7 +19,7 @@ interface RecipientChipProps {
 /** The pointer over it tells who it is; a click lets the address be put right. One that cannot be is red. */
 export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipProps) {
   const { name, email } = personIn(entry);
-  const known = useAppSelector((state) => selectAddressee(state, entry));
+  const known = useAppSelector((state) => selectAddressee(state, entry).contact);
   const [isShown, setIsShown] = useState(false);
   const [isEdited, setIsEdited] = useState(false);
   const shown = useAppSelector((state) => selectShownAs(state, entry));
@@ -35,7 +35,7 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
       />
     );
   return (
-    <AddressPopover name={name} email={email} contact={known} isShown={isShown} show={setIsShown}>
+    <AddressPopover name={name} email={email} contact={known ?? null} isShown={isShown} show={setIsShown}>
       <Chip
         {...chip}
         // The card names him in full.

@@ -39,8 +39,8 @@ interface AddressCardProps {
   /** As the letter names the person. */
   readonly name: string;
   readonly email: string;
-  /** Whose card it is to be; found by name and address when left out. */
-  readonly contact?: ContactEntry;
+  /** Found by name and address if left out. Null if none of the contacts with the address is the person. */
+  readonly contact?: ContactEntry | null;
   /** With which he has signed the letter; a new contact gets it. */
   readonly certificate?: PkiItem;
   /** Once something was chosen. */
@@ -51,7 +51,9 @@ interface AddressCardProps {
 function AddressCard({ name, email, contact, certificate, close }: AddressCardProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const known = useAppSelector((state) => contact ?? selectPersonOf(state, personWithAddress(name, email)));
+  const known = useAppSelector((state) =>
+    contact === undefined ? selectPersonOf(state, personWithAddress(name, email)) : (contact ?? undefined),
+  );
   const person = known ?? { name, email };
   const knownName = useAppSelector((state) => known && selectNameAt(state, known, email));
   const shown = (knownName ?? name) || email;

@@ -2,6 +2,7 @@ import { getEmail, isRecipient } from '../../../shared/addresses';
 import { someNames } from '../../../shared/someNames';
 import { withFullStop } from '../../../shared/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
+import type { Agreement } from '../../requests/agreements';
 import type { AppThunk, RootState } from '../../state';
 import { selectIsProviderMissing } from '../../user/selectors';
 import { selectAccount } from '../accounts/mailAccountsSlice';
@@ -20,13 +21,24 @@ export interface SendQuestion {
   readonly subject: string;
   /** The same in words, where the question does not say it all. */
   readonly details: readonly string[];
+  /** What a yes is stored as, so that the question is not asked with the next letter. */
+  readonly agreements?: readonly Agreement[];
 }
 
 /** The subjects of the questions that the user has said yes to. */
 export type Answers = Readonly<Partial<Record<QuestionKind, string>>>;
 
+/** Several contacts have the address of a recipient: the user has to choose the one that the letter is encrypted for. */
+export interface RecipientChoice {
+  /** As the letter has it. */
+  readonly recipient: string;
+  readonly candidates: readonly string[];
+}
+
 export type Obstacle =
-  { readonly notice: string; readonly advice?: string; readonly isForNobody?: boolean } | SendQuestion;
+  | { readonly notice: string; readonly advice?: string; readonly isForNobody?: boolean }
+  | SendQuestion
+  | RecipientChoice;
 
 /** Whoever has chosen the same certificate for a document a moment ago does not know what is lacking. */
 export const WHERE_TO_ADD = 'Сертификаты получателей берутся из их карточек в разделе «Контакты».';
@@ -140,6 +152,8 @@ export function checkBeforeSending(
   if (bad) return { notice: bad };
 
   const { certificate, isMissing } = signerOf(state, draft);
+  const shared = encryptedFor.find(({ candidates }) => candidates);
+  if (encrypt && shared?.candidates) return { recipient: shared.recipient, candidates: shared.candidates };
   const lacking = lackingCertificates(draft, encryptedFor);
   if (lacking.length > 0)
     return { notice: noticeOfLacking(lacking, encryptedFor, isMissing), advice: WHERE_TO_ADD };
@@ -147,14 +161,17 @@ export function checkBeforeSending(
   // Pictures of texts are no files.
   const hasFiles = state.messages.attachedFiles[index]?.some(({ contentId }) => !contentId);
   const isEmpty = !message.preview.trim() && !message.Subject && !hasFiles;
-  const doubted = encryptedFor.filter(({ doubt }) => doubt);
+  const doubts = encryptedFor.flatMap(({ doubt }) => doubt ?? []);
+  const agreements = doubts.map(({ agreement }) => agreement);
   const questions = [
-    doubted.length > 0 &&
-      ask(
+    doubts.length > 0 && {
+      ...ask(
         'otherCertificates',
-        doubted.map(({ doubt, certificates }) => [doubt, certificates.map(({ hash }) => hash)]),
-        doubted.map(({ doubt }) => doubt!),
+        agreements,
+        doubts.map(({ text }) => text),
       ),
+      agreements,
+    },
     isMissing && ask('noPersonCert', [message.profileId]),
     signerFault !== undefined &&
       ask('personCertStatus', [certificate?.hash, signerFault], signerFault ? [signerFault] : []),

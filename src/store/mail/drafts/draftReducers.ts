@@ -129,6 +129,14 @@ export const draftReducers = {
     const gone = new Set(emails);
     return { [type]: message[type]?.filter((entry) => !gone.has(entry)) };
   }),
+  /** Replaces a recipient in all fields. Another recipient with the same address stays. */
+  replaceRecipient: changingMessage<OfDraft & { readonly entry: string; readonly by: string }>(
+    ({ entry, by: chosen }, { To, Cc, Bcc }) => {
+      const replaced = (list: readonly string[]): readonly string[] =>
+        list.includes(entry) ? [...new Set(list.map((one) => (one === entry ? chosen : one)))] : list;
+      return { To: To && replaced(To), Cc: replaced(Cc), Bcc: replaced(Bcc) };
+    },
+  ),
   changeMessageEmails: changingMessage<EmailsChange>((change, message) => ({
     [change.type]: changedEmails(message[change.type] ?? [], change),
   })),

@@ -1,5 +1,10 @@
-import { AddressBookType } from '../../../constants/addressBooks';
-import { getEmail, withLatinDomain, withOpenDomains } from '../../../shared/addresses';
+import {
+  getEmail,
+  personIn,
+  personWithAddress,
+  withLatinDomain,
+  withOpenDomains,
+} from '../../../shared/addresses';
 import { certificateEmails } from '../../../shared/certificateEmails';
 import { addCertificates } from '../../../shared/certificateLists';
 import { isPast } from '../../../shared/isPast';
@@ -10,80 +15,66 @@ import { type Answer, checkNow } from '../../certificates/checkCertificates';
 import { hasPresentKey, selectSigners } from '../../certificates/lists';
 import type { ContactEntry } from '../../contacts/contactsState';
 import { loadDirectoryDetails } from '../../contacts/loadContacts';
+import { type Agreement, isAgreed } from '../../requests/agreements';
 import type { AppThunk, RootState } from '../../state';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import {
-  areInTwoAlphabets,
-  emailsOf,
-  likeness,
-  mayBeSame,
-  nameOf,
-  SAME_PERSON,
+  eachPerson,
+  fullerName,
+  fullNameOf,
+  isSameName,
+  isSamePerson,
+  type NameWords,
+  ownersOf,
   selectAddressee,
   selectPeopleAt,
   selectShownAs,
+  titleInView,
   titleOf,
-  wholeNameOf,
+  withoutAddress,
+  wordsOf,
 } from './peopleByAddress';
 import { certificateOfAccount, recipientsOf } from './recipients';
 
-/** With what a letter is encrypted for one of its recipients; without certificates it must not go out. */
+/** A certificate that may be another person's, or is not valid: the user has to agree to it. */
+export interface Doubt {
+  readonly text: string;
+  readonly agreement: Agreement;
+}
+
+/** The certificates that a letter is encrypted with for one of its recipients. Without any, it cannot be sent. */
 export interface EncryptedFor {
   readonly recipient: string;
   readonly certificates: readonly PkiItem[];
-  /** Says whose certificate it is, or what is wrong with it, where the user has to agree first. */
-  readonly doubt?: string;
-  /** Why the certificates that he has will not do. */
+  readonly doubt?: Doubt;
+  /** Names of contacts who share the address: the user has to say which of them is meant. */
+  readonly candidates?: readonly string[];
+  /** Why the recipient's certificates cannot be used. */
   readonly fault?: string;
 }
 
-/** A certificate on a card that has the recipient's address, with what a check has just said of it. */
+/** A certificate stored on a contact that has the recipient's address, with the result of its check. */
 interface Held {
   readonly contact: ContactEntry;
   readonly certificate: PkiItem;
   readonly answer?: Answer;
-  /** Only its name stands on the card, and the store does not hold it. */
+  /** The contact has only the certificate's name, and the store does not have the certificate either. */
   readonly isMissing?: boolean;
 }
 
 const comparable = (email: string): string => withLatinDomain(email.trim()).toLowerCase();
 
-/** Whom a certificate names. One of a firm often names whoever uses it, too. */
-const ownersOf = ({ subjectFriendlyName = '', subjectName = '' }: PkiItem): readonly string[] => [
-  subjectFriendlyName,
-  Array.from(subjectName.matchAll(/^(?:SN|G)=(.+)$/gm), ([, part]) => part!).join(' '),
-];
+const namesAddress = (certificate: PkiItem, email: string): boolean =>
+  certificateEmails(certificate).some((one) => comparable(one) === comparable(email));
 
-/**
- * How much the name of a certificate is like that of a card. In two alphabets, it may be the same. A card that was made from an address
- * alone has that for its name, which tells nothing.
- */
-const ownership = (certificate: PkiItem, name = ''): number =>
-  Math.max(
-    ...ownersOf(certificate).map((owner) => likeness(owner, name)),
-    Number(!name.includes('@') && areInTwoAlphabets(certificate.subjectFriendlyName ?? '', name)),
-  );
-
-const isOwner = (certificate: PkiItem, name?: string): boolean => ownership(certificate, name) >= SAME_PERSON;
-
-/** Whoever has the key of a revoked certificate is not known, and that of an expired one may be gone. */
-const canCount = ({ certificate, answer, isMissing }: Omit<Held, 'contact'>): boolean =>
-  !isMissing && canBeOpened(answer) && !(certificate.notAfter && isPast(certificate.notAfter));
-
-/** Nothing is encrypted for any other certificate, whoever asks for it. */
 const canBeOpened = (answer: Answer | undefined): boolean =>
   !answer?.isRevoked && !answer?.isNotForEncryption;
 
-const isSound = ({ answer }: Held): boolean => Boolean(answer?.status || answer?.isUnproven);
+/** The key of a revoked certificate may be stolen, that of an expired one lost. */
+const isUsable = ({ certificate, answer, isMissing }: Omit<Held, 'contact'>): boolean =>
+  !isMissing && canBeOpened(answer) && !(certificate.notAfter && isPast(certificate.notAfter));
 
-function doubtOf(email: string, { certificate, answer }: Held): string {
-  const emails = certificateEmails(certificate).join(', ');
-  const name = `«${certificate.subjectFriendlyName ?? ''}»${emails && ` (${emails})`}`;
-  const reason = answer?.status || answer?.isUnproven ? undefined : answer?.reason;
-  return [`Для ${email} есть только сертификат ${name}.`, reason && withFullStop(reason)]
-    .filter(Boolean)
-    .join(' ');
-}
+const isValid = ({ answer }: Held): boolean => Boolean(answer?.status || answer?.isUnproven);
 
 function faultOf({ answer, isMissing }: Held): string | undefined {
   if (isMissing) return 'Сертификата нет в хранилище';
@@ -91,155 +82,139 @@ function faultOf({ answer, isMissing }: Held): string | undefined {
 }
 
 interface OwnCertificates {
-  /** Of the account with the address: its key lies here, also when the certificate has expired. */
+  /** Of the accounts with the address. The user has their keys, also of an expired one. */
   readonly chosen: readonly PkiItem[];
+  /** Personal certificates that name the address, or no address and the user. */
   readonly others: readonly PkiItem[];
 }
 
-/**
- * Whoever writes to an address of his own needs no card of himself: its account has a certificate, or his store has some that name
- * the address, or name none and belong to him.
- */
+/** With which the user can read a letter to an address of their own, without a contact of themselves. */
 function ownCertificates(state: RootState, email: string): OwnCertificates {
-  const isMeant = (one: string): boolean => comparable(one) === comparable(email);
-  const accounts = state.mailAccounts.mailAccounts.filter((account) =>
-    isMeant(account.mailAccountConnectionParams.mail),
-  );
-  const chosen = accounts.flatMap(({ mailAccountSafetyParams: { certificate } }) =>
-    certificate?.hash ? [certificate] : [],
+  const accounts = state.mailAccounts.mailAccounts.filter(
+    ({ mailAccountConnectionParams: { mail } }) => comparable(mail) === comparable(email),
   );
   if (accounts.length === 0) return { chosen: [], others: [] };
-  const others = selectSigners(state).filter((certificate) => {
-    const emails = certificateEmails(certificate);
-    const isNamed = accounts.some(({ mailAccountConnectionParams: { name } }) => isOwner(certificate, name));
-    return emails.some(isMeant) || (emails.length === 0 && isNamed);
-  });
-  return { chosen, others };
+  const names = accounts.map(({ mailAccountConnectionParams: { name } }) => wordsOf(name ?? ''));
+  return {
+    chosen: accounts.flatMap(({ mailAccountSafetyParams: { certificate } }) =>
+      certificate?.hash ? [certificate] : [],
+    ),
+    others: selectSigners(state).filter(
+      (certificate) =>
+        namesAddress(certificate, email) ||
+        (certificateEmails(certificate).length === 0 &&
+          ownersOf(certificate).some((owner) => names.some((name) => isSameName(owner, name)))),
+    ),
+  };
 }
 
-/** A directory may still have what its people had before: of several entries only the newest counts. */
-function withoutOldEntries(held: readonly Held[]): readonly Held[] {
-  const isPublished = ({ contact }: Held): boolean => contact.type === AddressBookType.LDAP;
-  const newest = held.find(isPublished)?.contact;
-  return held.filter((one) => !isPublished(one) || one.contact === newest);
-}
-
-const namesNone = ({ certificate }: Held): boolean => certificateEmails(certificate).length === 0;
-
-function names({ certificate }: Held, emails: readonly string[]): boolean {
-  const wanted = new Set(emails.map(comparable));
-  return certificateEmails(certificate).some((one) => wanted.has(comparable(one)));
-}
-
-/** The user tells apart whom he has in his own book. */
-const areInOwnBook = (one: ContactEntry, other: ContactEntry): boolean =>
-  one.type === AddressBookType.local && other.type === one.type;
-
-/**
- * Whether a certificate is of the person: it lies on a card of his, which several books can have, or bears his name. Of namesakes, the
- * card that it lies on tells whose it is.
- */
-function isOf(person: ContactEntry, { contact, certificate }: Held): boolean {
-  const [title, other] = [titleOf(person), titleOf(contact)];
-  const isCalledSo = likeness(other, title) >= SAME_PERSON;
-  const isOnHis = contact === person || (areInOwnBook(contact, person) ? other === title : isCalledSo);
-  return isOnHis || (isOwner(certificate, title) && (isCalledSo || !isOwner(certificate, other)));
-}
-
-/** Whether a certificate may name the person in other words than his card does. */
-const mayBeOf = (person: ContactEntry, { contact, certificate }: Held): boolean =>
-  !areInOwnBook(contact, person) &&
-  mayBeSame(nameOf(person), [titleOf(contact), ...ownersOf(certificate)].join(' '));
-
-/**
- * Whether a certificate names any address that the user has noted on its card. A card that somebody has sent can have the addresses of
- * two people: the names must not speak against it.
- */
-const isForNotedAddress = (one: Held): boolean =>
-  one.contact.type === AddressBookType.local &&
-  names(one, emailsOf(one.contact)) &&
-  mayBeSame(nameOf(one.contact), ownersOf(one.certificate).join(' '));
-
-interface Addressee {
-  readonly recipient: string;
-  /** All that the window tells of him unasked. */
+interface Recipient {
+  readonly email: string;
+  /** In the letter; empty if it has the address alone. */
+  readonly name: NameWords;
+  /** With all that is known of it; empty if nothing is. */
+  readonly fullName: NameWords;
+  /** In the composer. */
   readonly shown: string;
-  readonly person?: ContactEntry;
+  readonly contact?: ContactEntry;
+  /** Names that tell the people apart who may be meant. */
+  readonly candidates?: readonly string[];
 }
 
-/** So many signs of a name are in view also in a small window. A word that is cut there would be of no name. */
-const SURELY_SHOWN = /^.{0,40}(?![\p{L}\p{M}\p{N}])/su;
+/** The contact's name, or that in its certificate if somebody else with the address has the same. */
+function selectTellingName(state: RootState, contact: ContactEntry, email: string): string {
+  const title = titleOf(contact);
+  const owners = (contact.certificates ?? []).flatMap(({ subjectFriendlyName }) => subjectFriendlyName ?? []);
+  const isTelling = (name: string): boolean =>
+    selectAddressee(state, personWithAddress(name, email)).contact === contact;
+  return [title, ...owners].find(isTelling) ?? title;
+}
+
+function selectRecipient(state: RootState, entry: string): Recipient {
+  const { email, ...written } = personIn(entry);
+  const name = wordsOf(withoutAddress(written.name));
+  const { contact, candidates } = selectAddressee(state, entry);
+  const fullName = fullerName(name, contact ? fullNameOf(contact) : []);
+  const names =
+    candidates && eachPerson(candidates).map((candidate) => selectTellingName(state, candidate, email));
+  return {
+    ...{ email, name, fullName, contact },
+    shown: selectShownAs(state, entry),
+    candidates: names?.toSorted((a, b) => a.localeCompare(b, 'ru')),
+  };
+}
 
 /**
- * A letter is encrypted for whom the window shows as its recipient: with all sound certificates of his, as he may have the key of one
- * alone. They have to name the address, or an address that the user has noted for him, or else none and his name. If he has none at all,
- * those count that name the address and may be his by name. Whom a shared book alone names so has to be called in his certificate as the
- * window shows him, or not quite otherwise where that names the address. Before any other is used, the user is asked. What goes to an
- * address of his own, he can always read himself.
+ * A certificate is the recipient's if two of three things fit: it is stored on a contact with their name, it names the address, it names
+ * them.
  */
+function belongsTo(
+  { email, name, fullName, candidates }: Recipient,
+  people: readonly ContactEntry[],
+  { contact, certificate }: Held,
+): boolean {
+  const isForAddress = namesAddress(certificate, email);
+  if (fullName.length === 0) return isForAddress && !candidates;
+  const among = people.map(fullNameOf);
+  const isRecipient = (one: NameWords): boolean => isSamePerson(one, fullName, among);
+  const owners = ownersOf(certificate);
+  const isNamed = (title: NameWords): boolean => owners.some((owner) => isSameName(owner, title));
+  const isContactNamed = isNamed(titleInView(contact));
+  if (isRecipient(fullNameOf(contact)))
+    return isForAddress || (isContactNamed && (name.length === 0 || isNamed(name)));
+  // The certificate of another contact may name both: "Иван" in a letter, "Жуков Иван" in the certificate of "Иван Петрович Жуков".
+  return isForAddress && !isContactNamed && owners.some(isRecipient);
+}
+
+function doubtOf({ email, shown }: Recipient, { certificate, answer }: Held): Doubt {
+  const { subjectFriendlyName: owner = '', hash = '' } = certificate;
+  const emails = namesAddress(certificate, email) ? '' : certificateEmails(certificate).join(', ');
+  const reason = answer?.status || answer?.isUnproven ? '' : (answer?.reason ?? '');
+  const address = withOpenDomains(email);
+  const recipient = shown.startsWith(address) ? shown : `получателя ${shown} (${address})`;
+  const certificateName = `«${owner}»${emails && ` (${emails})`}`;
+  return {
+    text: [`Для ${recipient} есть только сертификат ${certificateName}.`, reason && withFullStop(reason)]
+      .filter(Boolean)
+      .join(' '),
+    agreement: ['encryptLetter', shown, comparable(email), hash, reason],
+  };
+}
+
+/** All valid certificates of the recipient are used. If there are none, the user is asked before any other one is. */
 function choose(
-  { recipient, shown, person }: Addressee,
+  recipient: Recipient,
   people: readonly ContactEntry[],
   held: readonly Held[],
   own: readonly PkiItem[],
-): EncryptedFor {
-  const email = getEmail(recipient);
-  const title = person ? titleOf(person) : '';
-  const isForAddress = (one: Held): boolean => names(one, [email]);
-  // Whoever has the address of a firm reads what it gets.
-  const isHis = (one: Held): boolean =>
-    person !== undefined && (isOf(person, one) || (!wholeNameOf(person) && isForAddress(one)));
-  const isShared = person?.type === AddressBookType.cardDav;
-  const inView = SURELY_SHOWN.exec(shown)?.[0] ?? '';
-  // Anybody can write into a shared book, also a name of others beside an address and a certificate of his own. Short names and those of
-  // departments are ordinary there: a question with each letter would soon be agreed to unread.
-  const isInView = (one: Held): boolean =>
-    !isShared ||
-    one.contact.type === AddressBookType.local ||
-    isOwner(one.certificate, inView) ||
-    (isForAddress(one) &&
-      (shown.startsWith(withOpenDomains(email)) || mayBeSame(inView, ownersOf(one.certificate).join(' '))));
-  const isKnown = (one: Held): boolean => {
-    const { type } = one.contact;
-    if (!namesNone(one)) return isForAddress(one) || isForNotedAddress(one);
-    // A shared book must not add somebody by his name alone to an address that the user's own book or a directory has, nor by one word.
-    return (
-      (!isShared || person.type === people[0]?.type) &&
-      ownership(one.certificate, title) >= (type === AddressBookType.cardDav ? SAME_PERSON : 1)
-    );
-  };
-  const able = held.filter(canCount);
-  const sound = able.filter(isSound);
-  const his = sound.filter(isHis);
-  const known =
-    his.length > 0
-      ? his.filter(isKnown)
-      : sound.filter((one) => person !== undefined && isForAddress(one) && mayBeOf(person, one));
-  const chosen = known.filter(isInView);
+): Omit<EncryptedFor, 'recipient'> {
+  const isTheirs = (one: Held): boolean => belongsTo(recipient, people, one);
+  const usable = held.filter(isUsable);
+  const theirs = usable.filter((one) => isValid(one) && isTheirs(one));
   const certificates = addCertificates(
     own,
-    withoutOldEntries(chosen).map(({ certificate }) => certificate),
+    theirs.map(({ certificate }) => certificate),
   );
-  if (chosen.length > 0 || own.some((one) => ownership(one, title) > 0)) return { recipient, certificates };
-
-  const worth = (one: Held): number =>
-    4 * Number(isHis(one)) + 2 * Number(isForAddress(one)) + Number(isSound(one));
-  // Others may share an address with the user.
-  const others = own.length > 0 ? his.filter(({ certificate }) => isOwner(certificate, title)) : able;
-  const [doubted] = others.toSorted((a, b) => worth(b) - worth(a));
-  if (doubted) {
-    const all = addCertificates(own, [doubted.certificate]);
-    return { recipient, certificates: all, doubt: doubtOf(email, doubted) };
+  if (certificates.length > 0) return { certificates };
+  const { candidates, email, contact } = recipient;
+  if (usable.length === 0) {
+    const [fault] = [...held.filter(isTheirs), ...held].flatMap((one) => faultOf(one) || []);
+    return { certificates, fault };
   }
-  if (own.length > 0) return { recipient, certificates };
-  const [fault] = [...held.filter(isHis), ...held].flatMap((one) => faultOf(one) || []);
-  return { recipient, certificates, fault };
+  if (candidates) return { certificates, candidates };
+  const worth = (one: Held): number =>
+    8 * Number(isTheirs(one)) +
+    4 * Number(one.contact === contact) +
+    2 * Number(namesAddress(one.certificate, email)) +
+    Number(isValid(one));
+  const [doubted] = usable.toSorted((a, b) => worth(b) - worth(a));
+  return { certificates: [doubted!.certificate], doubt: doubtOf(recipient, doubted!) };
 }
 
-/** A directory may be read anew just when it has told the certificates of somebody, and they are gone. */
+/** A directory may be synchronised right after its certificates were read, which removes them from the contacts. */
 const MOST_READINGS = 3;
 
-/** Everybody with the addresses of the given recipients. A directory tells certificates only when it is asked for somebody. */
+/** The contacts with the address of each recipient. Certificates of a directory are read only when they are needed. */
 const readPeople =
   (recipients: readonly string[]): AppThunk<Promise<readonly (readonly ContactEntry[])[]>> =>
   async (dispatch, getState) => {
@@ -256,19 +231,15 @@ const readPeople =
     return find();
   };
 
-/** Whom a letter is encrypted for, if it is to be. What cards say of their certificates may be old: all are checked now. */
+/** The certificates for each recipient of a letter that is to be encrypted. All are checked now: contacts may have old results. */
 export const findEncryptedFor =
   (index: string): AppThunk<Promise<readonly EncryptedFor[]>> =>
   async (dispatch, getState) => {
     const draft = getState().messages.messageDrafts[index];
     if (!draft?.encrypt) return [];
-    const recipients = recipientsOf(draft);
-    const people = await dispatch(readPeople(recipients));
-    const meant = recipients.map((recipient) => ({
-      recipient,
-      shown: selectShownAs(getState(), recipient),
-      person: selectAddressee(getState(), recipient),
-    }));
+    const entries = recipientsOf(draft);
+    const people = await dispatch(readPeople(entries));
+    const recipients = entries.map((entry) => selectRecipient(getState(), entry));
     const held = people.map((some) =>
       some.flatMap((contact) =>
         (contact.certificates ?? []).filter(hasPresentKey).map((certificate) => ({
@@ -278,23 +249,27 @@ export const findEncryptedFor =
         })),
       ),
     );
-    const own = recipients.map((recipient) => ownCertificates(getState(), getEmail(recipient)));
+    const own = recipients.map(({ email }) => ownCertificates(getState(), email));
     const all = [
       ...held.flat().map(({ certificate }) => certificate),
       ...own.flatMap(({ chosen, others }) => [...chosen, ...others]),
-      // The sender's own copy is encrypted for it, too, whoever gets the letter.
+      // The sender's own copy is encrypted with it.
       ...certificateOfAccount(getState(), selectAccount(getState(), draft.message.profileId)),
     ];
     const answers = await dispatch(checkNow([...new Set(all)]));
-    return meant.map((addressee, place) => {
+    const found = recipients.map((recipient, place): EncryptedFor => {
       const checked = held[place]!.map((one) => ({ ...one, answer: answers.get(one.certificate) }));
       const { chosen, others } = own[place]!;
       const [ofAccount] = chosen.filter(
         (one) => canBeOpened(answers.get(one)) && !isNotInStore(getState(), one),
       );
       const inStore = others.filter((certificate) =>
-        canCount({ certificate, answer: answers.get(certificate) }),
+        isUsable({ certificate, answer: answers.get(certificate) }),
       );
-      return choose(addressee, people[place]!, checked, ofAccount ? [ofAccount] : inStore);
+      const readable = ofAccount ? [ofAccount] : inStore;
+      return { recipient: entries[place]!, ...choose(recipient, people[place]!, checked, readable) };
     });
+    const isSettled = ({ doubt }: EncryptedFor) => doubt && isAgreed(doubt.agreement);
+    const settled = await Promise.all(found.map(isSettled));
+    return found.map((one, place) => (settled[place] ? { ...one, doubt: undefined } : one));
   };

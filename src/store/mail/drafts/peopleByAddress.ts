@@ -1,39 +1,21 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { AddressBookType } from '../../../constants/addressBooks';
-import { getEmail, personIn } from '../../../shared/addresses';
+import { getEmail, personIn, personWithAddress } from '../../../shared/addresses';
 import { foldText } from '../../../shared/foldText';
 import type { LocalContact } from '../../../types/contacts';
+import type { PkiItem } from '../../../types/pkiItem';
 import { selectKeptContacts } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
 import type { RootState } from '../../state';
 
-/** All addresses of a contact, the one that it is known by first. */
+/** All addresses of a contact, its main one first. */
 export const emailsOf = ({ email, emailArr }: ContactEntry): readonly string[] =>
   email ? [...new Set([email, ...(emailArr ?? []).flatMap(({ value }) => value || [])])] : [];
 
+/** The most trusted first: other people can write into the rest. */
 const BOOKS = [AddressBookType.local, AddressBookType.LDAP, AddressBookType.cardDav];
 
-/**
- * Whose card tells more of an address. The user's own ones come first: others can write into the rest. A directory may still have
- * an entry for somebody who has moved, or has given his address to another person: there the newest comes first. Of the user's own cards
- * one with certificates does, as letters to the address alone are to reach somebody.
- */
-const byTrust =
-  (address: string) =>
-  (a: ContactEntry, b: ContactEntry): number => {
-    const isMain = ({ email }: ContactEntry): boolean => email?.toLowerCase() === address;
-    const isReachable = ({ type, certificates }: ContactEntry): boolean =>
-      type === AddressBookType.local && Boolean(certificates?.length);
-    const [changedA, changedB] = [a.modifyTimeStamp ?? '', b.modifyTimeStamp ?? ''];
-    return (
-      BOOKS.indexOf(a.type) - BOOKS.indexOf(b.type) ||
-      Number(changedA < changedB) - Number(changedA > changedB) ||
-      Number(isMain(b)) - Number(isMain(a)) ||
-      Number(isReachable(b)) - Number(isReachable(a))
-    );
-  };
-
-/** By each of their addresses in small letters. Several address books can have somebody. */
+/** The contacts of each address in lower case, from the most trusted address book to the least. */
 export const selectEverybodyByAddress = createSelector(
   [selectKeptContacts],
   (contacts): ReadonlyMap<string, readonly ContactEntry[]> => {
@@ -44,7 +26,8 @@ export const selectEverybodyByAddress = createSelector(
         if (known) known.push(contact);
         else found.set(key, [contact]);
       }
-    for (const [address, people] of found) if (people.length > 1) people.sort(byTrust(address));
+    for (const people of found.values())
+      if (people.length > 1) people.sort((a, b) => BOOKS.indexOf(a.type) - BOOKS.indexOf(b.type));
     return found;
   },
 );
@@ -53,178 +36,165 @@ export const selectEverybodyByAddress = createSelector(
 export const nameOf = ({ name, middleName, surname }: LocalContact): string =>
   [name, surname || middleName].filter(Boolean).join(' ');
 
-/** Where one has to be told from others of the same name: "Анна Ивановна Белова". */
+/** With the middle name, which tells namesakes apart: "Анна Ивановна Белова". */
 export const wholeNameOf = ({ name, middleName, surname }: LocalContact): string =>
   [name, middleName, surname].filter(Boolean).join(' ');
+
+/** An address in the place of a name does not tell who its owner is. */
+export const withoutAddress = (name: string): string => (name.includes('@') ? '' : name);
+
+/** The name of a person, or else of a firm. */
+export const titleOf = (contact: ContactEntry): string =>
+  withoutAddress(wholeNameOf(contact)) || contact.organization || '';
 
 const NOBODY: readonly ContactEntry[] = [];
 
 export const selectPeopleAt = (state: RootState, email: string): readonly ContactEntry[] =>
   selectEverybodyByAddress(state).get(email.toLowerCase()) ?? NOBODY;
 
-const wordsOf = (text: string): readonly string[] => foldText(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+/** The words of a name, each once, as `foldText` writes them. */
+export type NameWords = readonly string[];
 
-const isInitialOf = (initial: string, word: string): boolean =>
-  /^\p{L}$/u.test(initial) && word.startsWith(initial);
+export const wordsOf = (name: string): NameWords => [
+  ...new Set(foldText(name).match(/[\p{L}\p{M}\p{N}]+/gu) ?? []),
+];
 
-/** Whether the words are the others in short, in the same order: "б и" is "борис иванович", and not his father "иван борисович". */
-function areInShort(words: readonly string[], others: readonly string[]): boolean {
-  let place = 0;
-  return words.every((word) => {
-    const found = others.findIndex(
-      (other, at) => at >= place && (isInitialOf(word, other) || isInitialOf(other, word)),
-    );
-    place = found + 1;
-    return found >= 0;
-  });
-}
+const saysAll = (name: NameWords, shorter: NameWords): boolean =>
+  shorter.length > 0 && shorter.every((word) => name.includes(word));
 
-/**
- * In how many words two names agree when one of them only says more: a middle name, or a department; one more when they are the same.
- * 0 when they are of two people. "Белова, Анна" is "Анна Белова", and "Белова А. И." may be.
- */
-export function likeness(one: string, other: string): number {
-  const [few, many] = [wordsOf(one), wordsOf(other)].sort((a, b) => a.length - b.length);
-  const short = few!.filter((word) => !many!.includes(word));
-  if (short.length === few!.length) return 0;
-  if (short.length === 0) return few!.length + Number(few!.length === many!.length);
-  const left = many!.filter((word) => !few!.includes(word));
-  return areInShort(short, left) ? few!.length : 0;
-}
+/** Whether two names have the same words, in whatever order. */
+export const isEqualName = (one: NameWords, other: NameWords): boolean =>
+  saysAll(one, other) && saysAll(other, one);
 
-/** From this likeness on, names are of the same person: of one word alone there are too many others. */
-export const SAME_PERSON = 2;
+/** Whether two names are equal, or one only says more: "Анна Белова" and "Белова Анна Викторовна". */
+export const isSameName = (one: NameWords, other: NameWords): boolean =>
+  saysAll(one, other) || saysAll(other, one);
 
-/** Who a card is about: a person, or else a firm. */
-export const titleOf = (contact: ContactEntry): string => wholeNameOf(contact) || contact.organization || '';
-
-const isCyrillic = (text: string): boolean => /\p{Script=Cyrillic}/u.test(text);
-
-/** Directories may have people in Latin letters. */
-export const areInTwoAlphabets = (one: string, other: string): boolean =>
-  Boolean(one && other) && isCyrillic(one) !== isCyrillic(other);
+/** The longer of two names that are the same, or the only one that has words. */
+export const fullerName = (one: NameWords, other: NameWords): NameWords =>
+  one.length < other.length ? other : one;
 
 /**
- * Whether other names do not speak against that of a person: a former surname, or a first name in short, leaves a word in common. One
- * word alone, such as "Главбух", tells too little, and so do other letters.
+ * Whether two names mean the same person among those with the given names. "Иван" is not "Иван Петров" where there is also an
+ * "Иван Сидоров".
  */
-export function mayBeSame(name: string, others: string): boolean {
-  const words = wordsOf(name);
-  const comparable = wordsOf(others).filter((word) => !areInTwoAlphabets(word, name));
-  return words.length < 2 || comparable.length === 0 || words.some((word) => comparable.includes(word));
+export function isSamePerson(one: NameWords, other: NameWords, among: readonly NameWords[]): boolean {
+  if (!isSameName(one, other)) return false;
+  const fuller = fullerName(one, other);
+  const shorter = fuller === one ? other : one;
+  return among.every((name) => !saysAll(name, shorter) || isSameName(name, fuller));
 }
 
-/** Whether a name can be of the same person as any other: it is one word alone, such as "Директор", or in another alphabet. */
-const isVague = (name: string, other: string): boolean =>
-  wordsOf(name).length < 2 || areInTwoAlphabets(name, other);
+/** The names in a certificate. That of a firm often names the person who uses it, too. */
+export const ownersOf = ({ subjectFriendlyName = '', subjectName = '' }: PkiItem): readonly NameWords[] =>
+  [
+    subjectFriendlyName,
+    Array.from(subjectName.matchAll(/^(?:SN|G)=(.+)$/gm), ([, part]) => part!).join(' '),
+  ].map(wordsOf);
 
-const isCalled = (contact: ContactEntry, name: string): boolean =>
-  likeness(name, titleOf(contact)) >= SAME_PERSON;
+/** The composer has room for 40 characters. Nobody would see another person's name further back. */
+const IN_VIEW = /^.{0,40}(?![\p{L}\p{M}\p{N}])/su;
 
-/**
- * Whom a name in a letter means of those with its address: the closest of the user's own cards, or where he has none, the first of the
- * others, as anybody can write a closer name into some of them. The address alone means a firm.
- */
-function findNamed(people: readonly ContactEntry[], name: string, email: string): ContactEntry | undefined {
-  const own = people.filter(({ type }) => type === AddressBookType.local);
-  if (name === email) return own.find((contact) => !wholeNameOf(contact) && contact.organization);
-  if (own.length === 0) return people.find((contact) => isCalled(contact, name));
-  const fits = own.map((contact) => likeness(name, titleOf(contact)));
-  const most = Math.max(...fits);
-  return most > 0 ? own[fits.indexOf(most)] : undefined;
+export const titleInView = (contact: ContactEntry): NameWords =>
+  wordsOf(IN_VIEW.exec(titleOf(contact))?.[0] ?? '');
+
+const fullNames = new WeakMap<ContactEntry, NameWords>();
+
+/** All that is known of a contact's name: "Анна Ивановна" with a certificate of "Белова Анна" is "Анна Ивановна Белова". */
+export function fullNameOf(contact: ContactEntry): NameWords {
+  const known = fullNames.get(contact);
+  if (known) return known;
+  const title = titleInView(contact);
+  const owners = (contact.certificates ?? []).flatMap(ownersOf);
+  const akin = owners.filter((owner) => owner.some((word) => title.includes(word)));
+  const words = [...new Set([title, ...akin].flat())];
+  fullNames.set(contact, words);
+  return words;
 }
 
-/** What stands in Latin letters for those from "а" to "я"; the two signs are left out. */
-const IN_LATIN = 'a b v g d e zh z i y k l m n o p r s t u f kh ts ch sh shch  y  e yu ya'.split(' ');
+const fullestFirst = (contacts: readonly ContactEntry[]): readonly ContactEntry[] =>
+  contacts.toSorted((a, b) => fullNameOf(b).length - fullNameOf(a).length);
 
-const inLatin = (word: string): string =>
-  word.replace(/[а-я]/g, (letter) => IN_LATIN[letter.charCodeAt(0) - 'а'.charCodeAt(0)]!);
-
-/**
- * Whom a name means that no card bears: "Анна Белова (склад)" and "Anna Belova" are Анна Ивановна Белова rather than whoever comes
- * first at the address. Only the book that is trusted most has a say.
- */
-function findClosest(people: readonly ContactEntry[], name: string): ContactEntry {
-  const words = wordsOf(name).map(inLatin);
-  const inCommon = (contact: ContactEntry): number =>
-    wordsOf(titleOf(contact)).filter((word) => words.includes(inLatin(word))).length;
-  const trusted = people.filter(({ type }) => type === people[0]!.type);
-  return trusted.toSorted((a, b) => inCommon(b) - inCommon(a))[0]!;
+/** Leaves out contacts of people whom the list has already. */
+export function eachPerson(contacts: readonly ContactEntry[]): readonly ContactEntry[] {
+  const names = contacts.map(fullNameOf);
+  const each: ContactEntry[] = [];
+  for (const contact of fullestFirst(contacts))
+    if (!each.some((one) => isSamePerson(fullNameOf(one), fullNameOf(contact), names))) each.push(contact);
+  return each;
 }
 
-/** Lists ask for the same people each time that they are drawn. */
-function remembering<T>(find: (entry: string) => T): (entry: string) => T {
-  const found = new Map<string, T>();
-  return (entry) => {
-    if (!found.has(entry)) found.set(entry, find(entry));
-    return found.get(entry)!;
+/** The person that an entry of a letter means. */
+export interface Addressee {
+  /** In the most trusted address book that knows the person. */
+  readonly contact?: ContactEntry;
+  /** Contacts of several people, if the entry does not tell which of them is meant. */
+  readonly candidates?: readonly ContactEntry[];
+}
+
+/** The name in the letter counts. An address alone means the only person who has it in the most trusted address book. */
+function findAddressee(people: readonly ContactEntry[], entry: string): Addressee {
+  const name = wordsOf(withoutAddress(personIn(entry).name));
+  const known = people.filter(titleOf);
+  const named = known.filter((contact) => isSameName(fullNameOf(contact), name));
+  const possible = named.length > 0 ? named : known;
+  const inBook = (contacts: readonly ContactEntry[]) =>
+    contacts.filter(({ type }) => type === possible[0]?.type);
+  const inSameBook = inBook(known).map(fullNameOf);
+  const [equal, another] = eachPerson(inBook(named).filter((one) => isEqualName(titleInView(one), name)));
+  const contact =
+    inBook(named).find((one) => isSamePerson(fullNameOf(one), name, inSameBook)) ??
+    (another ? undefined : equal);
+  if (contact) return { contact };
+  const candidates = inBook(possible);
+  const [fullest] = fullestFirst(candidates);
+  const names = candidates.map(fullNameOf);
+  if (fullest && !names.every((one) => isSamePerson(one, fullNameOf(fullest), names))) return { candidates };
+  return name.length > 0 ? {} : { contact: fullest ?? people[0] };
+}
+
+const selectAddresseeFinder = createSelector([selectEverybodyByAddress], (everybody) => {
+  // Lists ask for the same people each time that they are drawn.
+  const found = new Map<string, Addressee>();
+  return (entry: string): Addressee => {
+    const addressee =
+      found.get(entry) ?? findAddressee(everybody.get(getEmail(entry).toLowerCase()) ?? NOBODY, entry);
+    found.set(entry, addressee);
+    return addressee;
   };
-}
+});
 
-/** Gives whom an entry in a letter names of several with its address. */
-export const selectNamedFinder = createSelector([selectEverybodyByAddress], (everybody) =>
-  remembering((entry): ContactEntry | undefined => {
-    const { name, email } = personIn(entry);
-    const people = everybody.get(email.toLowerCase()) ?? NOBODY;
-    return people.length > 1 ? findNamed(people, name, email) : undefined;
-  }),
+export const selectAddressee = (state: RootState, entry: string): Addressee =>
+  selectAddresseeFinder(state)(entry);
+
+/** Returns the function that finds the contact that an entry in a letter means. */
+export const selectNamedFinder = createSelector(
+  [selectAddresseeFinder],
+  (find) =>
+    (entry: string): ContactEntry | undefined =>
+      find(entry).contact,
 );
 
-const selectMeantFinder = createSelector(
-  [selectEverybodyByAddress, selectNamedFinder],
-  (everybody, findNamedIn) =>
-    remembering((entry): readonly ContactEntry[] => {
-      const { name, email } = personIn(entry);
-      const people = everybody.get(email.toLowerCase()) ?? NOBODY;
-      if (people.length < 2) return people;
-      const known = findNamedIn(entry) ?? (name === email ? people[0]! : findClosest(people, name));
-      // An address alone names nobody, also where it is made of a name.
-      const isTold = name === email || isCalled(known, name);
-      const named = isTold ? undefined : people.find((contact) => isCalled(contact, name));
-      if (!named) return [known];
-      const title = titleOf(known);
-      // Others can write into a shared book: a vague name there must not hide whom the user knows at the address.
-      const isKnown =
-        likeness(name, title) > 0 || (named.type === AddressBookType.cardDav && isVague(name, title));
-      return isKnown ? [known, named] : [named, known];
-    }),
-);
+/** The contact shown beside a name in a received letter. The owner of an address may write their name in other words or letters. */
+export const selectPersonOf = (state: RootState, entry: string): ContactEntry | undefined =>
+  selectAddressee(state, entry).contact ?? selectPeopleAt(state, getEmail(entry))[0];
 
-/**
- * Whom an entry in a letter means, mostly one. Where only a book of others has the name, the user's own card may be of another person
- * with the address, or call the same one otherwise.
- */
-const selectMeantBy = (state: RootState, entry: string): readonly ContactEntry[] =>
-  selectMeantFinder(state)(entry);
-
-/** To whom a letter goes that is being written: its name was chosen, or is that of the letter which it answers. */
-export const selectAddressee = (state: RootState, entry: string): ContactEntry | undefined =>
-  selectMeantBy(state, entry)[0];
-
-/** Whose card the window shows beside a name in a letter: a book that others write into must not hide the user's own card. */
-export function selectPersonOf(state: RootState, entry: string): ContactEntry | undefined {
-  const [named, known] = selectMeantBy(state, entry);
-  return named?.type === AddressBookType.cardDav && known ? known : named;
-}
-
-/** Gives entries that mean the same person at the same address the same key. */
+/** Returns the function that gives entries of the same person at the same address the same key. */
 export const selectRecipientKeys = createSelector(
-  [selectMeantFinder],
+  [selectAddresseeFinder],
   (find) =>
     (entry: string): string =>
-      `${find(entry)[0]?.id ?? ''} ${getEmail(entry).toLowerCase()}`,
+      `${find(entry).contact?.id ?? ''} ${getEmail(entry).toLowerCase()}`,
 );
 
-/**
- * What a search looks into for each person of an address: surname first or last, either way somebody is found. Folded anew with each
- * key, the names of a whole company would hold up typing.
- */
+/** What a search looks into for each person of an address. Kept, because folding the names of a whole company would delay typing. */
 export const selectSearchedTexts = createSelector([selectEverybodyByAddress], (everybody) => {
   const folded = new Map<string, readonly string[]>();
   return (email: string): readonly string[] => {
     const known = folded.get(email);
     if (known) return known;
     const texts = (everybody.get(email) ?? NOBODY).map((contact) =>
+      // With the surname first and last, as either may be typed.
       foldText([wholeNameOf(contact), nameOf(contact), contact.fullName, email].join(' ')),
     );
     folded.set(email, texts);
@@ -232,7 +202,7 @@ export const selectSearchedTexts = createSelector([selectEverybodyByAddress], (e
   };
 });
 
-/** Names that more than one person has. */
+/** Short names that people with different addresses share. */
 const selectSharedNames = createSelector([selectEverybodyByAddress], (everybody): ReadonlySet<string> => {
   const known = new Set<string>();
   const shared = new Set<string>();
@@ -244,21 +214,18 @@ const selectSharedNames = createSelector([selectEverybodyByAddress], (everybody)
   return shared;
 });
 
-/** The short name, unless another of the user's own cards has it, too, at this address: father and son may share a mailbox. */
+/** The short name, unless it could mean somebody else at the address: father and son may share a mailbox. */
 export function selectNameAt(state: RootState, contact: ContactEntry, email: string): string {
   const [name, whole] = [nameOf(contact), wholeNameOf(contact)];
-  const isShared = selectPeopleAt(state, email).some(
-    (one) => one.type === AddressBookType.local && nameOf(one) === name && wholeNameOf(one) !== whole,
-  );
-  return isShared ? whole : name;
+  const meant = selectAddressee(state, personWithAddress(name, email)).contact;
+  return meant && isSameName(fullNameOf(meant), wordsOf(whole)) ? name : whole;
 }
 
-const selectChipName = (state: RootState, contact: ContactEntry, email: string): string =>
-  selectSharedNames(state).has(nameOf(contact)) ? wholeNameOf(contact) : selectNameAt(state, contact, email);
-
-/** As a letter being written shows one of its recipients: by his name alone, where he has one. */
+/** How the composer shows a recipient: by the contact's name if the letter means the contact, or else as the letter does. */
 export function selectShownAs(state: RootState, entry: string): string {
   const { email, shown } = personIn(entry);
-  const known = selectAddressee(state, entry);
-  return (known && selectChipName(state, known, email)) || shown;
+  const { contact } = selectAddressee(state, entry);
+  if (!contact) return shown;
+  const isShared = selectSharedNames(state).has(nameOf(contact));
+  return (isShared ? wholeNameOf(contact) : selectNameAt(state, contact, email)) || shown;
 }

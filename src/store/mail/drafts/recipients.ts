@@ -8,14 +8,25 @@ import { selectAccount } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
 import type { MessageDraft } from '../messagesState';
 import type { RecipientField } from './draftReducers';
-import { selectAddressee, selectNameAt, selectRecipientKeys } from './peopleByAddress';
+import {
+  isEqualName,
+  selectAddressee,
+  selectNameAt,
+  selectRecipientKeys,
+  titleOf,
+  withoutAddress,
+  wordsOf,
+} from './peopleByAddress';
 
+/** A name in the entry stays: it tells which person is meant. An address alone gets the name of its contact. */
 const selectNamed = (state: RootState, entry: string, email: string): Required<NamedAddress> => {
-  const contact = selectAddressee(state, entry);
-  return { name: contact ? selectNameAt(state, contact, email) : '', email };
+  const name = withoutAddress(personIn(entry).name);
+  const { contact } = selectAddressee(state, entry);
+  const isContact = contact && (!name || isEqualName(wordsOf(name), wordsOf(titleOf(contact))));
+  return { name: isContact ? selectNameAt(state, contact, email) : name, email };
 };
 
-/** Whoever is typed, pasted or chosen; several can stand in one text. Those who are known get their names. */
+/** The recipients in a text that was typed, pasted or chosen. */
 export const readRecipients = (
   state: RootState,
   text: string | readonly string[],
