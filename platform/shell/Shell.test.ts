@@ -9,7 +9,10 @@ import { soon } from './testing/soon';
 import type { Dialog, ResourceRequest } from './types';
 
 const asked: ResourceRequest[] = [];
+const dialogs: Dialog[] = [];
 let desk: TestShell;
+/** Answers dialogs, and its printouts die when they ask for a picture. */
+let other: TestShell;
 
 beforeAll(async () => {
   vi.stubEnv('DISPLAY', '');
@@ -22,8 +25,20 @@ beforeAll(async () => {
       return Promise.resolve(isKnown ? { type: 'image/png', body: PNG } : undefined);
     },
   });
+  other = await openTestShell({
+    testing: { answerDialog: (dialog) => (dialogs.push(dialog), ['/tmp/a.pdf']) },
+    findResource: () => {
+      const owner = readlinkSync(join(other.dataFolder, 'browser-printing', 'SingletonLock'));
+      const group = owner.slice(owner.lastIndexOf('-') + 1);
+      const processes = execFileSync('ps', ['-ww', '-eo', 'pgid=,pid=,args='], { encoding: 'utf8' });
+      for (const [, pid] of processes.matchAll(new RegExp(`^ *${group} +(\\d+) .*--type=renderer`, 'gm'))) {
+        process.kill(Number(pid), 'SIGKILL');
+      }
+      return Promise.resolve(undefined);
+    },
+  });
 });
-afterAll(() => desk.close());
+afterAll(() => Promise.all([desk.close(), other.close()]));
 
 test('messages pass both ways with their bytes, and only under allowed names', async () => {
   const { shellWindow, page } = await desk.open('');
@@ -214,30 +229,6 @@ test('prints a short page while a long one is under way', async () => {
   expect(done).toEqual(['short', 'long']);
 });
 
-test('a print whose page dies ends at once, and the browser keeps nothing of any print', async () => {
-  const other = await openTestShell({
-    findResource: () => {
-      const owner = readlinkSync(join(other.dataFolder, 'browser-printing', 'SingletonLock'));
-      const group = owner.slice(owner.lastIndexOf('-') + 1);
-      const processes = execFileSync('ps', ['-ww', '-eo', 'pgid=,pid=,args='], { encoding: 'utf8' });
-      for (const [, pid] of processes.matchAll(new RegExp(`^ *${group} +(\\d+) .*--type=renderer`, 'gm'))) {
-        process.kill(Number(pid), 'SIGKILL');
-      }
-      return Promise.resolve(undefined);
-    },
-  });
-  await other.shell.printToPdf({ html: '<title>Salary</title>', header: 'Salary' });
-  await expect(other.shell.printToPdf({ html: '<img src="cid:a">', header: 'Salary' })).rejects.toThrow(
-    'Подготовка к печати прервалась',
-  );
-  await other.shell.quit();
-  const files = readdirSync(other.dataFolder, { recursive: true, encoding: 'utf8' })
-    .map((name) => join(other.dataFolder, name))
-    .filter((file) => statSync(file, { throwIfNoEntry: false })?.isFile());
-  expect(files.filter((file) => /S\0?a\0?l\0?a\0?r\0?y/.test(readFileSync(file, 'latin1')))).toEqual([]);
-  await other.close();
-});
-
 test.each(['Page.crash', 'Browser.crash'] as const)('after %s all windows are there again', async (crash) => {
   const opened = [await desk.open('снова'), await desk.open('и эта')];
   const events = opened.map(() => [] as string[]);
@@ -263,13 +254,12 @@ test.each(['Page.crash', 'Browser.crash'] as const)('after %s all windows are th
 });
 
 test('a window whose page dies before it has begun opens all the same', async () => {
-  const own = await openTestShell();
-  const started = own.shell.openWindow({ page: 'icon.png', width: 800, height: 600 });
+  const started = other.shell.openWindow({ page: 'icon.png', width: 800, height: 600 });
   // An unseen browser has also a page of its own, for its frame.
   const isPage = (pid: string) => {
     try {
       const words = readFileSync(`/proc/${pid}/cmdline`, 'utf8');
-      return words.includes(own.dataFolder) && /--type=renderer(?!.*webui)/.test(words);
+      return words.includes(other.dataFolder) && /--type=renderer(?!.*webui)/.test(words);
     } catch {
       return false;
     }
@@ -278,16 +268,22 @@ test('a window whose page dies before it has begun opens all the same', async ()
   while (!pid) pid = readdirSync('/proc').find(isPage) ?? (await wait(1));
   process.kill(Number(pid), 'SIGKILL');
   await new Promise<void>((resolve) => started.on('loaded', resolve));
-  await own.close();
 });
 
 test('without a display dialogs count as cancelled, unless a test answers them', async () => {
   expect(await desk.shell.chooseFiles({})).toEqual([]);
-  const dialogs: Dialog[] = [];
-  const answered = await openTestShell({
-    testing: { answerDialog: (dialog) => (dialogs.push(dialog), ['/tmp/a.pdf']) },
-  });
-  expect(await answered.shell.chooseSavePath({ title: 'Сохранить' })).toBe('/tmp/a.pdf');
+  expect(await other.shell.chooseSavePath({ title: 'Сохранить' })).toBe('/tmp/a.pdf');
   expect(dialogs).toEqual([{ kind: 'save', title: 'Сохранить' }]);
-  await answered.close();
+});
+
+test('a print whose page dies ends at once, and the browser keeps nothing of any print', async () => {
+  await other.shell.printToPdf({ html: '<title>Salary</title>', header: 'Salary' });
+  await expect(other.shell.printToPdf({ html: '<img src="cid:a">', header: 'Salary' })).rejects.toThrow(
+    'Подготовка к печати прервалась',
+  );
+  await other.shell.quit();
+  const files = readdirSync(other.dataFolder, { recursive: true, encoding: 'utf8' })
+    .map((name) => join(other.dataFolder, name))
+    .filter((file) => statSync(file, { throwIfNoEntry: false })?.isFile());
+  expect(files.filter((file) => /S\0?a\0?l\0?a\0?r\0?y/.test(readFileSync(file, 'latin1')))).toEqual([]);
 });

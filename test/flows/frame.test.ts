@@ -12,7 +12,8 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { aService } from '../../src/backend/webApi/service.fixture';
 import { causeInWords } from '../../src/shared/causeInWords';
 import { askMain, callWorker } from './requests';
@@ -20,42 +21,21 @@ import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';
 
 let station: Workstation;
-beforeEach(() => {
-  station = new Workstation();
-});
-afterEach(() => station.end());
 
+/** These tests share a home folder and, as long as it runs, the program: each test goes on from the one before it. */
 describe('the program', () => {
-  it('starts on an empty home folder, keeps its data to the owner and writes a line from each process', async () => {
-    await station.start();
-    const titles = await waitFor(() => {
-      const lines = station.journal().map(({ title }) => title);
-      return lines.length >= 3 ? lines : undefined;
-    }, 'three journal lines');
-    expect(titles.sort()).toEqual([
-      'Программа запущена',
-      'Процесс рассылок запущен',
-      'Фоновый процесс запущен',
-    ]);
-    for (const name of ['', 'db', 'logs', 'Documents', 'provider']) {
-      expect(statSync(join(station.data, name)).mode & 0o777, name).toBe(0o700);
-    }
-    expect(statSync(join(station.data, 'secret.key')).mode & 0o777).toBe(0o600);
+  let page: Page;
+  beforeAll(() => {
+    station = new Workstation();
   });
-
-  it('leaves no process behind when it is killed', async () => {
-    await station.start();
-    await waitFor(() => station.processes().length > 3, 'workers and browser');
-    station.process.kill('SIGKILL');
-    await waitFor(() => station.processes().length === 0, 'the end of everything it started');
-  });
+  afterAll(() => station.end());
 
   it('takes over what a second start was given, also while the page is loading', async () => {
     const loading = station.start();
     await waitFor(() => existsSync(join(station.data, 'db')), 'the first start');
     const second = station.launch(['quorvex://diagnostics?id=1']);
     expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0);
-    const page = await loading;
+    page = await loading;
     const commands = () =>
       station.journal().filter(({ title }) => title === 'Ошибка обработки входящего Url');
     await waitFor(() => commands().length > 0, 'the command');
@@ -76,11 +56,80 @@ describe('the program', () => {
     station.launch(['нет такого.pdf'], folder);
     await page.getByRole('button', { name: 'События: новых 2' }).waitFor();
   });
-});
 
-describe('a start that meets an obstacle', () => {
+  it('keeps its data to the owner, and writes a line from each process', async () => {
+    const titles = await waitFor(() => {
+      const lines = station.journal().map(({ title }) => title);
+      return lines.length >= 5 ? lines : undefined;
+    }, 'the journal lines');
+    expect(titles.sort()).toEqual([
+      `Не удалось получить свойства файла: ${join(station.home, 'Договоры', 'нет такого.pdf')}`,
+      'Ошибка обработки входящего Url',
+      'Программа запущена',
+      'Процесс рассылок запущен',
+      'Фоновый процесс запущен',
+    ]);
+    for (const name of ['', 'db', 'logs', 'Documents', 'provider']) {
+      expect(statSync(join(station.data, name)).mode & 0o777, name).toBe(0o700);
+    }
+    expect(statSync(join(station.data, 'secret.key')).mode & 0o777).toBe(0o600);
+  });
+
+  it('answers a call with an error when its worker is killed, and the next one works', async () => {
+    const askWorker = () => callWorker(page, 'getDocumentsDirectory');
+    const answer = join(station.data, 'Documents');
+    expect(await askWorker()).toBe(answer);
+    const pid = station.worker('Backend');
+    process.kill(pid, 'SIGSTOP');
+    await waitFor(
+      () => readFileSync(`/proc/${pid}/stat`, 'utf8').includes(') T '),
+      'the worker to stand still',
+    );
+    const refused = expect(askWorker()).rejects.toThrow('Операция прервана: фоновый процесс завершился');
+    // The main process takes the messages of a page in their order: the call is with the worker after this answer.
+    await askMain(page, 'getOsType');
+    process.kill(pid, 'SIGKILL');
+    await refused;
+    expect(await askWorker()).toBe(answer);
+    expect(station.worker('Backend')).not.toBe(pid);
+  });
+
+  it('opens web links in the browser, mail links where letters can be written, and nothing else', async () => {
+    await page.evaluate(() => {
+      const links = ['file:///etc/passwd', 'ssh://example.org', 'quorvex://sign', 'mailto:a@example.org'];
+      for (const href of [...links, 'https://example.org/a?b=c']) {
+        const link = Object.assign(document.createElement('a'), { href });
+        document.body.append(link);
+        link.click();
+      }
+    });
+    // There is no mail account yet.
+    await waitFor(() => station.opened().length > 1, 'the browser and the mail program');
+    expect(station.opened().sort()).toEqual(['https://example.org/a?b=c', 'mailto:a@example.org']);
+
+    const title = 'Не удалось открыть ссылку';
+    expect(station.journal().map((line) => line.title)).not.toContain(title);
+    station.refuseToOpen();
+    await expect(askMain(page, 'goToLink', 'https://example.org/')).rejects.toThrow(title);
+    const failure = station.journal().find((line) => line.title === title)!;
+    expect(causeInWords(failure)).toBe('В системе нет подходящей программы, или она не запустилась');
+  });
+
+  it('lets its page neither send nor hear a name that is not in the map, nor lead away', async () => {
+    const heard: string[] = [];
+    page.on('console', (message) => heard.push(message.text()));
+    await page.evaluate(() => {
+      window.quorvex.getFromMain('secrets', () => {});
+      window.quorvex.sendToMain('secrets', 1);
+      for (const name of ['workerCall', 'getOsType']) window.quorvex.sendToMain(name);
+      location.href = 'https://example.org/';
+    });
+    await waitFor(() => heard.includes('invalid channel: secrets'), 'the refusal');
+    expect(page.url()).toContain('index.html');
+    expect(station.process.exitCode).toBeNull();
+  });
+
   it('waits while the program is quitting, and then runs by itself', async () => {
-    await station.start();
     // Quitting waits for it.
     process.kill(station.worker('Backend'), 'SIGSTOP');
     const first = station.process;
@@ -93,7 +142,42 @@ describe('a start that meets an obstacle', () => {
       'it',
     );
     expect(next.exitCode).toBeNull();
+    station.process = next;
   });
+
+  it('leaves no process behind when it is killed', async () => {
+    await waitFor(() => station.processes().length > 3, 'workers and browser');
+    station.process.kill('SIGKILL');
+    await station.hasEnded();
+  });
+
+  it('ends when its browser dies again and again, but only after running work', async () => {
+    await station.start();
+    await station.speakAsWorker({ type: 'mainRequest', functionName: 'addBusyProcess' });
+    const messages = () => station.output.split('Браузер, который показывает окно программы, не').length - 1;
+    let killed: number | undefined;
+    await waitFor(() => {
+      const pid = station.browserId();
+      if (pid && pid !== killed) process.kill(pid, 'SIGKILL');
+      killed = pid;
+      return messages() > 0;
+    }, 'the message');
+    const service = await aService(() => ({}));
+    station.launch([`quorvex://signandencrypt/${service.url}/?id=7`]);
+    await waitFor(() => messages() > 1, 'the message for a second start');
+    await waitFor(() => service.heard.length > 0, 'the answer to its order');
+    expect(station.process.exitCode).toBeNull();
+    const end = once(station.process, 'exit');
+    await station.speakAsWorker({ type: 'mainRequest', functionName: 'removeBusyProcess' });
+    expect(await end).toEqual([1, null]);
+  });
+});
+
+describe('a start that meets an obstacle', () => {
+  beforeEach(() => {
+    station = new Workstation();
+  });
+  afterEach(() => station.end());
 
   it('ends in order when it is told to before its windows are there', async () => {
     const service = await aService(() => ({}));
@@ -192,89 +276,5 @@ describe('a start that meets an obstacle', () => {
     const exchanged = await station.restart();
     renameSync(backup, file);
     await exchanged.getByText('до этого в новый файл ничего не записывается').waitFor();
-  });
-});
-
-describe('a browser', () => {
-  it('that dies again and again ends the program only when running work has ended', async () => {
-    await station.start();
-    await station.speakAsWorker({ type: 'mainRequest', functionName: 'addBusyProcess' });
-    const messages = () => station.output.split('Браузер, который показывает окно программы, не').length - 1;
-    let killed: number | undefined;
-    await waitFor(() => {
-      const pid = station.browserId();
-      if (pid && pid !== killed) process.kill(pid, 'SIGKILL');
-      killed = pid;
-      return messages() > 0;
-    }, 'the message');
-    const service = await aService(() => ({}));
-    station.launch([`quorvex://signandencrypt/${service.url}/?id=7`]);
-    await waitFor(() => messages() > 1, 'the message for a second start');
-    await waitFor(() => service.heard.length > 0, 'the answer to its order');
-    expect(station.process.exitCode).toBeNull();
-    const end = once(station.process, 'exit');
-    await station.speakAsWorker({ type: 'mainRequest', functionName: 'removeBusyProcess' });
-    expect(await end).toEqual([1, null]);
-  });
-});
-
-describe('a worker', () => {
-  it('that is killed during a call answers with an error, and the next one works', async () => {
-    const page = await station.start();
-    const askWorker = () => callWorker(page, 'getDocumentsDirectory');
-    const answer = join(station.data, 'Documents');
-    expect(await askWorker()).toBe(answer);
-    const pid = station.worker('Backend');
-    process.kill(pid, 'SIGSTOP');
-    await waitFor(
-      () => readFileSync(`/proc/${pid}/stat`, 'utf8').includes(') T '),
-      'the worker to stand still',
-    );
-    const refused = expect(askWorker()).rejects.toThrow('Операция прервана: фоновый процесс завершился');
-    // The main process takes the messages of a page in their order: the call is with the worker after this answer.
-    await askMain(page, 'getOsType');
-    process.kill(pid, 'SIGKILL');
-    await refused;
-    expect(await askWorker()).toBe(answer);
-    expect(station.worker('Backend')).not.toBe(pid);
-  });
-});
-
-describe('a page', () => {
-  it('can neither send nor hear a name that is not in the map, nor lead away', async () => {
-    const page = await station.start();
-    const heard: string[] = [];
-    page.on('console', (message) => heard.push(message.text()));
-    await page.evaluate(() => {
-      window.quorvex.getFromMain('secrets', () => {});
-      window.quorvex.sendToMain('secrets', 1);
-      for (const name of ['workerCall', 'getOsType']) window.quorvex.sendToMain(name);
-      location.href = 'https://example.org/';
-    });
-    await waitFor(() => heard.includes('invalid channel: secrets'), 'the refusal');
-    expect(page.url()).toContain('index.html');
-    expect(station.process.exitCode).toBeNull();
-  });
-
-  it('opens web links in the browser, mail links where letters can be written, and nothing else', async () => {
-    const page = await station.start();
-    await page.evaluate(() => {
-      const links = ['file:///etc/passwd', 'ssh://example.org', 'quorvex://sign', 'mailto:a@example.org'];
-      for (const href of [...links, 'https://example.org/a?b=c']) {
-        const link = Object.assign(document.createElement('a'), { href });
-        document.body.append(link);
-        link.click();
-      }
-    });
-    // There is no mail account yet.
-    await waitFor(() => station.opened().length > 1, 'the browser and the mail program');
-    expect(station.opened().sort()).toEqual(['https://example.org/a?b=c', 'mailto:a@example.org']);
-
-    const title = 'Не удалось открыть ссылку';
-    expect(station.journal().map((line) => line.title)).not.toContain(title);
-    station.refuseToOpen();
-    await expect(askMain(page, 'goToLink', 'https://example.org/')).rejects.toThrow(title);
-    const failure = station.journal().find((line) => line.title === title)!;
-    expect(causeInWords(failure)).toBe('В системе нет подходящей программы, или она не запустилась');
   });
 });
