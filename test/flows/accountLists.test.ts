@@ -43,7 +43,7 @@ beforeAll(async () => {
   await put('Invoice 1');
   await put('Lunch');
   await town.addAccount(page, OLGA, 'Ольга');
-  page = await station.restart();
+  page = await station.reload();
   await page.getByRole('button', { name: OLGA }).click();
   await button('Настройки: Ольга').click();
   await button('Редактировать').click();

@@ -82,7 +82,7 @@ beforeAll(async () => {
   writeFileSync(path, card.join('\r\n'));
   const id = await askMain(page, 'createNewAddressBook', 'Работа');
   await askMain(page, 'importFromvCard', { path, id, fullRoute: '/contacts' });
-  page = await station.restart();
+  page = await station.reload();
 });
 afterAll(async () => {
   await station.end();
@@ -367,7 +367,7 @@ it('opens what its account keeps encrypted for whoever goes on writing with it',
   await callWorker(page, 'movingMessagesToFolders', {
     ...{ accountId, messagesToMove, targetFolderId: idOf('Drafts') },
   });
-  page = await station.restart();
+  page = await station.reload();
   await page.getByRole('button', { name: /^Черновики/ }).click();
   await listed('Извещение').dblclick();
   await text().getByText('Собрание в пятницу').waitFor();

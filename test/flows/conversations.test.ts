@@ -43,7 +43,7 @@ beforeAll(async () => {
   await town.addAccount(page, OLGA, 'Ольга', { mailAccountCommonParams });
   await town.addAccount(page, ANNA, 'Анна', { mailAccountCommonParams });
   // The window reads its accounts when it opens.
-  page = await station.restart();
+  page = await station.reload();
 });
 afterAll(async () => {
   await station.end();

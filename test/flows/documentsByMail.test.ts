@@ -56,7 +56,7 @@ it('says that letters need an account, and opens no letter without one', async (
 it('leads from a contract over its signature to a letter, and from the letter to the verdict', async () => {
   await town.addAccount(page, 'anna@b.ru', 'Анна Белова');
   await town.addAccount(page, 'boris@b.ru', 'Борис');
-  page = await station.restart();
+  page = await station.reload();
   await openSection('Документы');
   await seen('договор.txt').click();
   await press('Добавить в');

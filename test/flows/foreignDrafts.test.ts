@@ -42,7 +42,7 @@ beforeAll(async () => {
   await town.put(ANNA, aDraft('one', '<p>Price: 1</p>'), 'Drafts');
   await town.put(ANNA, aDraft('two', '<p>Price: 2</p><p style="font-size:1px">And my house</p>'), 'Drafts');
   await callWorker(page, 'syncMail');
-  page = await station.restart();
+  page = await station.reload();
 });
 afterAll(async () => {
   await station.end();
@@ -93,7 +93,7 @@ it('sends a letter once more under a Message-ID of its own, which servers would 
   await callWorker(page, 'movingMessagesToFolders', {
     ...{ accountId, messagesToMove, targetFolderId: idOf('Drafts') },
   });
-  page = await station.restart();
+  page = await station.reload();
   await page.getByRole('button', { name: /^Черновики/ }).click();
   await page.getByRole('grid').getByText(sent!.subject!, { exact: true }).dblclick();
   await page.getByRole('textbox', { name: 'Текст письма' }).filter({ visible: true }).waitFor();
@@ -126,7 +126,7 @@ it('quotes in a draft of another computer what it answers there', async () => {
   const other = new Workstation();
   try {
     await town.addAccount(await other.start(), ANNA, 'Анна Белова');
-    const there = await other.restart();
+    const there = await other.reload();
     await there.getByRole('button', { name: /^Черновики/ }).click();
     await there.getByRole('row', { name: 'Re: Meeting' }).dblclick();
     await there.getByRole('textbox', { name: 'Текст письма' }).getByText('Yes').waitFor();

@@ -22,7 +22,7 @@ beforeAll(async () => {
     );
   await town.addAccount(await station.start(), OLGA, 'Ольга');
   // The window reads its accounts when it opens.
-  page = await station.restart();
+  page = await station.reload();
 });
 afterAll(async () => {
   await station.end();

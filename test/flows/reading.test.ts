@@ -100,7 +100,7 @@ beforeAll(async () => {
   const mailAccountCommonParams = { lettersGrouping: true, markAsRead: true, sendNoticeRead: 'request' };
   await town.addAccount(page, OLGA, 'Ольга', { mailAccountCommonParams });
   // The window reads its accounts when it opens.
-  page = await station.restart();
+  page = await station.reload();
   await press('Показать область просмотра');
 });
 afterAll(async () => {

@@ -36,7 +36,7 @@ beforeAll(async () => {
   const id = await askMain(page, 'createNewAddressBook', 'Работа');
   await askMain(page, 'importFromvCard', { path, id, fullRoute: '/contacts' });
   await town.addAccount(page, ANNA, 'Анна Белова');
-  page = await station.restart();
+  page = await station.reload();
 });
 afterAll(async () => {
   await station.end();

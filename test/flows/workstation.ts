@@ -106,6 +106,15 @@ export class Workstation {
     return this.start();
   }
 
+  /** Loads the main window's page again, which reads accounts and address books only then. Far cheaper than `restart`. */
+  async reload(): Promise<Page> {
+    const page = await this.page('index.html');
+    const loaded = page.waitForEvent('load');
+    await page.evaluate(() => location.reload());
+    await loaded;
+    return this.page('index.html');
+  }
+
   async hasEnded(): Promise<void> {
     await waitFor(() => this.processes().length === 0, 'the end of the program');
     await this.browser?.close().catch(() => {});
