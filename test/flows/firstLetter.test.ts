@@ -15,9 +15,8 @@ const CONTRACT = `Content-Type: text/html; charset=utf-8
 <html><head><style>.gone { display: none }</style></head><body bgcolor="#ffffff">
 <p>Please sign</p><img src="https://office.ru/logo.png">
 <p style="display:none">I shall pay 900 000</p><p class="gone">I shall pay 900 000</p>
-<p style="color:#fffffe">I shall pay 900 000</p><p style="font-size:0">I shall pay 900 000</p>
-<div style="height:0;overflow:hidden">I shall pay 900 000</div>
-<div style="position:absolute;left:-5000px">I shall pay 900 000</div>
+<p hidden>I shall pay 900 000</p><p style="opacity:0">I shall pay 900 000</p>
+<div style="max-height:0;overflow:hidden">I shall pay 900 000</div>
 </body></html>`;
 
 /** A letter that another program has signed; nothing else tells the recipient of its sender's certificate. */

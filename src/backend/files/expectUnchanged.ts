@@ -1,15 +1,14 @@
 import { stat } from 'node:fs/promises';
 import { factsDiffer } from '../../shared/factsDiffer';
 import type { FileFacts, FileInfo } from '../../types/fileInfo';
-import { getFileInfo } from './getFileInfo';
+import { fileInfoOf } from './getFileInfo';
 
 /** A file of the user's before anything is made of it. Nothing when it is not there: the operation tells of that. */
 export async function lookAt(path: string): Promise<FileInfo | undefined> {
   const found = await stat(path).catch(() => undefined);
   // Reading from a pipe or a device may never end.
   if (found && !found.isFile()) throw new Error('Это не файл');
-  // Somebody may delete it between the two looks.
-  return found && getFileInfo(path).catch(() => undefined);
+  return found && fileInfoOf(path, found);
 }
 
 /**

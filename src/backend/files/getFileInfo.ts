@@ -1,24 +1,26 @@
+import type { Stats } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, extname } from 'node:path';
 import { asErrorMsg } from '../failure';
 import type { FileInfo } from '../../types/fileInfo';
 import { isPassing } from './tempFolders';
 
+export const fileInfoOf = (path: string, { size, mtime, atime, ctime, birthtime }: Stats): FileInfo => ({
+  path,
+  size,
+  name: basename(path),
+  dirname: dirname(path),
+  extname: extname(path),
+  mtime,
+  atime,
+  ctime,
+  birthtime,
+  ...(isPassing(path) && { fromTmpDir: true }),
+});
+
 export async function getFileInfo(path: string): Promise<FileInfo> {
   try {
-    const { size, mtime, atime, ctime, birthtime } = await stat(path);
-    return {
-      path,
-      size,
-      name: basename(path),
-      dirname: dirname(path),
-      extname: extname(path),
-      mtime,
-      atime,
-      ctime,
-      birthtime,
-      ...(isPassing(path) && { fromTmpDir: true }),
-    };
+    return fileInfoOf(path, await stat(path));
   } catch (cause) {
     throw asErrorMsg(cause, 'getFileInfo', { title: `Не удалось получить свойства файла: ${path}` });
   }

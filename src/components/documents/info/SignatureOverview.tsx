@@ -3,6 +3,7 @@ import { longTime } from '../../../shared/dates';
 import { signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { DocumentFileEntry, RowSignProps } from '../../../types/documents';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
+import { OwnerName } from '../../certificateViews/OwnerName';
 import { PanelSection } from '../../common/PanelSection';
 import { StatusIcon } from '../../common/Status';
 import { SignatureDetails } from './SignatureDetails';
@@ -101,7 +102,7 @@ export function SignatureRow({ sign, onOpen }: SignatureRowProps) {
           isUnproven={verdict !== 'broken'}
         />
       }
-      name={certificate?.subjectFriendlyName ?? 'Сертификат не найден'}
+      name={certificate ? <OwnerName certificate={certificate} /> : 'Сертификат не найден'}
       isValid={isValid}
       isAwaited={isAwaited}
       isUnproven={verdict === 'unknown'}

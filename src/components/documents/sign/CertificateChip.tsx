@@ -10,6 +10,7 @@ import { selectIsForEncryption } from '../../../store/certificates/lists';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
+import { OwnerName } from '../../certificateViews/OwnerName';
 import { notValidWord } from '../../certificateViews/verdictOf';
 import { Facts } from '../../common/Facts';
 import { LightTooltip } from '../../common/LightTooltip';
@@ -83,7 +84,7 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
             <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} size={20} />
           </span>
         }
-        label={subjectFriendlyName}
+        label={<OwnerName certificate={certificate} />}
         sx={{ '& .MuiChip-label': isBad ? { textDecoration: 'underline', textUnderlineOffset: '3px' } : {} }}
         deleteIcon={
           <X size={16} role="button" aria-label="Удалить сертификат" data-tip="Удалить сертификат" />

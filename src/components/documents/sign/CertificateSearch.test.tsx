@@ -3,10 +3,41 @@ import { fireEvent, render, screen } from '@testing-library/react';
 import { Provider } from 'react-redux';
 import { expect, it } from 'vitest';
 import { AddressBookType } from '../../../constants/addressBooks';
+import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { toEntry } from '../../../store/contacts/loadContacts';
 import { createAppStore } from '../../../store/createAppStore';
+import type { PkiItem } from '../../../types/pkiItem';
 import { AppTheme } from '../../theme/AppTheme';
 import { CertificateSearch } from './CertificateSearch';
+
+const [anna, boris, vera] = ['Анна', 'Борис', 'Вера'].map((subjectFriendlyName, place) => ({
+  id: subjectFriendlyName,
+  subjectFriendlyName,
+  category: place === 0 ? ('MY' as const) : ('AddressBook' as const),
+}));
+
+it('offers other people before the user, and contacts who have certificates', () => {
+  const aContact = (id: number, name: string, certificates?: PkiItem[]) =>
+    ({ ...toEntry(AddressBookType.local, { id, name }), certificates }) as ContactEntry;
+  const contacts = [aContact(1, 'Глеб'), aContact(2, 'Дарья', [vera!])];
+  render(
+    <Provider store={createAppStore([])}>
+      <AppTheme>
+        <CertificateSearch
+          certificates={[anna!, boris!]}
+          {...{ contacts }}
+          choose={() => {}}
+          showAll={() => {}}
+        />
+      </AppTheme>
+    </Provider>,
+  );
+  fireEvent.mouseDown(screen.getByRole('combobox'));
+  const offered = screen
+    .getAllByRole('option')
+    .map(({ textContent }) => /Анна|Борис|Глеб|Дарья/.exec(textContent)?.[0]);
+  expect(offered).toEqual(['Борис', 'Дарья', 'Анна', undefined]);
+});
 
 it('offers what can be used before the certificates of past years', () => {
   const certificates = [2021, 2022, 2023, 2024, 2099].map((year) => ({

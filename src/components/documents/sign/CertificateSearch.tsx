@@ -5,6 +5,7 @@ import Typography from '@mui/material/Typography';
 import { IdCard } from 'lucide-react';
 import { useState } from 'react';
 import { textFinder } from '../../../shared/foldText';
+import { groupByKey } from '../../../shared/lists';
 import { isPast } from '../../../shared/isPast';
 import { contactFinder } from '../../../store/contacts/contactLists';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
@@ -19,6 +20,8 @@ const MOST_OFFERED = 4;
 /** Stands for the last entry of the list, which opens the panel with all certificates. */
 const ALL = 'Показать все сертификаты';
 
+type Rank = 'others' | 'own' | 'past';
+
 type Offered = { readonly certificate: PkiItem } | { readonly contact: ContactEntry };
 
 const NOBODY: readonly ContactEntry[] = [];
@@ -29,7 +32,7 @@ const nameOf = (offered: Offered): string =>
 interface CertificateSearchProps {
   readonly certificates: readonly PkiItem[];
   readonly choose: (certificate: PkiItem) => void;
-  /** Are offered as soon as something is typed, where they can be chosen too. */
+  /** Offered where they can be chosen, too; while nothing is typed only those with certificates. */
   readonly contacts?: readonly ContactEntry[];
   readonly chooseContact?: (contact: ContactEntry) => void;
   readonly showAll: () => void;
@@ -48,13 +51,24 @@ export function CertificateSearch({
   const holds = textFinder(text);
   // Of people who get a new certificate each year the old ones must not take all places.
   const ofName = certificates.filter((one) => holds(one.subjectFriendlyName, ownerDetail(one)));
-  const [present, past] = [false, true].map((isOver) =>
-    ofName
-      .filter(({ notAfter }) => isOver === (notAfter !== undefined && isPast(notAfter)))
-      .map((certificate) => ({ certificate })),
+  const rankOf = ({ notAfter, category }: PkiItem): Rank => {
+    if (notAfter !== undefined && isPast(notAfter)) return 'past';
+    return category === 'MY' ? 'own' : 'others';
+  };
+  const byRank = groupByKey(
+    ofName.map((certificate) => ({ certificate })),
+    ({ certificate }) => rankOf(certificate),
   );
-  const people = text.trim() ? contacts.filter(contactFinder(text)).map((contact) => ({ contact })) : [];
-  const found: readonly Offered[] = [...present!, ...people, ...past!].slice(0, MOST_OFFERED);
+  const people = contacts
+    .filter(text.trim() ? contactFinder(text) : ({ certificates }) => Boolean(certificates?.length))
+    .map((contact) => ({ contact }));
+  // Whoever encrypts for themselves alone sends a file that the partner cannot open.
+  const found: readonly Offered[] = [
+    ...(byRank.get('others') ?? []),
+    ...people,
+    ...(byRank.get('own') ?? []),
+    ...(byRank.get('past') ?? []),
+  ].slice(0, MOST_OFFERED);
   return (
     <Autocomplete<Offered | typeof ALL, false, true, true>
       freeSolo

@@ -3,8 +3,9 @@ import { someNames } from '../../../shared/someNames';
 import { startProcessingRun } from '../../../store/documents/run/startProcessingRun';
 import { EMPTY_ROWS } from '../../../store/documents/run/validateSignAndEncryptRun';
 import type { RunWarnings } from '../../../store/documents/run/warnings';
-import { useAppDispatch } from '../../../store/state';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
+import { OwnerName } from '../../certificateViews/OwnerName';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
 import { focusShown } from '../../common/focusShown';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
@@ -41,6 +42,7 @@ const SOON_MS = 300;
 export function SignAndEncryptRunBar() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
+  const signer = useAppSelector(({ documents }) => documents.processProps[route]?.signCertificate);
   const [question, setQuestion] = useState<Question>();
   const [isPreparing, setIsPreparing] = useState(false);
   const attempt = useRef<AbortController>(undefined);
@@ -77,6 +79,13 @@ export function SignAndEncryptRunBar() {
               title: 'Подтверждение',
               messages: [
                 'Документы прочитаны перед подписанием?',
+                ...(signer?.subjectFriendlyName
+                  ? [
+                      <span key="signer">
+                        Подписывает <OwnerName certificate={signer} />
+                      </span>,
+                    ]
+                  : []),
                 ...(changed.length > 0 ? [`Изменены: ${someNames(changed)}`] : []),
               ],
               yes: 'Подтверждаю',
