@@ -450,7 +450,7 @@ describe('chains of hostile shape', () => {
     roots: CertificateData[] = [],
   ) => validateChain({ certificate, intermediates, roots, time: NOW, revocation: 'ignored' });
 
-  it('end soon when authorities certify each other in all directions', { timeout: 30_000 }, () => {
+  it('end soon when authorities certify each other in all directions', () => {
     const keys = Array.from({ length: 12 }, newKey);
     const mesh = keys.flatMap((key, i) =>
       keys.flatMap((signer, j) => (i === j ? [] : [certify(`A${i}`, key, `A${j}`, signer)])),
@@ -458,17 +458,11 @@ describe('chains of hostile shape', () => {
     expect(faultOf(ask(certify('Person', newKey(), 'A0', keys[0]!), mesh))).toBe('issuerNotFound');
   });
 
-  it(
-    'end soon among hundreds of issuers with one name, and still find a root there',
-    { timeout: 30_000 },
-    () => {
-      const key = newKey();
-      const decoys = Array.from({ length: 200 }, () => certify('A', newKey(), 'B', key));
-      const trusted = certify('A', key, 'A', key);
-      expect(ask(certify('Person', newKey(), 'A', key), decoys, [trusted]).state).toBe('valid');
-      expect(faultOf(ask(certify('Person', newKey(), 'A', newKey()), decoys, [trusted]))).toBe(
-        'badSignature',
-      );
-    },
-  );
+  it('end soon among hundreds of issuers with one name, and still find a root there', () => {
+    const key = newKey();
+    const decoys = Array.from({ length: 200 }, () => certify('A', newKey(), 'B', key));
+    const trusted = certify('A', key, 'A', key);
+    expect(ask(certify('Person', newKey(), 'A', key), decoys, [trusted]).state).toBe('valid');
+    expect(faultOf(ask(certify('Person', newKey(), 'A', newKey()), decoys, [trusted]))).toBe('badSignature');
+  });
 });

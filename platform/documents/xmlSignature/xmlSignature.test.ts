@@ -1,5 +1,6 @@
 import { encode } from 'iconv-lite';
-import { beforeAll, describe, expect, it } from 'vitest';
+import { XmlDocument } from 'libxml2-wasm';
+import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { pki } from '../../crypto';
 import { openssl, testWorld, type Holder, type TestWorld } from '../../crypto/test/openssl';
 import { enclose, signXml, x509, type XmlSigning } from '../test/signXml';
@@ -236,8 +237,9 @@ it('checks many signatures with many references in a moment', () => {
     .repeat(20);
   const leavingOut = signXml(contract(), world.ivan, { scope: SCOPE, withoutAll: true }).repeat(20);
   const empty = '<ds:Signature xmlns:ds="http://www.w3.org/2000/09/xmldsig#"/>'.repeat(900);
-  const started = process.cpuUsage();
+  const searching = vi.spyOn(XmlDocument.prototype, 'find');
   readXmlSignatures(`<a>${part}${many}${'<b c="1"/>'.repeat(20_000)}</a>`);
   readXmlSignatures(enclose(contract(), leavingOut + empty + '<b/>'.repeat(40_000)));
-  expect(process.cpuUsage(started).user / 1000).toBeLessThan(10_000);
+  expect(searching.mock.calls.length).toBeLessThan(200);
+  searching.mockRestore();
 });

@@ -303,14 +303,15 @@ it('reads at once a long answer that comes in thousands of pieces', () => {
   const read = vi.fn();
   const client = { messageParser: { read } };
   takeSoundAnswers(client as unknown as Client);
-  const start = performance.now();
   const done = derSequence(derInteger(2), der(0x65, new Uint8Array()));
-  const long = derSequence(derInteger(2), der(0x65, derOctets(new Uint8Array(20_000_000))));
+  const long = derSequence(derInteger(2), der(0x65, derOctets(new Uint8Array(2_000_000))));
   const answers = Buffer.concat([long, done]);
+  const joining = vi.spyOn(Buffer, 'concat');
   for (let at = 0; at < answers.length; at += 1000)
     client.messageParser.read(answers.subarray(at, at + 1000));
   expect(read.mock.calls.map(([answer]) => (answer as Buffer).length)).toEqual([long.length, done.length]);
-  expect(performance.now() - start).toBeLessThan(10_000);
+  expect(joining.mock.calls.length).toBeLessThan(5);
+  joining.mockRestore();
 });
 
 it.each([

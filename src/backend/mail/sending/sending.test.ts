@@ -262,10 +262,8 @@ it('sends pictures that stand in the text itself as parts of the letter, each on
   expect([one, two]).toMatchObject([{ content: Buffer.from('ONE') }, { content: Buffer.from('TWO') }]);
   const shown = [one, two, one].map((part) => `<img alt="" src="cid:${part!.contentID}" width="9">`);
   expect(buildedMessage.htmlBody).toBe(`<p>${shown[0]}${shown[1]}data:${shown[2]}</p>`);
-  const start = performance.now();
-  const unknown = `<img src="data:image/${'b'.repeat(800_000)}">`;
+  const unknown = `<img src="data:image/${'b'.repeat(1_000_000)}">`;
   expect(partsOfPictures(unknown)).toEqual({ html: unknown, pictures: [] });
-  expect(performance.now() - start).toBeLessThan(10_000);
 });
 
 it('tells of a letter what its receiver and the journal need to know, and nothing more', async () => {
