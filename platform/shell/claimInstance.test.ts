@@ -1,9 +1,7 @@
 import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
-import { connect } from 'node:net';
 import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { claimInstance } from './claimInstance';
 import type { Claim, Instance, Start } from './types';
@@ -101,22 +99,6 @@ test('a start during quitting waits and becomes the first', async () => {
   const next = await claimFirst();
   expect(isReleased).toBe(true);
   await next.release();
-});
-
-test('a start of an earlier version, which ends its side instead of a line, is taken over as well', async () => {
-  const first = await claimFirst();
-  first.giveWay(() => {});
-  const heard: Start[] = [];
-  first.onSecondStart((start) => heard.push(start));
-  // The address of a socket in so long a folder has to be a relative one.
-  const home = process.cwd();
-  process.chdir(folder);
-  const socket = connect({ path: 'instance.socket', allowHalfOpen: true });
-  process.chdir(home);
-  socket.end(JSON.stringify(startWith('договор.pdf')));
-  expect(await text(socket)).toBe('taken');
-  expect(heard).toEqual([startWith('договор.pdf')]);
-  await first.release();
 });
 
 test.each([

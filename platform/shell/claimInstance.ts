@@ -15,7 +15,6 @@ const GAP_MS = 100;
 const ONE_MINUTE_MS = 60_000;
 /** More than any system lets a command line hold: the user may open thousands of files at once. */
 const LONGEST_START = 10_000_000;
-/** There a connection is a pipe, which cannot be ended on one side only. */
 const IS_WINDOWS = process.platform === 'win32';
 
 /** "unseen": the running instance has no screen, and wants to know whether this start has one. */
@@ -122,10 +121,7 @@ function ask(address: string, request?: Request): Promise<Reply> {
     // Ended without a word: that process has just died.
     socket.on('close', () => end(ANSWERS.find((answer) => answer === reply) ?? 'nobody'));
     socket.on('error', () => end('nobody'));
-    const line = `${JSON.stringify(request ?? null)}\n`;
-    if (IS_WINDOWS) socket.write(line);
-    // An earlier version that runs answers only then.
-    else socket.end(line);
+    socket.write(`${JSON.stringify(request ?? null)}\n`);
   });
 }
 
@@ -143,7 +139,7 @@ async function listen(folder: string): Promise<Instance> {
   let listener: ((start: Start) => void) | undefined;
   let leave: (() => void) | undefined;
   const early: Start[] = [];
-  const answer = (socket: Socket, text: string, canBeAsked: boolean): void => {
+  const answer = (socket: Socket, text: string): void => {
     let request: Request | null;
     try {
       request = JSON.parse(text) as Request | null;
@@ -152,7 +148,7 @@ async function listen(folder: string): Promise<Instance> {
       return;
     }
     if (leave && request && !isQuitting) {
-      if (request.hasScreen === undefined && canBeAsked) {
+      if (request.hasScreen === undefined) {
         socket.end('unseen');
         return;
       }
@@ -174,14 +170,10 @@ async function listen(folder: string): Promise<Instance> {
     socket.setEncoding('utf8').on('data', (part) => {
       text += part.toString();
       if (text.length > LONGEST_START) socket.destroy();
-      else if (text.endsWith('\n')) answer(socket, text, true);
-    });
-    // A start of an earlier version ends its side instead of the line, and knows no question.
-    socket.on('end', () => {
-      if (!text.endsWith('\n')) answer(socket, text, false);
+      else if (text.endsWith('\n')) answer(socket, text);
     });
   };
-  const server: Server = createServer({ allowHalfOpen: !IS_WINDOWS }, take);
+  const server: Server = createServer(take);
   await withAddress(folder, async (address) => {
     if (!IS_WINDOWS) rmSync(address, { force: true });
     await new Promise<void>((resolve, reject) => {

@@ -4,7 +4,7 @@ import type { ShellError } from './ShellError';
 export interface Start {
   readonly args: readonly string[];
   readonly folder: string;
-  /** When, in milliseconds since 1970: it may have to wait for its turn. Earlier versions do not say it. */
+  /** When, in milliseconds since 1970: it may have to wait for its turn. */
   readonly at?: number;
 }
 

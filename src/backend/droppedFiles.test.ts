@@ -12,7 +12,7 @@ it('gives each file once: dropped ones as they came, those of folders by name, w
     'договоры/10.pdf',
     'договоры/9.pdf',
     'договоры/архив/1.pdf',
-    'договоры/.7-a.part',
+    'договоры/.7-a-b.part',
     'я',
     'а',
   ])

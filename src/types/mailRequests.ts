@@ -61,8 +61,8 @@ export interface UnfinishedLetter {
   /** Of its tab. */
   readonly key: string;
   readonly letter: string;
-  /** Its files and what it quotes. */
-  readonly enclosed?: string;
+  /** Its files and what it quotes; empty if the end came before all of that was stored. */
+  readonly enclosed: string;
 }
 
 /** What is to be noted of it: the letter, a part of what is enclosed, or both. The rest stays as it was noted before. */

@@ -3,13 +3,13 @@ import { hostname } from 'node:os';
 import { dirname, join } from 'node:path';
 import { MACHINE } from '../../files/machine';
 
-const markOf = (computer: string): string => createHash('sha256').update(computer).digest('hex').slice(0, 12);
+/** Names this computer in a network folder. */
+const HERE = createHash('sha256')
+  .update(hostname() + MACHINE)
+  .digest('hex')
+  .slice(0, 12);
 
-const HERE = markOf(hostname() + MACHINE);
-/** The mark of earlier versions. */
-const NAME_ALONE = markOf(hostname());
-
-const PATTERN = /^\.(\d+)-(?:([\da-f]+)-)?[\da-f]+\.part$/;
+const PATTERN = /^\.(\d+)-([\da-f]+)-[\da-f]+\.part$/;
 
 /** Where a file grows that is to stand at the path later; its own name may be as long as names can be. */
 export const unfinishedFile = (path: string): string =>
@@ -21,7 +21,7 @@ export const isUnfinished = (name: string): boolean => PATTERN.test(name);
 /** Whether nobody will finish the file: other computers that work in a network folder cannot be asked. */
 export function isAbandoned(name: string): boolean {
   const [, owner, computer] = PATTERN.exec(name) ?? [];
-  return (computer === HERE || computer === NAME_ALONE) && !isRunning(Number(owner));
+  return computer === HERE && !isRunning(Number(owner));
 }
 
 function isRunning(pid: number): boolean {

@@ -27,7 +27,7 @@ export const SEALED_COLUMNS: Readonly<Record<string, Readonly<Record<string, Way
   carddavaccount: { password: 'seal_text' },
   dss_profiles: { password: 'seal_text', token: 'seal_text' },
   sign_profiles: { profile: 'seal_profile' },
-  unfinished_letters: { letter: 'seal_text', enclosed: 'seal_text' },
+  unfinished_letters: { letter: 'seal_text' },
   unfinishedenclosed: { text: 'seal_text' },
 };
 

@@ -14,10 +14,10 @@ export interface ReplacedDraft {
   readonly uidValidity: number;
   /** All versions of a letter share it. */
   readonly messageId: string;
-  /** Tells them apart where the number does not; earlier programs have not noted it. */
-  readonly date: string | null;
-  /** Its former row: an upload of it may still be under way. Earlier programs have not noted it. */
-  readonly previewId: number | null;
+  /** Tells the versions apart if the UID is unknown. */
+  readonly date: string;
+  /** The deleted row of the draft: its upload may still be running. */
+  readonly previewId: number;
 }
 
 const MAY_HAVE_ARRIVED = `EXISTS (

@@ -23,14 +23,7 @@ export const SETTINGS_TABLES = {
   },
   sign_profiles: { columns: { id: 'INTEGER PRIMARY KEY AUTOINCREMENT', profile: 'TEXT' } },
   /** Letters that are just being written: what a sudden end of the program would take otherwise. */
-  unfinished_letters: {
-    columns: {
-      key: 'TEXT NOT NULL UNIQUE',
-      letter: 'TEXT',
-      /** Of earlier versions: each change of the letter wrote it anew. */
-      enclosed: 'TEXT',
-    },
-  },
+  unfinished_letters: { columns: { key: 'TEXT NOT NULL UNIQUE', letter: 'TEXT' } },
   /** Their files and what they quote, in parts. Those of an earlier state count until the last one of the next has come. */
   UnfinishedEnclosed: {
     columns: {

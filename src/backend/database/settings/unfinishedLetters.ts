@@ -22,7 +22,6 @@ function noteEnclosed(
   if (!isLast) return;
   store.run('DELETE FROM UnfinishedEnclosed WHERE key = ? AND isWhole = 1', key);
   store.run('UPDATE UnfinishedEnclosed SET isWhole = 1 WHERE key = ?', key);
-  store.run('UPDATE unfinished_letters SET enclosed = NULL WHERE key = ? AND enclosed IS NOT NULL', key);
 }
 
 export const forgetUnfinishedLetter = (store: Store, key: string): void =>
@@ -30,9 +29,9 @@ export const forgetUnfinishedLetter = (store: Store, key: string): void =>
 
 export const getUnfinishedLetters = (store: Store): UnfinishedLetter[] =>
   store
-    .rows<UnfinishedLetter>('SELECT key, letter, enclosed FROM unfinished_letters ORDER BY rowid')
+    .rows<Omit<UnfinishedLetter, 'enclosed'>>('SELECT key, letter FROM unfinished_letters ORDER BY rowid')
     .map((letter) => {
       const query = 'SELECT text FROM UnfinishedEnclosed WHERE key = ? AND isWhole = 1 ORDER BY part';
       const parts = store.rows<{ text: string }>(query, letter.key).map(({ text }) => text);
-      return parts.length > 0 ? { ...letter, enclosed: parts.join('') } : letter;
+      return { ...letter, enclosed: parts.join('') };
     });

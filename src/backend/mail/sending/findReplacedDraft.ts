@@ -19,7 +19,6 @@ export async function findReplacedDraft(
     const [shown] = await session.identifyManyAsync(folder.name, [UID]);
     return shown?.messageId === messageId ? UID : 0;
   }
-  if (!date) return 0;
   const versions: { readonly uid: number; readonly second: number }[] = [];
   for (const { uid } of await session.findMessagesAsync(folder.name, messageId, 0))
     versions.push({ uid, second: await writtenAt(session, folder.name, uid) });

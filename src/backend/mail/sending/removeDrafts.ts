@@ -66,7 +66,7 @@ export async function removeReplaced(
   for (const folderId of folderIds)
     try {
       for (const draft of dataBase.getReplacedDrafts(folderId))
-        await inTurn([draft.previewId ?? 0], async () => {
+        await inTurn([draft.previewId], async () => {
           const now = dataBase.getReplacedDrafts(folderId).find(({ rowid }) => rowid === draft.rowid);
           if (now) await removeThere(sessions, now);
         });
