@@ -11,6 +11,8 @@ import { DataFormat } from '../platform/crypto';
 import { testWorld } from '../platform/crypto/test/openssl';
 import { installHolder } from '../platform/crypto/test/providerFolder';
 import type { ProcessFileResult, ProcessOperations } from '../src/types/batches';
+import type { SignParams } from '../src/types/processing';
+import { answerAsServices, startServices } from './stampServices';
 
 interface Lot {
   readonly count: number;
@@ -18,10 +20,11 @@ interface Lot {
 }
 const SMALL: Lot = { count: 500, size: 10_000 };
 const LARGE: Lot = { count: 16, size: 50_000_000 };
+const LASTING: Lot = { count: 3000, size: 10_000 };
 
 /** The data folders follow these. */
-const home = mkdtempSync(join(tmpdir(), 'batches-bench-'));
-for (const variable of ['HOME', 'TMPDIR']) process.env[variable] = home;
+const home = process.send ? '' : mkdtempSync(join(tmpdir(), 'batches-bench-'));
+if (home) for (const variable of ['HOME', 'TMPDIR']) process.env[variable] = home;
 
 const HEADINGS = ['ms a file', 'MB / s', 'cores', 'main thread'];
 const column = (cell: string): string => cell.padStart(13);
@@ -50,7 +53,11 @@ async function run(): Promise<void> {
     x509: installHolder(holder).export(DataFormat.PEM).toString(),
   }));
 
-  const signAndMore = async (lot: Lot, processOperations: ProcessOperations): Promise<string[]> => {
+  const signAndMore = async (
+    lot: Lot,
+    processOperations: ProcessOperations,
+    signParams: Partial<SignParams> = {},
+  ): Promise<string[]> => {
     const folder = mkdtempSync(join(home, 'files-'));
     const paths = Array.from({ length: lot.count }, (_, i) => join(folder, `договор ${i}.txt`));
     for (const path of paths) writeFileSync(path, randomBytes(lot.size));
@@ -61,11 +68,12 @@ async function run(): Promise<void> {
       tmpDirName: 'bench',
       filePath,
       callbackChannel: filePath,
-      signParams: { signType: 'attached' as const, settingsCMS: {} },
+      signParams: { signType: 'attached' as const, settingsCMS: {}, ...signParams },
       encryptParams: {},
     }));
     let status = '';
-    await measure(Object.keys(processOperations).join(', '), lot, () =>
+    const { signatureStandard = '' } = signParams;
+    await measure(`${Object.keys(processOperations).join(', ')} ${signatureStandard}`, lot, () =>
       processFile(requests, (_, data) => {
         if (typeof data === 'object' && 'resultStatus' in data)
           status = (data as ProcessFileResult).resultStatus;
@@ -76,6 +84,13 @@ async function run(): Promise<void> {
   };
 
   console.log(`${availableParallelism()} cores`.padEnd(48) + HEADINGS.map(column).join(''));
+  const services = await startServices(world.ivan.certificate);
+  try {
+    const signParams = { signatureStandard: 'CAdES-XLT1', settingsCAdES: services };
+    await signAndMore(LASTING, { sign: true }, signParams);
+  } finally {
+    services.close();
+  }
   for (const lot of [SMALL, LARGE]) {
     await signAndMore(lot, { sign: true });
     await signAndMore(lot, { archiving: true });
@@ -87,8 +102,5 @@ async function run(): Promise<void> {
   }
 }
 
-try {
-  await run();
-} finally {
-  rmSync(home, { recursive: true, force: true });
-}
+if (process.send) answerAsServices();
+else await run().finally(() => rmSync(home, { recursive: true, force: true }));
