@@ -26,8 +26,11 @@ async function answer({ name, message, stop }: ThreadCall, signal?: AbortSignal)
     if (error instanceof BerError && !(error instanceof UnknownEncryption)) {
       return { error: new Error(`${UNREADABLE[name] ?? 'Файл не читается'}: ${error.message}`) };
     }
-    const isSilence = error instanceof HttpError && error.failure === 'silence';
-    return { error: error instanceof Error ? error : new Error(String(error)), isSilence };
+    const failure = error instanceof HttpError ? error.failure : undefined;
+    return {
+      error: error instanceof Error ? error : new Error(String(error)),
+      ...((failure === 'silence' || failure === 'connection') && { unreachable: failure }),
+    };
   }
 }
 

@@ -6,7 +6,10 @@ export type ThreadOrder =
 
 /** What a thread sends back for each message that it gets. */
 export type ThreadAnswer =
-  { readonly result: unknown } | { readonly error: Error; readonly isSilence?: boolean };
+  { readonly result: unknown } | { readonly error: Error; readonly unreachable?: Unreachable };
+
+/** A network service has not answered in time, or there was no connection to it. */
+export type Unreachable = 'silence' | 'connection';
 
 /** Before its answer a call may say that it waits for the network: its thread can do something else meanwhile. */
 export type ThreadReply = { readonly id: number } & (ThreadAnswer | { readonly isWaiting: true });
@@ -161,14 +164,21 @@ export class ThreadPool {
     const call = thread.calls.get(reply.id);
     thread.calls.delete(reply.id);
     if (thread.calls.size === 0) this.rest(thread);
-    if ('error' in reply) call?.reject(reply.isSilence ? new SilenceError(reply.error.message) : reply.error);
-    else call?.resolve(reply.result);
+    if (!('error' in reply)) call?.resolve(reply.result);
+    else if (reply.unreachable) call?.reject(new ServiceError(reply.unreachable, reply.error.message));
+    else call?.reject(reply.error);
   }
 }
 
-/** A network service has not answered in time. */
-export class SilenceError extends Error {
-  override name = 'SilenceError';
+export class ServiceError extends Error {
+  override name = 'ServiceError';
+
+  constructor(
+    readonly reason: Unreachable,
+    message: string,
+  ) {
+    super(message);
+  }
 }
 
 /** The signals' own reason would not reach another thread. */

@@ -1,13 +1,12 @@
 import { buffer } from 'node:stream/consumers';
-import { setTimeout } from 'node:timers/promises';
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { closeServers, serve, serveBytes } from '../../http/test/servers';
 import { hashBytes } from '../algorithms/hash';
-import { readBer } from '../asn1/ber';
-import { derOid } from '../asn1/der';
+import { Tag, contextSet, readBer } from '../asn1/ber';
+import { der, derOctets, derOid, derSequence } from '../asn1/der';
+import { toHex } from '../bytes';
 import { parsePkcs8 } from '../keys/privateKey';
 import {
-  answerTimeStamp,
   AUTHORITY,
   openssl,
   PERSON,
@@ -16,18 +15,21 @@ import {
   testFile,
   testWorld,
   TestAuthority,
+  tryOpenssl,
   type Holder,
 } from '../test/openssl';
+import { configureProvider, provider } from '../provider/provider';
 import { buildRevocationList } from '../test/buildRevocationList';
+import { aProviderFolder, trustWorld } from '../test/providerFolder';
 import { requestTimeStamp } from '../trust/timeStamp';
 import { parseCertificate } from '../x509/certificate';
-import { parseRevocationList } from '../x509/revocationList';
 import { cadesLevel, checkStamp, stampsOf, type StampKind } from './cades';
 import { attribute, evidenceOf } from './evidence';
 import { sign } from './sign';
 import { signWithStamps, type StampOrder } from './signWithStamps';
 import { DATA, encodeSignedData, readSignedData, type SignedData } from './signedData';
 import { AttributeOid, withUnsigned } from './signerInfo';
+import { evidenceBytes } from './stampImprints';
 import { findSignerCertificate, verifySigner } from './verifySigner';
 
 const world = testWorld();
@@ -35,6 +37,15 @@ const identity = (holder: Holder) => ({
   certificate: parseCertificate(holder.certificate),
   privateKey: parsePkcs8(holder.key),
 });
+/** The provider then knows these lists, and these authorities besides those of the world. */
+function know(revocationLists: readonly Uint8Array[], ...authorities: readonly TestAuthority[]): void {
+  configureProvider(aProviderFolder());
+  trustWorld({ ...world, revocationLists });
+  for (const { certificate } of authorities) {
+    const object = parseCertificate(certificate);
+    provider().stores.add(object.isSelfSigned ? 'ROOT' : 'CA', { type: 'CERTIFICATE', object });
+  }
+}
 const contract = { kind: 'file', path: testFile('contract', 'Договор') } as const;
 
 describe('CAdES', () => {
@@ -46,11 +57,9 @@ describe('CAdES', () => {
     order = {
       timeStampService: { url: services.stampUrl },
       ocspService: { url: services.ocspUrl },
-      intermediates: [parseCertificate(world.issuer.certificate)],
-      roots: [parseCertificate(world.root.certificate)],
-      revocationLists: world.revocationLists.map(parseRevocationList),
     };
   });
+  beforeEach(() => know(world.revocationLists));
   afterAll(() => services.close());
   afterAll(closeServers);
 
@@ -103,6 +112,30 @@ describe('CAdES', () => {
     }
   });
 
+  it('carries an answer, lists and stamps that openssl accepts', async () => {
+    const request = { ...identity(world.ivan), content: contract };
+    const [signer] = (await signWithStamps(request, { ...order, level: 'XLT1' })).signers;
+    const { ocspResponses, revocationLists } = evidenceOf(signer!);
+    const basic = derSequence(derOid('1.3.6.1.5.5.7.48.1.1'), derOctets(ocspResponses[0]!));
+    const response = derSequence(der(Tag.enumerated, Uint8Array.of(0)), der(contextSet(0), basic));
+    const trusted = ['-CAfile', world.chainFile];
+    const whom = ['-issuer', world.issuer.certificateFile, '-cert', world.ivan.certificateFile];
+    const told = openssl(['ocsp', '-no_nonce', '-respin', testFile('answer', response), ...whom, ...trusted]);
+    expect(told.toString()).toContain(': good');
+    // Of the issuer's authority and of the stamp service's.
+    expect(revocationLists).toHaveLength(2);
+    for (const list of revocationLists) {
+      const { errors } = tryOpenssl(['crl', '-inform', 'DER', '-noout', ...trusted], { input: list });
+      expect(errors).toContain('verify OK');
+    }
+    const stamped = { signature: signer!.signature, evidence: evidenceBytes(signer!) };
+    for (const kind of ['signature', 'evidence'] as const) {
+      const token = testFile('token', stampsOf(signer!, kind)[0]!);
+      const digest = toHex(hashBytes('zode256', stamped[kind]));
+      openssl(['ts', '-verify', '-token_in', '-in', token, '-digest', digest, ...trusted]);
+    }
+  });
+
   it('takes no answer for evidence that proves nothing: the certificate is revoked, or the service does not know it', async () => {
     const revoked = { ...identity(world.revoked), content: contract };
     await expect(signWithStamps(revoked, { ...order, level: 'XLT1' })).rejects.toThrow(
@@ -118,16 +151,38 @@ describe('CAdES', () => {
     await close();
   });
 
+  it('asks no OCSP service about a certificate that is not valid anyway, and says why', async () => {
+    const stranger = new TestAuthority({ subject: '/CN=Чужой УЦ' });
+    const before = services.requests.ocsp;
+    for (const [holder, reason] of [
+      [world.expired, 'Срок действия сертификата «Просроченный» истёк'],
+      [stranger.issue({ subject: '/CN=Чужой' }), 'Не найден сертификат издателя «Чужой УЦ»'],
+    ] as const) {
+      const signing = signWithStamps({ ...identity(holder), content: contract }, { ...order, level: 'XLT1' });
+      await expect(signing).rejects.toThrow(reason);
+    }
+    expect(services.requests.ocsp).toBe(before);
+  });
+
+  it('stops waiting for an OCSP service when its user stops it', async () => {
+    const stop = new AbortController();
+    const url = await serveBytes(() => stop.abort(new Error('Операция отменена')));
+    const signing = signWithStamps(
+      { ...identity(world.ivan), content: contract },
+      { ...order, ocspService: { url }, signal: stop.signal, level: 'XLT1' },
+    );
+    await expect(signing).rejects.toThrow('Операция отменена');
+  });
+
   it('makes no lasting signature with a stamp service that is revoked', async () => {
     const stampService = world.issuer.issue({ subject: '/CN=Штампы', extensions: STAMP_SERVICE });
     const { stampUrl, close } = await serveWorld({ ...world, stampService });
-    const revoked = parseRevocationList(world.issuer.revocationListWith(stampService, []));
+    know([world.issuer.revocationListWith(stampService, []), ...world.revocationLists]);
     const signing = signWithStamps(
       { ...identity(world.ivan), content: contract },
       {
         ...order,
         timeStampService: { url: stampUrl },
-        revocationLists: [revoked, ...order.revocationLists!],
         level: 'XLT1',
       },
     );
@@ -157,35 +212,16 @@ describe('CAdES', () => {
     const { stampUrl, close } = await serveWorld({ ...world, stampService });
     const extensions = [...PERSON, `authorityInfoAccess = OCSP;URI:${services.ocspUrl}`];
     const person = identity(world.issuer.issue({ subject: '/CN=Пётр', extensions }));
-    const ofRoot = order.revocationLists!.slice(1);
+    know(world.revocationLists.slice(1));
     const timeStampService = { url: stampUrl };
     for (const _ of [1, 2]) {
       await signWithStamps(
         { ...person, content: contract },
-        { ...order, timeStampService, ocspService, revocationLists: ofRoot, level: 'XLT1' },
+        { ...order, timeStampService, ocspService, level: 'XLT1' },
       );
     }
     await close();
     expect(asked).toBe(1);
-  });
-
-  it('waits for a service that is away for a moment, provided that it has just answered', async () => {
-    let asked = 0;
-    const url = await serve((request, response) => {
-      if (++asked % 2 === 0) request.socket.destroy();
-      else void buffer(request).then((query) => response.end(answerTimeStamp(query, world.stampService)));
-    });
-    const sign = (timeStampService: StampOrder['timeStampService']) =>
-      signWithStamps(
-        { ...identity(world.ivan), content: contract },
-        { ...order, timeStampService, level: 'T' },
-      );
-    for (const _ of [1, 2]) expect(cadesLevel((await sign({ url })).signers[0]!)).toBe('T');
-    expect(asked).toBe(3);
-    let refused = 0;
-    const away = await serve(({ socket }) => void (refused++, socket.destroy()));
-    await expect(sign({ url: away })).rejects.toThrow(new URL(away).host);
-    expect(refused).toBe(1);
   });
 
   it('waits for nobody who has just answered and can be done without', async () => {
@@ -208,12 +244,12 @@ describe('CAdES', () => {
     });
     const both = `authorityInfoAccess = OCSP;URI:${first},OCSP;URI:${services.ocspUrl}`;
     const person = identity(world.issuer.issue({ subject: '/CN=Пётр', extensions: [...PERSON, both] }));
-    const revocationLists = order.revocationLists!.slice(1);
+    know(world.revocationLists.slice(1));
     const timeStampService = { url: stampUrl };
     for (const _ of [1, 2]) {
       await signWithStamps(
         { ...person, content: contract },
-        { ...order, ocspService: undefined, timeStampService, revocationLists, level: 'XLT1' },
+        { ...order, ocspService: undefined, timeStampService, level: 'XLT1' },
       );
       isThere = false;
     }
@@ -226,20 +262,19 @@ describe('CAdES', () => {
     const stampService = world.issuer.issue({ subject: '/CN=TSA', extensions });
     const { stampUrl, close } = await serveWorld({ ...world, stampService });
     const large = buildRevocationList({
-      issuer: order.intermediates[0]!.subject,
+      issuer: parseCertificate(world.issuer.certificate).subject,
       thisUpdate: new Date(),
       nextUpdate: new Date(Date.now() + 86_400_000),
       number: 1,
       revoked: Array.from({ length: 10_000 }, (_, i) => ({ serial: BigInt(10 ** 9 + i), time: new Date() })),
       signer: parsePkcs8(world.issuer.key),
     });
-    const revocationLists = [parseRevocationList(large), order.revocationLists![1]!];
+    know([large, world.revocationLists[1]!]);
     const timeStampService = { url: stampUrl };
     const request = { ...identity(world.ivan), content: contract };
     const signed = await signWithStamps(request, {
       ...order,
       timeStampService,
-      revocationLists,
       level: 'XLT1',
     });
     await close();
@@ -247,51 +282,19 @@ describe('CAdES', () => {
   });
 
   it('says who is silent where nobody else tells about an authority', async () => {
-    const ocspService = { url: await serveBytes(() => undefined), timeoutMs: 200 };
-    const extensions = [...AUTHORITY, `crlDistributionPoints = URI:${ocspService.url}`];
+    const url = await serveBytes(() => undefined);
+    const extensions = [...AUTHORITY, `crlDistributionPoints = URI:${url}`];
     const middle = new TestAuthority({ subject: '/CN=Филиал', extensions }, world.issuer);
     const answering = await serveWorld({ ...world, issuer: middle, ocspResponder: middle });
     const service = `authorityInfoAccess = OCSP;URI:${answering.ocspUrl}`;
     const person = identity(middle.issue({ subject: '/CN=Пётр', extensions: [...PERSON, service] }));
-    const intermediates = [...order.intermediates, parseCertificate(middle.certificate)];
-    const revocationLists = order.revocationLists!.slice(1);
+    know(world.revocationLists.slice(1), middle);
     const signing = signWithStamps(
       { ...person, content: contract },
-      { ...order, intermediates, revocationLists, ocspService, level: 'XLT1' },
+      { ...order, ocspService: undefined, level: 'XLT1' },
     );
-    const message = expect.stringMatching('отозван ли сертификат «Филиал»: .+ не ответил за') as string;
-    await expect(signing).rejects.toMatchObject({ failure: 'silence', message });
-    await answering.close();
-  });
-
-  it('asks anew about an authority where lists contradict one another, and believes the newer one', async () => {
-    const parent = new TestAuthority({ subject: '/CN=Головной УЦ' });
-    const lists = new Map<string, Uint8Array>();
-    const address = await serve((request, response) => response.end(lists.get(request.url!)));
-    const extensions = [...AUTHORITY, `crlDistributionPoints = URI:${address}/list`];
-    const middle = new TestAuthority({ subject: '/CN=Филиал', extensions }, parent);
-    const before = parent.revocationList();
-    const answering = await serveWorld({ ...world, issuer: middle, ocspResponder: middle });
-    const signAfter = (recent: Uint8Array) =>
-      signWithStamps(
-        { ...identity(middle.issue({ subject: '/CN=Пётр' })), content: contract },
-        {
-          ...order,
-          ocspService: { url: answering.ocspUrl },
-          intermediates: [...order.intermediates, parseCertificate(middle.certificate)],
-          roots: [...order.roots, parseCertificate(parent.certificate)],
-          revocationLists: [parseRevocationList(before), ...order.revocationLists!],
-          recentList: () => parseRevocationList(recent),
-          level: 'XLT1',
-        },
-      );
-    const suspended = parent.revocationListWith(middle, ['-crl_hold', 'holdInstructionNone']);
-    // Lists tell their time in seconds.
-    await setTimeout(1000);
-    lists.set('/list', parent.revocationList());
-    expect(cadesLevel((await signAfter(suspended)).signers[0]!)).toBe('XLT1');
-    const revoked = parent.revocationListWith(middle, []);
-    await expect(signAfter(revoked)).rejects.toThrow('Сертификат «Филиал» отозван');
+    const message = `Неизвестно, отозван ли сертификат «Филиал»: нет ответа от ${new URL(url).host}`;
+    await expect(signing).rejects.toThrow(message);
     await answering.close();
   });
 
@@ -312,14 +315,12 @@ describe('CAdES', () => {
         revoked: [{ serial: BigInt(`0x${serial}`), time: at(-40), reason: 6 }],
         signer: parsePkcs8(authority.key),
       });
+      know([list, ...world.revocationLists], parent, middle);
       return signWithStamps(
         { ...person, content: contract },
         {
           ...order,
           ocspService: { url: answering.ocspUrl },
-          intermediates: [...order.intermediates, parseCertificate(middle.certificate)],
-          roots: [...order.roots, parseCertificate(parent.certificate)],
-          revocationLists: [parseRevocationList(list), ...order.revocationLists!],
           level: 'XLT1',
         },
       );

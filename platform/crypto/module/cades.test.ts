@@ -1,11 +1,11 @@
 import { once } from 'node:events';
-import { readdirSync, truncateSync, utimesSync } from 'node:fs';
+import { readdirSync, rmSync, truncateSync, utimesSync } from 'node:fs';
 import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { closeServers, serve } from '../../http/test/servers';
-import { SilenceError } from '../../threads/ThreadPool';
+import { ServiceError, type Unreachable } from '../../threads/ThreadPool';
 import { DataFormat, ServiceWatch, cms, configureProvider, stoppable, utils, type pki } from '../index';
 import { provider } from '../provider/provider';
 import {
@@ -19,7 +19,6 @@ import {
   testWorld,
   type TestWorld,
 } from '../test/openssl';
-import { noteAnswer, noteSilence, wasJustSilent } from '../threads/knownServices';
 import { aProviderFolder, done, installHolder, trustWorld } from '../test/providerFolder';
 import { parseCertificate } from '../x509/certificate';
 
@@ -143,33 +142,6 @@ describe('CAdES signatures', () => {
     }
   });
 
-  it('do not wait for a list whose server was silent in another thread', async () => {
-    let asked = 0;
-    const url = await serve(() => void asked++);
-    noteSilence({ url });
-    const extensions = [...STAMP_SERVICE, `crlDistributionPoints = URI:${url}`];
-    const own = await serveWorld({
-      ...world,
-      stampService: world.issuer.issue({ subject: '/CN=TSA', extensions }),
-    });
-    configureProvider(aProviderFolder());
-    trustWorld({ ...world, revocationLists: world.revocationLists.slice(1) });
-    const params = cadesParams(CadesType.ctCadesXLT1);
-    params.connSettings = connection(own.stampUrl);
-    await signAndLoad(params, 'hasty', false, installHolder(world.ivan));
-    await own.close();
-    expect(asked).toBe(0);
-  });
-
-  it('remember who is silent, whoever else answers', () => {
-    const [silent, others] = ['silent', 'other'].map((name) =>
-      Array.from({ length: 50 }, (_, i) => ({ url: `http://${name}${i}.example/ocsp` })),
-    ) as [{ url: string }[], { url: string }[]];
-    for (const way of silent) noteSilence(way);
-    for (const way of others) noteAnswer(way);
-    expect(silent.filter((way) => !wasJustSilent(way, 60_000))).toEqual([]);
-  });
-
   it('say that they were stopped while their service was silent', async () => {
     const silent = createServer().listen(0, '127.0.0.1');
     await once(silent, 'listening');
@@ -189,15 +161,32 @@ describe('CAdES signatures', () => {
   it('are given up for a whole run once their service stays silent, but not for one silence that many have met', async () => {
     const services = new ServiceWatch();
     const sign = () => services.ask(() => Promise.resolve('подписан'));
-    const meetSilence = () =>
+    const fail = (reason: Unreachable) =>
       services.ask(async () => {
         await setTimeout(5);
-        throw new SilenceError('не ответил');
+        throw new ServiceError(reason, 'не ответил');
       });
-    await Promise.allSettled([1, 2, 3].map(meetSilence));
+    await Promise.allSettled([1, 2, 3].map(() => fail('silence')));
     expect(await sign()).toBe('подписан');
-    for (const _ of [1, 2]) await expect(meetSilence()).rejects.toThrow();
+    for (const _ of [1, 2]) await expect(fail('silence')).rejects.toThrow();
     await expect(sign()).rejects.toThrow('не ответил');
+  });
+
+  it('are tried again when the connection breaks in the middle of a run, but not at its beginning', async () => {
+    const services = new ServiceWatch();
+    const failures: Error[] = [];
+    const sign = () =>
+      services.ask(() => {
+        const failure = failures.pop();
+        return failure ? Promise.reject(failure) : Promise.resolve('подписан');
+      });
+    const broken = new ServiceError('connection', 'Нет связи');
+    failures.push(broken);
+    await expect(sign()).rejects.toThrow('Нет связи');
+    expect(await sign()).toBe('подписан');
+    failures.push(broken, broken);
+    expect(await sign()).toBe('подписан');
+    expect(failures).toEqual([]);
   });
 });
 
@@ -270,6 +259,8 @@ describe('evidence about authorities that have several certificates for one key'
     const enclosed = [...Array(values.length).keys()].map((i) => values.items(i).data.thumbprint);
     expect(enclosed).toContain(parseCertificate(issuer.certificate).thumbprint);
     lists.delete('/list0');
+    const known = join(provider().settings.folder, 'lists');
+    for (const name of readdirSync(known)) rmSync(join(known, name));
     // One way is left about which all can be had, and it leads to a root that has expired.
     await expect(sign('no way')).rejects.toThrow('Неизвестно, отозван ли');
     await close();
@@ -281,7 +272,7 @@ describe('evidence about authorities that have several certificates for one key'
     expect((await signer.checkTrust()).chain.state).toBe('valid');
     lists.clear();
     const checked = await sign('checked');
-    const { path } = provider().revocationData.listFolder;
+    const path = join(provider().settings.folder, 'lists');
     for (const name of readdirSync(path)) utimesSync(join(path, name), hourAgo!, hourAgo!);
     const later = await sign('later');
     await close();

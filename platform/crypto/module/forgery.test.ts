@@ -15,7 +15,6 @@ import {
 } from '../test/openssl';
 import { aProviderFolder, done, trustWorld } from '../test/providerFolder';
 import { parseCertificate } from '../x509/certificate';
-import { parseRevocationList } from '../x509/revocationList';
 
 const { StampType } = cms;
 const CONTENT = Buffer.from('Договор на миллион');
@@ -27,11 +26,15 @@ const closing: (() => Promise<void>)[] = [];
 beforeAll(() => {
   world = testWorld();
   homeMade = homeMadeWorld();
-  configureProvider(aProviderFolder());
-  trustWorld(world);
+  trustOnly(world);
 });
 afterAll(() => Promise.all(closing.map((close) => close())));
 afterEach(() => vi.useRealTimers());
+
+function trustOnly(theWorld: TestWorld): void {
+  configureProvider(aProviderFolder());
+  trustWorld(theWorld);
+}
 
 const signRequest = (holder: Holder, enclosed: readonly Holder[] = []) => ({
   content: { kind: 'bytes', bytes: CONTENT } as const,
@@ -48,14 +51,12 @@ async function signWithEvidence(
   const services = await serveWorld(theWorld);
   closing.push(services.close);
   const { root, issuer } = theWorld;
+  trustOnly(theWorld);
   return signWithStamps(signRequest(holder, [issuer, root]), {
     level,
     timeStampService: { url: services.stampUrl },
     ocspService: { url: services.ocspUrl },
-    intermediates: [parseCertificate(issuer.certificate)],
-    roots: [parseCertificate(root.certificate)],
-    revocationLists: theWorld.revocationLists.map(parseRevocationList),
-  });
+  }).finally(() => trustOnly(world));
 }
 
 async function load(signedData: SignedData): Promise<{ data: cms.SignedData; isValid: boolean }> {

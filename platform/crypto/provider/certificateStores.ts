@@ -18,6 +18,8 @@ export interface StoredItem {
   readonly stored: Stored;
 }
 
+const LISTED: readonly Category[] = ['CA', 'ROOT'];
+
 const ENDINGS = { CERTIFICATE: '.cer', CRL: '.crl' } as const;
 
 /** Files are named after the SHA-1 of their contents, so a changed one does not pass for what it was. */
@@ -84,8 +86,9 @@ export class CertificateStores {
     );
   }
 
+  /** Only authorities have lists: reading thousands of other people's certificates for them takes seconds. */
   revocationLists(): RevocationListData[] {
-    return [...this.folders.values()].flatMap((folder) => listsIn(folder.entries()));
+    return LISTED.flatMap((category) => listsIn(this.folder(category).entries()));
   }
 
   /** The object in the category, or wherever else it lies: equal thumbprints are the same object. */

@@ -155,7 +155,7 @@ const isNewlyRevoked = (before: ChainResult, now: ChainResult): boolean =>
   );
 
 /** Whether a member has faults that no newer revocation data can take back. */
-const isBeyondHelp = ({ faults, isOnHold }: ChainLink): boolean =>
+export const isBeyondHelp = ({ faults, isOnHold }: ChainLink): boolean =>
   faults.some((fault) => fault !== 'revocationUnknown' && !(fault === 'revoked' && isOnHold));
 
 const answers = new AsyncLocalStorage<Promise<void>[]>();

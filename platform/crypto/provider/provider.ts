@@ -39,9 +39,14 @@ export class Provider {
     this.containers = new KeyContainers(join(folder, 'keys'), settings, report);
     this.revocationData = new RevocationData(
       folder,
-      (request) => sendRequest({ ...request, trustedRoots: inPem(this.stores.certificates('ROOT')) }),
+      (request) => sendRequest({ ...request, trustedRoots: this.trustedRoots }),
       () => this.announceChange(),
     );
+  }
+
+  /** In PEM, for protected connections. */
+  get trustedRoots(): string[] {
+    return inPem(this.stores.certificates('ROOT'));
   }
 
   /**
@@ -86,6 +91,15 @@ export function configureProvider(settings: ProviderSettings | undefined): boole
     log('error', 'The folder of the provider cannot be used', error);
   }
   return current !== undefined;
+}
+
+/** For threads: they check certificates as the process does, and get the one key that they need from it. */
+export function openWithoutKeys(folder: string): void {
+  if (current?.settings.folder === folder) return;
+  const refuse = (): never => {
+    throw new Error('Keys are not opened in threads');
+  };
+  configureProvider({ folder, seal: refuse, open: refuse });
 }
 
 export function isProviderReady(): boolean {

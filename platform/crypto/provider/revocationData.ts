@@ -1,10 +1,11 @@
+import { createHash } from 'node:crypto';
 import { lookup } from 'node:dns';
-import { existsSync, rmSync } from 'node:fs';
+import { existsSync, rmSync, statSync } from 'node:fs';
 import type { LookupFunction } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { HttpError } from '../../http/HttpError';
-import type { SendRequest } from '../trust/http';
+import type { SendRequest, ServiceConnection } from '../trust/http';
 import { CLOCK_SKEW_MS, ON_HOLD } from '../trust/listStatus';
 import { parseOcspResponse, requestOcsp, type OcspAnswer, type OcspEntry } from '../trust/ocsp';
 import { revocationStatus } from '../trust/revocation';
@@ -17,9 +18,10 @@ import { parseRevocationList, type RevocationListData } from '../x509/revocation
 import { Clearances } from './clearances';
 import { makePrivateFolder, replaceFile } from './files';
 import { log } from './log';
-import { fileNameOf, isRecentList, namesOfList, RECENT_MS, type ListFolder } from './recentLists';
 import { WatchedFolder } from './watchedFolder';
 
+/** Authorities revoke at any time: what they have said is asked for anew after this, though it may hold for weeks. */
+const RECENT_MS = 60 * 60_000;
 /** Nothing is asked for twice within this time: a list that has run out is not fetched again and again. */
 const PAUSE_MS = 60_000;
 /** For how long a silent service is left alone. */
@@ -140,6 +142,12 @@ export class RevocationData {
     return this.awaited(certificate).length > 0;
   }
 
+  /** The host of an address that has just failed to tell about the certificate. */
+  silentHost({ ocspUrls, crlUrls }: CertificateData): string | undefined {
+    const silent = [...ocspUrls, ...crlUrls].find((url) => this.isPaused(url));
+    return silent && URL.canParse(silent) ? new URL(silent).host : silent;
+  }
+
   /** When all who are awaited have answered, or are given up. */
   async settled(certificate: CertificateData): Promise<void> {
     await Promise.all(this.awaited(certificate).map(({ end }) => end));
@@ -168,7 +176,10 @@ export class RevocationData {
 
   private recentList(url: string, issuer: CertificateData): RevocationListData | undefined {
     const found = this.listOf(url, issuer);
-    return found && isRecentList(this.listFolder, found.name) ? found.list : undefined;
+    const file = found && statSync(join(this.folder.path, found.name), { throwIfNoEntry: false });
+    return file && file.mtimeMs >= this.anewSince.date && isRecent(file.mtimeMs, RECENT_MS)
+      ? found.list
+      : undefined;
   }
 
   /** What an address has given last of the issuer's key. */
@@ -181,10 +192,6 @@ export class RevocationData {
     return undefined;
   }
 
-  get listFolder(): ListFolder {
-    return { path: this.folder.path, anewSince: this.anewSince.date };
-  }
-
   /** Asks the certificate's OCSP services, then for its lists, until one of them tells; false when nothing came. */
   async fetch(certificate: CertificateData, issuer: CertificateData): Promise<boolean> {
     let isFetched = false;
@@ -194,10 +201,7 @@ export class RevocationData {
       return this.knows(certificate, issuer);
     };
     const addresses = [
-      ...certificate.ocspUrls.map((url) => () => {
-        const ask = () => this.askOcsp(url, certificate, issuer);
-        return this.once(url, ocspMark(url, certificate.thumbprint), ask);
-      }),
+      ...certificate.ocspUrls.map((url) => () => this.askOnce(url, certificate, issuer)),
       ...certificate.crlUrls.map((url) => () => {
         const [, mark] = namesOfList(url, issuer);
         return this.once(url, mark, () => this.fetchList(url, issuer));
@@ -206,9 +210,62 @@ export class RevocationData {
     const asked: Promise<boolean>[] = [];
     for (const ask of addresses) {
       asked.push(isEnough(ask()));
-      if (await isAnyTrue(asked, HEAD_START_MS)) return true;
+      if (await firstFound(asked, HEAD_START_MS)) return true;
     }
-    return (await isAnyTrue(asked)) || isFetched;
+    return (await firstFound(asked)) || isFetched;
+  }
+
+  /** For who needs an OCSP answer even where a list has told all. */
+  async fetchAnswer(certificate: CertificateData, issuer: CertificateData): Promise<void> {
+    for (const url of certificate.ocspUrls) {
+      if (this.recentAnswer(url, certificate) || (await this.askOnce(url, certificate, issuer))) return;
+    }
+  }
+
+  /**
+   * A new answer about somebody who signs, from the given service or from the certificate's own ones. When one has not answered after a
+   * moment, the next is asked as well; those that were silent before come last.
+   */
+  async askNow(
+    certificate: CertificateData,
+    issuer: CertificateData,
+    given?: ServiceConnection,
+  ): Promise<Awaited<ReturnType<typeof requestOcsp>>> {
+    const own = certificate.ocspUrls.filter((url) => url !== given?.url || given.proxy || given.login);
+    const services = [...(given ? [given] : []), ...own.map((url) => ({ url }))];
+    if (services.length === 0) throw new Error('В сертификате не указана служба OCSP');
+    const [first] = services;
+    const failures = new Map<ServiceConnection, unknown>();
+    const ask = async (service: ServiceConnection) => {
+      try {
+        const found = await this.askOcsp(service, certificate, issuer);
+        this.pauses.delete(wayTo(service));
+        return found;
+      } catch (error) {
+        if (error instanceof HttpError) this.pauseAfter(error, wayTo(service));
+        failures.set(service, error);
+        return undefined;
+      }
+    };
+    const asked: ReturnType<typeof ask>[] = [];
+    const isSilent = (service: ServiceConnection): number => (this.isPaused(wayTo(service)) ? 1 : 0);
+    for (const service of services.sort((a, b) => isSilent(a) - isSilent(b))) {
+      asked.push(ask(service));
+      const found = await firstFound(asked, HEAD_START_MS);
+      if (found) return found;
+      // The next files of a run do not wait for it, unless it answers after all.
+      this.pause(wayTo(service), SILENCE_MS);
+    }
+    const found = await firstFound(asked);
+    if (found) return found;
+    throw failures.get(first!);
+  }
+
+  private askOnce(url: string, certificate: CertificateData, issuer: CertificateData): Promise<boolean> {
+    return this.once(url, ocspMark(url, certificate.thumbprint), async () => {
+      const { isOutdated } = await this.askOcsp({ url, timeoutMs: TIMEOUT_MS }, certificate, issuer);
+      if (isOutdated) throw new Error(`${url} has said something newer before`);
+    });
   }
 
   /** Callers that want the same thing at the same time wait for one request. */
@@ -236,7 +293,7 @@ export class RevocationData {
       (error: unknown) => {
         // A service that is out of reach has nothing to say about other certificates either.
         if (error instanceof HttpError && isHeard()) {
-          this.pause(url, error.failure === 'silence' ? SILENCE_MS : PAUSE_MS);
+          this.pauseAfter(error, url);
         }
         log('warning', 'No revocation data', error);
         return false;
@@ -270,13 +327,17 @@ export class RevocationData {
     return (this.pauses.get(key) ?? 0) > performance.now();
   }
 
+  private pauseAfter({ failure }: HttpError, key: string): void {
+    this.pause(key, failure === 'silence' ? SILENCE_MS : PAUSE_MS);
+  }
+
   private pause(key: string, ms: number): void {
     this.pauses.set(key, Math.max(this.pauses.get(key) ?? 0, performance.now() + ms));
   }
 
-  private async askOcsp(url: string, certificate: CertificateData, issuer: CertificateData): Promise<void> {
-    const service = { url, timeoutMs: TIMEOUT_MS };
-    const { answer, verdict } = await requestOcsp({
+  private async askOcsp(service: ServiceConnection, certificate: CertificateData, issuer: CertificateData) {
+    const { url } = service;
+    const found = await requestOcsp({
       certificate,
       issuer,
       service,
@@ -284,7 +345,10 @@ export class RevocationData {
       send: this.send,
       revocationLists: this.lists,
     });
-    if (verdict.state === 'unknown') throw new Error('The OCSP service does not know the certificate');
+    const { answer, verdict } = found;
+    if (verdict.state === 'unknown') {
+      throw new Error(`Служба OCSP не знает сертификат «${certificate.subjectFriendlyName}»`);
+    }
     const mark = ocspMark(url, certificate.thumbprint);
     const { thisUpdate } = verdict.entry;
     const accusation = this.accusations.get(fileNameOf(mark));
@@ -292,9 +356,10 @@ export class RevocationData {
       equalBytes(serialBytes, certificate.serialBytes),
     );
     // Some answer from several computers, of which one may lag behind.
-    if ([this.answers.get(mark), known].some((before) => isOlder(thisUpdate, before?.thisUpdate))) {
-      throw new Error(`${url} has said something newer before`);
-    }
+    const isOutdated = [this.answers.get(mark), known].some((before) =>
+      isOlder(thisUpdate, before?.thisUpdate),
+    );
+    if (isOutdated) return { ...found, isOutdated };
     // Others go on relying on a list that does not know yet that a suspension has ended.
     const isAccused = verdict.state === 'revoked' || this.isSuspended(certificate, issuer);
     const sharedAs = this.shareNews(fileNameOf(mark), answer, {
@@ -304,6 +369,7 @@ export class RevocationData {
     });
     this.answers.set(mark, { answer, thisUpdate, cameAt: Date.now(), sharedAs });
     if (verdict.state === 'revoked') this.clearances.remove(certificate, issuer);
+    return { ...found, isOutdated };
   }
 
   private isSuspended(certificate: CertificateData, issuer: CertificateData): boolean {
@@ -406,10 +472,24 @@ const isOlder = (thisUpdate: Date, known?: Date): boolean =>
 /** A service is asked about each certificate by itself. */
 const ocspMark = (url: string, thumbprint: string): string => `${url} ${thumbprint}`;
 
-/** As soon as one of them is true; false when none is, or none by the end of the time. */
-const isAnyTrue = (answers: readonly Promise<boolean>[], waitMs?: number): Promise<boolean> =>
+/** The first one that comes; undefined when there is none, or none by the end of the time. */
+const firstFound = <T>(answers: readonly Promise<T | undefined>[], waitMs?: number): Promise<T | undefined> =>
   new Promise((resolve, reject) => {
-    for (const answer of answers) answer.then((isTrue) => isTrue && resolve(true), reject);
-    void Promise.allSettled(answers).then(() => resolve(false));
-    if (waitMs) void setTimeout(waitMs, false, { ref: false }).then(resolve);
+    for (const answer of answers) answer.then((found) => found && resolve(found), reject);
+    void Promise.allSettled(answers).then(() => resolve(undefined));
+    if (waitMs) void setTimeout(waitMs, undefined, { ref: false }).then(resolve);
   });
+
+const fileNameOf = (mark: string): string => `${createHash('sha256').update(mark).digest('hex')}.crl`;
+
+/**
+ * Under one of these names lies what an address has given of the issuer's key. Some authorities that begin with a new key publish its lists
+ * at the old address, and what the old key has signed still counts: only the first key there has the shorter name.
+ */
+const namesOfList = (url: string, { spki }: CertificateData): readonly [string, string] => [
+  fileNameOf(url),
+  fileNameOf(`${url} ${Buffer.from(spki).toString('base64')}`),
+];
+
+/** A service may be out of reach through one proxy only. */
+const wayTo = ({ url, proxy }: ServiceConnection): string => (proxy ? `${proxy.address} ${url}` : url);

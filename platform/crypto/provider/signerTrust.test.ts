@@ -40,7 +40,7 @@ async function stamped(holder: Holder, stampService = world.stampService) {
   const chain = [world.issuer, stampAuthority].map((one) => parseCertificate(one.certificate));
   const signedData = await signWithStamps(
     { content, certificate, privateKey: parsePkcs8(holder.key), chain },
-    { level: 'T', timeStampService: { url: services.stampUrl }, intermediates: chain, roots: [] },
+    { level: 'T', timeStampService: { url: services.stampUrl } },
   );
   return () => checkSignerTrust({ signedData, signer: signedData.signers[0]!, certificate });
 }

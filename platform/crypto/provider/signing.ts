@@ -5,11 +5,8 @@ import type { CertificateData } from '../x509/certificate';
 import { checkChain } from './chainCheck';
 import { provider } from './provider';
 
-/** What the caller decides about stamps; the provider adds the certificates and lists. */
-export type StampWishes = Omit<
-  StampOrderMessage,
-  'intermediates' | 'roots' | 'revocationLists' | 'listFolder'
->;
+/** What the caller decides about stamps. */
+export type StampWishes = Omit<StampOrderMessage, 'providerFolder'>;
 
 export interface SigningOrder {
   readonly signedData?: SignedData;
@@ -30,30 +27,18 @@ function openKeyOf(certificate: CertificateData): Uint8Array {
   return containers.openKey(container);
 }
 
-/** Adds all that a signature needs from the provider: the key, the chain for the file, the data for evidence. */
+/** Adds all that a signature needs from the provider: the key, the chain for the file, and where to find the evidence. */
 export function prepareSigning({ certificate, stamps, ...order }: SigningOrder): SignMessage {
-  const { stores, revocationData } = provider();
-  const roots = stores.certificates('ROOT');
-  const intermediates = [...stores.certificates('CA'), ...roots];
   // Whoever receives the file has the root already, or has no reason to trust the one in the file.
   const { links } = checkChain({ certificate });
   const chain = links
     .map((link) => link.certificate)
     .filter((link) => link !== certificate && !link.isSelfSigned);
-  // An OCSP service may not have heard of it yet.
-  const accusing = links[0]?.faults.includes('revoked') ? revocationData.lists : [];
-  const ders = (list: readonly { readonly der: Uint8Array }[]) => list.map(({ der }) => der);
   return {
     ...order,
     certificate: certificate.der,
-    chain: ders(chain),
-    stamps: stamps && {
-      ...stamps,
-      roots: ders(roots),
-      intermediates: ders(intermediates),
-      revocationLists: ders([...stores.revocationLists(), ...accusing]),
-      listFolder: revocationData.listFolder,
-    },
+    chain: chain.map(({ der }) => der),
+    stamps: stamps && { ...stamps, providerFolder: provider().settings.folder },
     pkcs8: openKeyOf(certificate),
   };
 }

@@ -17,22 +17,14 @@ import { readSignedData, writeContent, writeSignedData, type SignedData } from '
 import { readSignerInfo } from '../cms/signerInfo';
 import { verifySigner, type SignerCheck } from '../cms/verifySigner';
 import { parsePkcs8 } from '../keys/privateKey';
-import { isRecentList, readList, type ListFolder } from '../provider/recentLists';
+import { openWithoutKeys } from '../provider/provider';
 import { sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
 import { requestOcsp } from '../trust/ocsp';
 import type { TimeStampRefusal } from '../trust/timeStamp';
 import { parseCertificate } from '../x509/certificate';
-import { parseRevocationList } from '../x509/revocationList';
 
-/** What a signature with stamps needs besides: certificates and lists as DER, since messages carry plain records. */
-export interface StampOrderMessage extends Omit<
-  StampOrder,
-  'signal' | 'intermediates' | 'roots' | 'revocationLists' | 'recentList' | 'keptList'
-> {
-  readonly intermediates: readonly Uint8Array[];
-  readonly roots: readonly Uint8Array[];
-  readonly revocationLists: readonly Uint8Array[];
-  readonly listFolder: ListFolder;
+export interface StampOrderMessage extends Omit<StampOrder, 'signal'> {
+  readonly providerFolder: string;
 }
 
 export interface SignMessage {
@@ -96,15 +88,8 @@ export const threadFunctions = {
     const { stamps, pkcs8 } = message;
     try {
       if (!stamps) return signNow(message);
-      return await signWithStamps(signRequest(message), {
-        ...stamps,
-        signal,
-        intermediates: certificates(stamps.intermediates),
-        roots: certificates(stamps.roots),
-        revocationLists: stamps.revocationLists.map(parseRevocationList),
-        recentList: (url, issuer) => readList(stamps.listFolder, url, issuer, isRecentList),
-        keptList: (url, issuer) => readList(stamps.listFolder, url, issuer),
-      });
+      openWithoutKeys(stamps.providerFolder);
+      return await signWithStamps(signRequest(message), { ...stamps, signal });
     } finally {
       pkcs8.fill(0);
     }

@@ -1,3 +1,5 @@
+import type { CertificateData } from '../x509/certificate';
+import type { ChainFault } from './chain';
 import type { OcspRefusal } from './ocsp';
 import type { TimeStampRefusal } from './timeStamp';
 
@@ -24,3 +26,26 @@ export const OCSP_REFUSALS: Readonly<Record<OcspRefusal, string>> = {
   stale: 'Ответ службы OCSP устарел',
   unknownCriticalExtension: 'В ответе службы OCSP есть обязательное требование, неизвестное программе',
 };
+
+/** What keeps a certificate, or the chain above it, from being valid. */
+export function chainFaultInWords(fault: ChainFault, certificate: CertificateData): string {
+  const name = `«${certificate.subjectFriendlyName}»`;
+  switch (fault) {
+    case 'revoked':
+      return `Сертификат ${name} отозван`;
+    case 'revocationUnknown':
+      return `Неизвестно, отозван ли сертификат ${name}`;
+    case 'expired':
+      return `Срок действия сертификата ${name} истёк`;
+    case 'notYetValid':
+      return `Срок действия сертификата ${name} ещё не начался`;
+    case 'issuerNotFound':
+      return `Не найден сертификат издателя «${certificate.issuerFriendlyName}»`;
+    case 'untrustedRoot':
+      return `Корневого сертификата ${name} нет среди доверенных`;
+    case 'badSignature':
+      return `Подпись под сертификатом ${name} неверна`;
+    default:
+      return `Сертификат ${name} выпущен с нарушением правил`;
+  }
+}

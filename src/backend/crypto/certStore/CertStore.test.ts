@@ -532,7 +532,11 @@ it('says once which files of keys and certificates are damaged', async () => {
     );
   });
   expect((await store.getItems()).errorMsgs).toEqual([]);
-  for (const path of files) writeFileSync(path, readFileSync(path).subarray(0, 99));
+  for (const path of files) {
+    const part = readFileSync(path).subarray(0, 99);
+    rmSync(path);
+    writeFileSync(path, part);
+  }
   vi.spyOn(console, 'error').mockReturnValue();
   expect((await store.getItems()).errorMsgs).toMatchObject([
     { title: 'В списке не хватает сертификатов: файлы хранилища повреждены', text: files[1] },
