@@ -10,6 +10,7 @@ import { DEFAULT_COLUMNS, readColumns, swapColumns, widthsOf, withWidths } from 
 import { isWritable, selectChosenContacts, selectContact, selectSortedContacts } from './contactLists';
 import { contactsActions, contactsSlice } from './contactsSlice';
 import { editContact, openNewContactTab } from './contactTabs';
+import { mergeDuplicates } from './duplicates';
 import { reloadCardDavContacts, toEntry } from './loadContacts';
 import { saveEditedContact } from './saveContact';
 import { treeRows } from './treeRows';
@@ -43,6 +44,9 @@ const put = vi.hoisted(() => vi.fn<(id: string, groupId: number) => Promise<void
 vi.mock('../requests/addressBooks', async (original) => ({
   ...(await original<object>()),
   requestPutContactIntoGroup: put,
+  loadLocalAddressBooks: () => Promise.resolve([]),
+  requestMergeContacts: () =>
+    Promise.resolve({ data: [{ id: 1, name: 'Анна', mobileNumber: [{ value: '112' }] }], errorMsgs: [] }),
 }));
 
 const { local, LDAP, cardDav } = AddressBookType;
@@ -302,6 +306,22 @@ it('keeps choices and finished merges when duplicates are searched for again', (
     { email: 'c', isSkipped: true },
     { email: 'e', mainId: 10 },
   ]);
+});
+
+it('leads the open form of a merged contact to the one that was kept, and shows there what another form has saved', async () => {
+  const emailArr = [{ value: 'a' }];
+  save(local, { id: 1, name: 'Анна', emailArr }, { id: 2, name: 'Аня', emailArr });
+  store.dispatch(editContact('2.local'));
+  const group = [1, 2].map((id) => ({ id, email: 'a', name: null, surname: null, middleName: null }));
+  store.dispatch(contactsActions.renewDuplicates({ groups: [group], isWhole: true }));
+  await store.dispatch(mergeDuplicates(['a']));
+  const shown = () => store.getState().contacts.drafts['2.local']?.contact;
+  expect(shown()).toMatchObject({ id: '1.local', name: 'Анна', mobileNumber: [{ value: '112' }] });
+
+  store.dispatch(editContact('1.local'));
+  const changes = { title: 'Инженер' };
+  await store.dispatch(saveEditedContact('/editContact/:1.local', { whole: changes, changes }));
+  expect(shown()).toMatchObject(changes);
 });
 
 it('knows which contacts can be changed here', () => {

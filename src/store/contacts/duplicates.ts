@@ -1,5 +1,6 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { AddressBookType } from '../../constants/addressBooks';
+import { contactId } from '../../shared/contactIds';
 import { uuidv4 } from '../../shared/uuidv4';
 import { loadDuplicates, requestMergeContacts } from '../requests/addressBooks';
 import type { AppThunk, RootState } from '../state';
@@ -53,7 +54,10 @@ const merge = (emails: readonly string[]): AppThunk<Promise<true | undefined>> =
       return contact ? [{ group, contact: toEntry(AddressBookType.local, contact) }] : [];
     });
     dispatch(contactsActions.saveMergedContacts(merged));
-    dispatch(renewForms());
+    const keptInstead = merged.flatMap(({ group, contact }) =>
+      group.contacts.map(({ id }) => [contactId(AddressBookType.local, id), contact.id] as const),
+    );
+    dispatch(renewForms(new Map(keptInstead)));
     if (errorMsgs.length > 0) dispatch(tellFailure(CONTACTS_ROUTE, errorMsgs));
     // Contacts that have been changed meanwhile are shown as they are now.
     if (merged.length < groups.length) await dispatch(renewDuplicates());

@@ -30,20 +30,24 @@ const isSame = (begun: Partial<LocalContact>, now: Partial<LocalContact>): boole
   );
 
 /**
- * Others change contacts too: another device, a colleague, a merge. Every open form shows what its contact is now, beside what
- * was typed; saved from an old form, their changes would be undone.
+ * Others change contacts too: another device, a colleague, a merge, a second form. Every open form shows what its contact is
+ * now, beside what was typed; saved from an old form, their changes would be undone. `keptInstead` has the id of the contact
+ * that each merged one has become a part of.
  */
-export const renewForms = (): AppThunk => (dispatch, getState) => {
-  for (const [index, { contact: begun, certificates }] of Object.entries(getState().contacts.drafts)) {
-    const now = begun.id && selectContact(getState(), String(begun.id));
-    if (!now || isSame(begun, now)) continue;
-    dispatch(
-      contactsActions.changeContactDraft({
-        index,
-        // Whoever saves a contact that went to the basket since the form was opened takes it out again.
-        contact: { ...now, photo: now.photo ?? begun.photo, isInTheBasket: begun.isInTheBasket },
-        certificates: changedCertificates(now.certificates ?? [], begun.certificates ?? [], certificates),
-      }),
-    );
-  }
-};
+export const renewForms =
+  (keptInstead: ReadonlyMap<string, string> = new Map()): AppThunk =>
+  (dispatch, getState) => {
+    for (const [index, { contact: begun, certificates }] of Object.entries(getState().contacts.drafts)) {
+      const id = String(begun.id ?? '');
+      const now = selectContact(getState(), id) ?? selectContact(getState(), keptInstead.get(id) ?? '');
+      if (!now || isSame(begun, now)) continue;
+      dispatch(
+        contactsActions.changeContactDraft({
+          index,
+          // Whoever saves a contact that went to the basket since the form was opened takes it out again.
+          contact: { ...now, photo: now.photo ?? begun.photo, isInTheBasket: begun.isInTheBasket },
+          certificates: changedCertificates(now.certificates ?? [], begun.certificates ?? [], certificates),
+        }),
+      );
+    }
+  };

@@ -14,7 +14,7 @@ import { changeContactsBasketState } from './changeContacts';
 import { CONTACTS_ROUTE, presentGroup, selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { reloadCardDavContacts, toEntry } from './loadContacts';
-import { addedCertificates, changedCertificates } from './openForms';
+import { addedCertificates, changedCertificates, renewForms } from './openForms';
 
 /** With its own text: a contact keeps its certificates after they have left the store. */
 const withText = async (certificate: PkiItem): Promise<PkiItem> => {
@@ -42,6 +42,7 @@ const storing =
     const id = contactId(type, row);
     const before = selectContact(getState(), id);
     dispatch(contactsActions.saveContact(toEntry(type, { ...before, ...record, id })));
+    dispatch(renewForms());
     return id;
   };
 
@@ -114,7 +115,10 @@ export const saveEditedContact =
       const staysInPlace = id !== undefined && groupId === begunGroupId;
       id ??= (await dispatch(saveLocalContact(fresh)))!;
       // Should the next step fail, another try changes this contact and makes no second one.
-      dispatch(contactsActions.changeContactDraft({ index, contact: { ...contact, id, UID, certificates } }));
+      if (id !== known)
+        dispatch(
+          contactsActions.changeContactDraft({ index, contact: { ...contact, id, UID, certificates } }),
+        );
       if (staysInPlace) return true;
       // The form may be older than the end of its group.
       const place = presentGroup(getState().contacts, groupId);

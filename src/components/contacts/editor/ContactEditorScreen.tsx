@@ -116,6 +116,7 @@ function ContactEditor() {
   });
 
   const chooseCertificates = (): void => {
+    setPage(CERTIFICATES);
     dispatch(
       userActions.changeSortParams({
         index: route,
@@ -141,7 +142,13 @@ function ContactEditor() {
             icon: <CirclePlus size={18} />,
             disabled: isSaving,
             entries: [
-              { text: 'Из файла', action: () => void dispatch(addCertificateFromFile(route)) },
+              {
+                text: 'Из файла',
+                action: () => {
+                  setPage(CERTIFICATES);
+                  void dispatch(addCertificateFromFile(route));
+                },
+              },
               { text: 'Из раздела Сертификаты', action: chooseCertificates },
             ],
           },

@@ -69,11 +69,28 @@ it('stores of a known contact only what was changed: the rest may be newer than 
 });
 
 it('joins what is typed with what somebody has changed elsewhere, and tells where both differ', () => {
-  const begun = formOf({ name: 'Анна', title: 'Инженер', note: 'старая', emailArr: [{ value: 'a@x' }] });
-  const typed = { ...begun, title: 'Директор', note: 'моя', birthday: new Date(1990, 4, 1).getTime() };
-  const now = formOf({ name: 'Аня', title: 'Директор', note: 'другая', emailArr: [{ value: 'b@x' }] });
+  const lists = (emails: readonly string[], numbers: readonly string[]) => ({
+    emailArr: emails.map((value) => ({ value })),
+    mobileNumber: numbers.map((value) => ({ value })),
+  });
+  const begun = formOf({
+    name: 'Анна',
+    title: 'Инженер',
+    note: 'старая',
+    ...lists(['a@x'], ['1', '2', '3']),
+  });
+  const typed = {
+    ...{ ...begun, title: 'Директор', note: 'моя', birthday: new Date(1990, 4, 1).getTime() },
+    // Changed, removed and added.
+    mobileNumber: ['11', '3', '5'],
+  };
+  const now = formOf({
+    ...{ name: 'Аня', title: 'Директор', note: 'другая' },
+    ...lists(['b@x'], ['1', '2', '4']),
+  });
+  const mobileNumber = ['11', '5', '4', EMPTY_PHONE];
   expect(joinForms(typed, begun, now)).toEqual({
-    values: { ...now, title: 'Директор', note: 'моя', birthday: typed.birthday },
+    values: { ...now, title: 'Директор', note: 'моя', birthday: typed.birthday, mobileNumber },
     notes: { note: 'На сервере: другая' },
   });
 });

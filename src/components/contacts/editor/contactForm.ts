@@ -111,15 +111,28 @@ export function changesOf(form: ContactForm, begun: ContactForm): Partial<LocalC
   );
 }
 
+const isList = (field: keyof ContactForm): field is ListField =>
+  field === 'mobileNumber' || field === 'emailArr';
+
 const textOf = (value: ContactForm[keyof ContactForm]): string => {
   if (typeof value === 'number' || value === undefined) return longDate(value);
   const texts = typeof value === 'string' ? [value] : value;
   return texts.filter((text) => text && text !== EMPTY_PHONE).join(', ');
 };
 
+/** A list as it was typed, with what others have added since `begun`, and without what they have removed. */
+function joinLists(typed: readonly string[], begun: readonly string[], now: readonly string[]): string[] {
+  // Without the field for one more, which nobody has added or removed.
+  const known = begun.slice(0, -1);
+  return [
+    ...typed.filter((text) => now.includes(text) || !known.includes(text)),
+    ...now.filter((text) => !typed.includes(text) && !known.includes(text)),
+  ];
+}
+
 /**
- * The form of a contact that was changed elsewhere since it was `begun`: as it is `now`, with what was typed here. Where both
- * have changed a field, `notes` tell what the other one has written.
+ * The form of a contact that was changed elsewhere since the form was `begun`: the contact as it is `now`, with what was typed
+ * here. Where both have changed a text, `notes` tell what the other one has written; of lists, both changes are kept.
  */
 export function joinForms(
   typed: ContactForm,
@@ -130,16 +143,14 @@ export function joinForms(
   const differ = (a: ContactForm, b: ContactForm, field: keyof ContactForm): boolean =>
     textOf(a[field]) !== textOf(b[field]);
   const own = fields.filter((field) => differ(typed, begun, field));
-  const both = own.filter((field) => differ(now, begun, field) && differ(now, typed, field));
-  const isList = (field: string): boolean => field === 'mobileNumber' || field === 'emailArr';
+  const both = own.filter(
+    (field) => !isList(field) && differ(now, begun, field) && differ(now, typed, field),
+  );
+  const joined = (field: keyof ContactForm) =>
+    isList(field) ? joinLists(typed[field], begun[field], now[field]) : typed[field];
   return {
-    values: { ...now, ...Object.fromEntries(own.map((field) => [field, typed[field]])) },
-    notes: Object.fromEntries(
-      both.map((field) => [
-        isList(field) ? `${field}.0` : field,
-        `На сервере: ${textOf(now[field]) || 'пусто'}`,
-      ]),
-    ),
+    values: { ...now, ...Object.fromEntries(own.map((field) => [field, joined(field)])) },
+    notes: Object.fromEntries(both.map((field) => [field, `На сервере: ${textOf(now[field]) || 'пусто'}`])),
   };
 }
 
