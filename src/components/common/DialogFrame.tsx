@@ -11,9 +11,9 @@ import { UNREAD_MS } from './unread';
 
 interface DialogFrameProps {
   readonly isOpen: boolean;
-  /** Also called on Escape and on a click beside the dialog, unless `closesByButtons`. */
+  /** Also called on Escape and on a click beside the dialog. */
   readonly close: () => void;
-  /** For a dialog in which something is typed: a stray click must not lose it. */
+  /** Ignores clicks beside the dialog, so that a stray one does not lose what was typed. Escape still closes it. */
   readonly closesByButtons?: boolean;
   readonly title: string;
   readonly children?: ReactNode;
@@ -47,13 +47,14 @@ export function DialogFrame({
     const timer = setTimeout(() => setIsUnread(false), UNREAD_MS);
     return () => clearTimeout(timer);
   }, []);
-  const leave = (event: object): void => {
-    if (!isUnread) unlessDoubleClick(close)(event);
+  const leave = (event: object, reason: 'escapeKeyDown' | 'backdropClick'): void => {
+    const isIgnored = isUnread || (closesByButtons && reason === 'backdropClick');
+    if (!isIgnored) unlessDoubleClick(close)(event);
   };
   return (
     <Dialog
       open={isOpen}
-      onClose={closesByButtons || !isOpen ? undefined : leave}
+      onClose={isOpen ? leave : undefined}
       onClick={onClick}
       aria-labelledby={titleId}
       slotProps={{

@@ -7,6 +7,7 @@ import { theme } from '../theme/theme';
 import { AppTooltip } from './AppTooltip';
 import { ConfirmDialog } from './ConfirmDialog';
 import { CutFileName } from './CutFileName';
+import { DialogFrame } from './DialogFrame';
 import { MoreActionsMenu } from './MoreActionsMenu';
 import { PageTabs } from './PageTabs';
 import { SideBarListItem } from './SideBarListItem';
@@ -47,6 +48,23 @@ it('a question closes with its answer, unless whoever asked closes it', () => {
   fireEvent.click(screen.getByText('Отмена'));
   expect([refuse, close].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
 });
+
+it.each([
+  [undefined, 2],
+  [true, 1],
+])(
+  'a dialog closes on Escape, and on a click beside it unless something is typed there: %s',
+  (isTypedIn, count) => {
+    const close = vi.fn();
+    show(<DialogFrame isOpen title="Новая группа" {...{ close }} closesByButtons={isTypedIn} />);
+    const dialog = screen.getByRole('dialog');
+    const beside = dialog.parentElement!;
+    fireEvent.mouseDown(beside);
+    fireEvent.click(beside);
+    fireEvent.keyDown(dialog, { key: 'Escape' });
+    expect(close).toHaveBeenCalledTimes(count);
+  },
+);
 
 it('a menu leads into menus of its entries by keys, closes after a choice, which counts once, and stays for switches', async () => {
   const [save, sign] = [vi.fn(), vi.fn()];

@@ -34,6 +34,7 @@ export function VCardImportDialog() {
     <DialogFrame
       isOpen={file !== undefined}
       close={close}
+      closesByButtons
       back={isNewBook ? () => setIsNewBook(false) : undefined}
       title={isNewBook ? 'Создание адресной книги' : 'Импорт vCard'}
       actions={
