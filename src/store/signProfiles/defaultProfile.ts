@@ -2,7 +2,9 @@ import { emptyTimestampSettings } from '../../shared/emptyTimestampSettings';
 import type { SignProfile } from '../../types/signProfile';
 
 /** A profile as a new one begins; `key` is its id as text. */
-export const createDefaultSignProfile = (key: string): SignProfile => ({
+export const createDefaultSignProfile = (
+  key: string,
+): Required<Omit<SignProfile, 'id' | 'imageArea' | 'MCHD' | 'MCHDSigns'>> => ({
   profileName: `Профиль #${key}`,
   signatureStandard: 'CAdES-BES',
   signatureEncoding: 'DER',

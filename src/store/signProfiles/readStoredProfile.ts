@@ -2,23 +2,28 @@ import { isSwitchedOn } from '../../shared/isSwitchedOn';
 import type { TimestampSettings } from '../../types/processing';
 import type { SignProfile } from '../../types/signProfile';
 
-const SWITCHES: ReadonlySet<string> = new Set<keyof SignProfile | keyof TimestampSettings>([
-  'operationSign',
-  'operationArchiving',
-  'operationEncryption',
-  'isPathToSave',
-  'operationCopy',
-  'deleteSourceFiles',
-  'separateArchivesForSignResults',
-  'isAddStampToPdf',
-  'timestampOnSign',
-  'timestampOnData',
-  'useProxy',
-]);
+type Switches<T> = { [Key in keyof T]-?: NonNullable<T[Key]> extends boolean ? Key : never }[keyof T];
+type UnreadSwitch = 'operationDecryption' | 'operationSave' | 'profileSaved';
+
+const SWITCHES: Readonly<
+  Record<Exclude<Switches<SignProfile>, UnreadSwitch> | Switches<TimestampSettings>, true>
+> = {
+  operationSign: true,
+  operationArchiving: true,
+  operationEncryption: true,
+  isPathToSave: true,
+  operationCopy: true,
+  deleteSourceFiles: true,
+  separateArchivesForSignResults: true,
+  isAddStampToPdf: true,
+  timestampOnSign: true,
+  timestampOnData: true,
+  useProxy: true,
+};
 
 /** Earlier versions have left null where nothing was chosen, and have taken over some switches as texts. */
 function asToday(key: string, value: unknown): unknown {
-  if (SWITCHES.has(key)) return isSwitchedOn(value);
+  if (Object.hasOwn(SWITCHES, key)) return isSwitchedOn(value);
   // What was left out of a list is a gap in it.
   return Array.isArray(value) ? value.filter(() => true) : (value ?? undefined);
 }

@@ -2,8 +2,20 @@ import type { ProcessOperations } from '../../types/batches';
 import type { ProcessSettings } from '../../types/documents';
 import type { SignProfile } from '../../types/signProfile';
 
+/** Fields of a profile that have another name in a tab, or are no settings of one. */
+type OtherField =
+  | ('isPathToSave' | 'selectedPath' | 'operationCopy')
+  | ('selectedCertificateOfSign' | 'selectedCertificatesOfEncryption')
+  | ('id' | 'profileName' | 'profileSaved' | 'imageArea')
+  | (
+      'operationSign' | 'operationArchiving' | 'operationEncryption' | 'operationDecryption' | 'operationSave'
+    );
+
 /** What a tab takes over from a profile. The tab keeps a copy: later changes to the profile do not reach it. */
-export const settingsOfProfile = (id: string, profile: SignProfile): ProcessSettings => ({
+export const settingsOfProfile = (
+  id: string,
+  profile: SignProfile,
+): ProcessSettings & Record<Exclude<keyof SignProfile, OtherField>, unknown> => ({
   signProfile: id,
   signatureStandard: profile.signatureStandard,
   signatureEncoding: profile.signatureEncoding,

@@ -17,10 +17,13 @@ type Within =
   | ('name' | 'middleName' | 'city' | 'region' | 'postIndex' | 'organizationUnit' | 'cityNumber' | 'email')
   | ('id' | 'type' | 'adressBookId' | 'isInTheBasket' | 'extension' | 'number' | 'x509');
 
+/** Each of these fields writes properties of its own into a card. */
+export type FieldOfCard = Exclude<keyof LocalContact, Within>;
+
 export function cardOf(contact: LocalContact): VCard {
   const { surname, name, middleName, address, city, region, postIndex } = contact;
   const place = [address, city, region, postIndex].map((part) => part ?? '');
-  const properties: Record<Exclude<keyof LocalContact, Within>, VCard> = {
+  const properties: Record<FieldOfCard, VCard> = {
     surname: [
       structured('N', [surname ?? '', name ?? '', middleName ?? '', '', '']),
       ...filled('FN', [surname, name, middleName].filter(Boolean).join(' ')),

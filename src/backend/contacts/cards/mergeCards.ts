@@ -7,6 +7,7 @@ import {
   type VCardProperty,
 } from '../../../../platform/vcard/VCard';
 import { phoneNumber } from './convertVcardToLocalContacts';
+import type { FieldOfCard } from './localContactsTovCard';
 import { organizationOf } from './organization';
 import { certificateIn } from './readCertificates';
 
@@ -31,18 +32,32 @@ export function mergeUnsupportedFieldsFromOldCardToNewCard(newCard: VCard, oldCa
   ];
 }
 
-/** Of these a contact shows the first one. */
-const FIRST = ['ADR', 'ORG', 'TITLE', 'NOTE'];
-const ALL = ['N', 'FN', 'UID', 'TEL', 'EMAIL'];
+/** Which properties of each name a contact shows. A `single` one may be unreadable: it stays until there is a new one. */
+type Shown = 'all' | 'first' | 'certificates' | 'single';
+
+const PROPERTIES: Readonly<Record<FieldOfCard, Readonly<Record<string, Shown>>>> = {
+  surname: { N: 'all', FN: 'all' },
+  UID: { UID: 'all' },
+  organization: { ORG: 'first' },
+  title: { TITLE: 'first' },
+  mobileNumber: { TEL: 'all' },
+  emailArr: { EMAIL: 'all' },
+  address: { ADR: 'first' },
+  birthday: { BDAY: 'single' },
+  note: { NOTE: 'first' },
+  photo: { PHOTO: 'single' },
+  certificates: { KEY: 'certificates' },
+};
+const SHOWN = new Map(Object.values(PROPERTIES).flatMap((ofField) => Object.entries(ofField)));
 
 function isShown(one: VCardProperty, card: VCard): boolean {
-  if (one.name === 'KEY') return certificateIn(one) !== undefined;
-  return ALL.includes(one.name) || (FIRST.includes(one.name) && propertiesOf(card, one.name)[0] === one);
+  const shown = SHOWN.get(one.name);
+  if (shown === 'certificates') return certificateIn(one) !== undefined;
+  return shown === 'all' || (shown === 'first' && propertiesOf(card, one.name)[0] === one);
 }
 
-/** A person has one of each. */
 const isReplaced = ({ name }: VCardProperty, newCard: VCard): boolean =>
-  ['BDAY', 'PHOTO'].includes(name) && propertiesOf(newCard, name).length > 0;
+  SHOWN.get(name) === 'single' && propertiesOf(newCard, name).length > 0;
 
 /** Which parts of a structured value a contact shows. */
 const SHOWN_PARTS: Readonly<Record<string, readonly number[]>> = { N: [0, 1, 2], ADR: [2, 3, 4, 5] };

@@ -1,5 +1,5 @@
 import { addCertificates, withoutCertificates } from '../../../shared/certificateLists';
-import { objectIsEmpty } from '../../../shared/objects';
+import { getObjectKeys, objectIsEmpty } from '../../../shared/objects';
 import type { ProcessOperations } from '../../../types/batches';
 import type { LocalContact } from '../../../types/contacts';
 import type { PowerOfAttorney, ProcessSettings } from '../../../types/documents';
@@ -21,40 +21,35 @@ export function saveProcessSettings(
   state.processProps[fullRoute] = settings;
 }
 
-/** What is empty or off in these leaves the old value. */
-const KEPT_WHEN_EMPTY = [
-  'settingsCMS',
-  'settingsCAdES',
-  'signatureStandard',
-  'signatureEncoding',
-  'signType',
-  'signatureExtension',
-  'fileEncoding',
-  'encryptionAlgorithm',
-  'separateArchivesForSignResults',
-  'MCHD',
-  'MCHDSigns',
-] as const;
-
-/** These take every value that is given. */
-const TAKEN_AS_GIVEN = [
-  'resultFilesCreateCopy',
-  'pathToSaveFile',
-  'deleteSourceFiles',
-  'signProfile',
-  'isAddStampToPdf',
-] as const;
-
 export type SettingsChange = { readonly index: string } & Omit<
   ProcessSettings,
   'signCertificate' | 'encryptCertificates' | 'contacts'
 >;
 
+/** Whether an empty value, or false, leaves the old one in its place. */
+const IS_KEPT_WHEN_EMPTY: Readonly<Record<Exclude<keyof SettingsChange, 'index' | 'pin'>, boolean>> = {
+  signProfile: false,
+  signatureStandard: true,
+  signatureEncoding: true,
+  signType: true,
+  signatureExtension: true,
+  settingsCMS: true,
+  settingsCAdES: true,
+  fileEncoding: true,
+  encryptionAlgorithm: true,
+  resultFilesCreateCopy: false,
+  pathToSaveFile: false,
+  deleteSourceFiles: false,
+  separateArchivesForSignResults: true,
+  isAddStampToPdf: false,
+  MCHD: true,
+  MCHDSigns: true,
+};
+
 export function changeProcessSettings(state: DocumentsState, { index, pin, ...given }: SettingsChange): void {
-  const taken = [
-    ...KEPT_WHEN_EMPTY.filter((name) => given[name]),
-    ...TAKEN_AS_GIVEN.filter((name) => given[name] !== undefined),
-  ];
+  const taken = getObjectKeys(IS_KEPT_WHEN_EMPTY).filter((name) =>
+    IS_KEPT_WHEN_EMPTY[name] ? given[name] : given[name] !== undefined,
+  );
   change(state, index, {
     ...Object.fromEntries(taken.map((name) => [name, given[name]])),
     // An empty record forgets all refused PINs, any other joins them.
