@@ -70,7 +70,7 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
           isChosen: showDialog || isChosen,
         }),
       );
-      const remarks = isTold ? [] : reportAll(remarksOn(result.data ?? [], name), task);
+      const remarks = reportAll(remarksOn(result.data ?? [], name, isTold), task);
       return remarks.length > 0 ? { ...result, errorMsgs: remarks } : result;
     },
 
@@ -98,10 +98,11 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
 }
 
 /** What the user has to know although the check itself went well. */
-function remarksOn(signers: readonly SignerProps[], name: string): ErrorMsg[] {
+function remarksOn(signers: readonly SignerProps[], name: string, isTold = false): ErrorMsg[] {
   const [first] = signers;
   const remark = (title: string, text: string) => [failure({ title, text })];
   if (first?.isDetached && first.originalFile === undefined) {
+    if (isTold) return [];
     return remark(`Не удалось найти исходный файл для подписи ${name}`, 'getSignProps: No sign content');
   }
   const isWholeSigned = signers.some(({ isValid }) => isValid);

@@ -36,7 +36,7 @@ interface CheckOptions {
   readonly isLastWord?: boolean;
   /** The user himself wants to know: the authorities are asked again, whatever they have said. */
   readonly isAsked?: boolean;
-  /** Nobody has asked: what was told before is not told again. */
+  /** The program checks by itself: only the row changes, and failures are not reported. */
   readonly isRepeated?: boolean;
   /** What was taken out of the files is as new as they are. */
   readonly isJustOpened?: boolean;
@@ -73,9 +73,6 @@ const failed = (errorMsgs: readonly ErrorMsg[]): Check => ({
   errorMsgs,
 });
 
-const failsAgain = ({ signProps: [before] = [] }: DocumentFileEntry, { data: [now] }: Check): boolean =>
-  Boolean(before?.verifyError && now?.verifyError) && before?.reason === now?.reason;
-
 const isPartlySigned = (signers: readonly RowSignProps[] = []): boolean =>
   signers.some(({ isPartial }) => isPartial);
 
@@ -98,7 +95,7 @@ async function askAbout(
       ...(document !== undefined && !showDialog && { document }),
       ...(chosenDocument !== undefined && !showDialog && { isChosen: true }),
       ...(decrypted.length > 0 && { decrypted }),
-      ...(isRepeated && (isDocumentMissing(signProps) || isPartlySigned(signProps)) && { isTold: true }),
+      ...(isRepeated && { isTold: true }),
     };
     const { data, errorMsgs = [] } = await requestMain('getSignProps', request);
     if (data?.length) {
@@ -154,13 +151,10 @@ export const checkSignatures =
         if (check && (isActedOn || isShown())) {
           const now = { ...file, ...findingsOf(check) };
           found.push(now);
-          const isOther = !isSameDocument(file, now);
-          const isStillPartial = !isOther && isPartlySigned(file.signProps) && isPartlySigned(check.data);
-          const isTold =
-            options.isRepeated &&
-            (isDocumentMissing(check.data) || failsAgain(file, check) || isStillPartial);
-          const finding = { ...check, fileId: file.id, now };
-          if (isShown()) checked.add({ ...finding, ...(isTold && { errorMsgs: [] }) });
+          // The row and the panel show the verdict; only a new document with unsigned parts is worth a notice.
+          const isNoticed = !options.isRepeated || (isPartlySigned(check.data) && !isSameDocument(file, now));
+          const errorMsgs = isNoticed ? check.errorMsgs : [];
+          if (isShown()) checked.add({ ...check, fileId: file.id, now, errorMsgs });
           else overtaken.add(now);
         }
         if (underWay.get(place) === own) underWay.delete(place);

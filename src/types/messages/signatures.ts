@@ -24,7 +24,7 @@ export interface SignPropsRequest {
   readonly isChosen?: boolean;
   /** What lies elsewhere and may be the document by its name: see `decryptedDocuments`. */
   readonly decrypted?: readonly string[];
-  /** An earlier check has told what has to be known beside the verdict, such as that the document is missing. */
+  /** The user did not ask for this check: that the document is missing is not reported again. */
   readonly isTold?: boolean;
 }
 

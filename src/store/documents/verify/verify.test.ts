@@ -374,12 +374,13 @@ it('checks again what has changed outside the program, against the same document
   await store.dispatch(checkChangedOutside(R, files));
   expect(ask.mock.calls).toEqual([
     ['findChangedFiles', { files: ['/e.sig', '/e', '/f.sig', '/f'].map((path) => ({ path, size: 5 })) }],
-    ['getSignProps', { filepath: '/e.sig', document: '/e' }],
+    ['getSignProps', { filepath: '/e.sig', document: '/e', isTold: true }],
   ]);
 });
 
 it('does not say once more what is wrong with a document when only certificates have changed', async () => {
-  const partial = { isValid: false, isPartial: true };
+  const at = (size: number) => ({ checkedFiles: [{ path: '/partial.xml', size }] });
+  const partial = { isValid: false, isPartial: true, ...at(5) };
   const remark = { title: 'Подпись охватывает не весь документ' };
   ask.mockImplementation((name) =>
     Promise.resolve(
@@ -389,7 +390,7 @@ it('does not say once more what is wrong with a document when only certificates 
   store.dispatch(certificatesActions.setStoresChangedAt(Date.now() - 1));
   for (const [before, told] of [
     [partial, []],
-    [{ isValid: true }, [remark]],
+    [{ isValid: true, ...at(6) }, [remark]],
   ] as const) {
     const file = { ...aFile('/partial.xml'), signProps: [{ ...before, verifyingTime: 1 }] };
     const checked = await store.dispatch(checkChangedOutside(R, [file], { isRoutine: true }));
