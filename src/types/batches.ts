@@ -73,6 +73,4 @@ export interface ReverseProcessRequest {
   readonly callbackChannel: string;
   /** The subfolder of the temp folder that takes what comes out of the file. */
   readonly tmpDirName: string;
-  /** A folder in that for files whose contents belong together. They are opened one after the other. */
-  readonly folder?: string;
 }

@@ -24,11 +24,11 @@ export async function reverseProcessFile(
   let failures = 0;
   // Files of one name get their counters in the order of the requests.
   const work = inTurn(
-    ({ filePath, folder = basename(filePath) }: ReverseProcessRequest) => folder,
-    async ({ filePath, tmpDirName, folder, callbackChannel }) => {
+    ({ filePath }: ReverseProcessRequest) => basename(filePath),
+    async ({ filePath, tmpDirName, callbackChannel }) => {
       const result = stop?.aborted
         ? { data: [], errorMsgs: [cancelled(filePath)] }
-        : await stoppable(stop, () => reverseProcess([filePath], tmpDirName, unzipNeeded, true, folder));
+        : await stoppable(stop, () => reverseProcess([filePath], tmpDirName, unzipNeeded, true));
       // Nobody waits for a large archive that stands before his own.
       tell(`reverseProcessFile::${callbackChannel}`, result);
       return result;

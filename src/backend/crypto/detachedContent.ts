@@ -34,8 +34,8 @@ export async function setDetachedContent(signedData: cms.SignedData, contentPath
 
 /**
  * Gives a detached signature the document that it was made for, and tells which one that is: the given file, else one
- * that lies beside the signature, else the first of `others` that is there, if it fits. An attached signature has its document
- * in itself, and says nothing about any file.
+ * that lies beside the signature, else the first of `others` that is there, if it has the name that the signature expects or if the
+ * signature fits. An attached signature has its document in itself, and says nothing about any file.
  */
 export async function provideContent(
   signedData: cms.SignedData,
@@ -66,6 +66,9 @@ async function findDetachedContent(
   if (namesake) return namesake;
   const areThere = await Promise.all(others.map(isReadable));
   const nearest = others.filter((_, index) => areThere[index]).slice(0, 1);
+  const expectedName = basename(signaturePath, extname(signaturePath));
+  const decrypted = nearest.find((path) => !isNumbered && basename(path) === expectedName);
+  if (decrypted) return decrypted;
   const likely = [...(await likelyDocuments(signaturePath)), ...nearest];
   // The second signature of a document has a number, and where others of its name lie, the document has another one.
   const isSecond = withoutCounter(signaturePath).length > 0 && nearest.length === 0;

@@ -378,6 +378,11 @@ describe('the document of a detached signature', () => {
     // Valid for the second one, the signature would make the first one look signed.
     expect((await among(join(folder, 'один.pdf'), elsewhere))[0]).not.toHaveProperty('originalFile');
     expect(await among(join(folder, 'нет.pdf'), elsewhere)).toMatchObject([{ originalFile: elsewhere }]);
+    const changed = join(mkdtempSync(join(folder, 'x')), 'один(1).pdf');
+    writeFileSync(changed, 'Другой договор');
+    const [broken] = await among(changed);
+    expect(broken).toMatchObject({ isValid: false, originalFile: changed });
+    expect(broken).not.toHaveProperty('isOtherParams');
     expect(await check(path, elsewhere)).toMatchObject([
       { isValid: true, originalFile: elsewhere, timestamps: [{ Type: 1, StampIsValid: true }] },
     ]);

@@ -4,14 +4,7 @@ import { TEMP_DIR } from '../../constants/paths';
 import type { ErrorMsg, ServiceResult } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { asErrorMsg, failure } from '../failure';
-import {
-  getFileInfo,
-  isDirectory,
-  isFileArchived,
-  isFileEncrypted,
-  joinInside,
-  tempSubfolder,
-} from '../files';
+import { getFileInfo, isDirectory, isFileArchived, isFileEncrypted, tempSubfolder } from '../files';
 import { decryptFile } from './decryptFile';
 import { isSignature } from './isSignature';
 import { IS_DETACHED, unsignFile } from './unsignFile';
@@ -27,7 +20,6 @@ export async function reverseProcess(
   tabDirName: string,
   unzipNeeded: boolean,
   executeOnce: boolean,
-  contentFolder?: string,
 ): Promise<Required<ServiceResult<ResultFileInfo[]>>> {
   const data: ResultFileInfo[] = [];
   const errorMsgs: ErrorMsg[] = [];
@@ -35,7 +27,7 @@ export async function reverseProcess(
     try {
       if (await isDirectory(path)) continue;
       const folder = tabDirName ? tempSubfolder(tabDirName) : TEMP_DIR;
-      const content = await takeApart(path, folder, { executeOnce, contentFolder }, data);
+      const content = await takeApart(path, folder, executeOnce, data);
       if (unzipNeeded && isFileArchived(content)) await unpack(content, folder, data);
       else data.push({ ...(await getFileInfo(content)), isFinal: true });
     } catch (error) {
@@ -48,28 +40,26 @@ export async function reverseProcess(
 
 /**
  * What comes out of a file gets a folder of its own: beside the content of another one, a detached signature would be
- * checked against a stranger's document. Only what came out of an archive together stays together, and files for which the caller
- * names one folder.
+ * checked against a stranger's document. Only what came out of an archive together stays together.
  */
-async function makeFolder(source: string, tabFolder: string, name?: string): Promise<string> {
+async function makeFolder(source: string, tabFolder: string): Promise<string> {
   if (!isFileArchived(source) && source.startsWith(tabFolder + sep)) return dirname(source);
-  const folder = name === undefined ? tabFolder : joinInside(tabFolder, name);
-  await mkdir(folder, { recursive: true, mode: 0o700 });
-  return name === undefined ? mkdtemp(join(tabFolder, 'from-')) : folder;
+  await mkdir(tabFolder, { recursive: true, mode: 0o700 });
+  return mkdtemp(join(tabFolder, 'from-'));
 }
 
 /** Gives the path of what is inside; every file on the way there joins `found`. */
 async function takeApart(
   path: string,
   folder: string,
-  { executeOnce, contentFolder }: { readonly executeOnce: boolean; readonly contentFolder?: string },
+  executeOnce: boolean,
   found: ResultFileInfo[],
 ): Promise<string> {
   let inHand = path;
   while (isFileEncrypted(inHand) || (await isSignature(inHand))) {
     const info = await getFileInfo(inHand);
     found.push(info);
-    const target = join(await makeFolder(inHand, folder, contentFolder), nameInside(inHand));
+    const target = join(await makeFolder(inHand, folder), nameInside(inHand));
     inHand = await (isFileEncrypted(inHand) ? decryptFile(inHand, target) : unsignFile(inHand, target));
     if (inHand === IS_DETACHED) {
       found.splice(-1, 1, { ...info, isFinal: true });

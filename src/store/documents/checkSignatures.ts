@@ -24,7 +24,7 @@ import {
   signatureVerdict,
 } from './signatureVerdict';
 import { findingsOf } from './tab/files';
-import { decryptedDocuments, isDocumentOutdated } from './verify/decryptedDocuments';
+import { decryptedDocuments, placesUnderWay } from './verify/decryptedDocuments';
 import { allNodes } from './verify/reverseNode';
 
 interface CheckOptions {
@@ -84,9 +84,8 @@ async function askAbout(
 ): Promise<Check | undefined> {
   const { path: filepath, signProps, chosenDocument } = file;
   try {
-    const isKnown = signProps?.[0]?.isDetached && !isDocumentOutdated(file, decrypted);
     // Looked for anew, it could be another one, and the verdict would move there.
-    const document = chosenDocument ?? (isKnown ? signProps[0]!.originalFile : undefined);
+    const document = chosenDocument ?? (signProps?.[0]?.isDetached ? signProps[0].originalFile : undefined);
     const request = {
       filepath,
       ...(showDialog && { showDialog }),
@@ -115,13 +114,24 @@ async function askAbout(
 /**
  * Has the signatures of listed files checked, and puts what comes out onto their rows. Nothing happens to files that hold
  * none, and a choice that was cancelled changes nothing. What was taken out of files that have changed since goes. Ends early
- * when the tab is closed. Gives the files that were checked, with what is known of them now.
+ * when the tab is closed. A signature whose document may be in a file that is being decrypted is left to the check after that. Gives the
+ * files that were checked, with what is known of them now.
  */
 export const checkSignatures =
   (route: string, files: DocumentList, options: CheckOptions = {}): AppThunk<Promise<DocumentList>> =>
   async (dispatch, getState) => {
     const own = Symbol(route);
-    const wanted = files.filter(canBeChecked);
+    const { isLastWord, isActedOn = isLastWord } = options;
+    const nodes = getState().documents.reverseNodes[route] ?? [];
+    const documentOf = decryptedDocuments(nodes);
+    const underDecryption = placesUnderWay(nodes);
+    const isAwaited = ({ id, extname, chosenDocument }: DocumentFileEntry): boolean =>
+      !isActedOn &&
+      !options.showDialog &&
+      chosenDocument === undefined &&
+      isSignatureExtension(extname) &&
+      documentOf(id).places.some((place) => underDecryption.has(place));
+    const wanted = files.filter((file) => canBeChecked(file) && !isAwaited(file));
     for (const file of wanted) {
       underWay.set(placeOf(route, file), own);
       unanswered.delete(placeOf(route, file));
@@ -134,20 +144,19 @@ export const checkSignatures =
       if (errors.length > 0) dispatch(tellFailure(route, errors));
     });
 
-    const { isLastWord, isActedOn = isLastWord } = options;
     const found: DocumentFileEntry[] = [];
     const overtaken = new Set<DocumentFileEntry>();
     const queue = onScreenFirst(wanted, () => [
       getState().documents.selectedDocumentId[route] ?? '',
       ...rowsOnScreen(route),
     ]);
-    const decrypted = decryptedDocuments(getState().documents.reverseNodes[route] ?? []);
     const work = async (): Promise<void> => {
       for (const file of queue) {
         const place = placeOf(route, file);
         // A later check knows better what the row is to show.
         const isShown = () => underWay.get(place) === own && selectIsOpen(getState(), route);
-        const check = isActedOn || isShown() ? await askAbout(file, options, decrypted(file.id)) : undefined;
+        const check =
+          isActedOn || isShown() ? await askAbout(file, options, documentOf(file.id).documents) : undefined;
         if (check && (isActedOn || isShown())) {
           const now = { ...file, ...findingsOf(check) };
           found.push(now);

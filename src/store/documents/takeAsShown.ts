@@ -1,5 +1,6 @@
 import { SECTION } from '../../constants/sections';
 import { baseName } from '../../shared/baseName';
+import { extensionOf, withoutExtension } from '../../shared/pathExtension';
 import { timestampOf } from '../../shared/timestampOf';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { FileInfo } from '../../types/fileInfo';
@@ -13,7 +14,6 @@ import type { DocumentList } from './documentsState';
 import { factsIn, isSameDocument } from './isSameDocument';
 import { asSeen } from './seen';
 import { signatureVerdict } from './signatureVerdict';
-import { extensionOf, withoutExtension } from './verify/withRelatives';
 
 const isTrusted = ({ signProps }: DocumentFileEntry): boolean =>
   ['valid', 'awaited'].includes(signatureVerdict(signProps) ?? '');

@@ -1,46 +1,47 @@
-import { baseName } from '../../../shared/baseName';
 import { isFileEncrypted } from '../../../shared/extensions';
-import type { DocumentFileEntry } from '../../../types/documents';
-import type { Nodes } from './reverseNode';
-import { extensionOf, withoutExtension } from './withRelatives';
+import { extensionOf, withoutExtension } from '../../../shared/pathExtension';
+import { allNodes, type Nodes } from './reverseNode';
 
 /** The second signature of "договор.pdf" is "договор(1).pdf.sig". */
 const withoutNumbers = (path: string): string => path.replace(/ ?\(\d+\)(?=\.[^/\\]*$|$)/g, '');
 
+const isEncrypted = (path: string): boolean => isFileEncrypted(extensionOf(path));
+
+interface Expected {
+  /** Where the document would be if nothing were encrypted. */
+  readonly places: readonly string[];
+  /** Files that may be the document; the first one that exists counts. */
+  readonly documents: readonly string[];
+}
+
 /**
- * What is decrypted lies in a folder of its own: no signature that has come beside the encrypted file finds it there, and no decrypted
- * signature the document that lies beside its encrypted file. Gives, for each signature, the files that may be its document by their
- * names. The first that is there counts, once the check has told that it fits: valid for another, the signature would make it look signed.
+ * Each encrypted file is decrypted into a folder of its own, so a signature does not find its document there by name. Files are matched as
+ * if they were beside their encrypted files instead: "договор.pdf" from "договор.pdf.enc" is the document of "договор.pdf.sig".
  */
-export function decryptedDocuments(nodes: Nodes): (signature: string) => readonly string[] {
-  const places = new Map<string, string>();
-  const documents = new Map<string, string>();
-  for (const { id, children } of nodes) {
+export function decryptedDocuments(nodes: Nodes): (signature: string) => Expected {
+  const placeOf = new Map<string, string>();
+  const decrypted = new Map<string, string>();
+  for (const { id, children } of allNodes(nodes)) {
     const [inside] = children;
-    if (!inside || !isFileEncrypted(extensionOf(id))) continue;
-    places.set(inside.id, withoutExtension(id));
-    documents.set(withoutExtension(id), inside.id);
+    if (!inside || !isEncrypted(id)) continue;
+    placeOf.set(inside.id, withoutExtension(id));
+    decrypted.set(withoutExtension(id), inside.id);
   }
   return (signature) => {
-    const place = places.get(signature);
+    const place = placeOf.get(signature);
     const document = withoutExtension(place ?? signature);
-    const own = documents.get(document);
-    if (own !== undefined) return [own];
-    return [place && document, documents.get(withoutNumbers(document))].filter((path) => path !== undefined);
+    const places = [document, withoutNumbers(document)];
+    const own = decrypted.get(document);
+    if (own !== undefined) return { places, documents: [own] };
+    // The document of an encrypted signature may not be encrypted itself.
+    const candidates = [place && document, decrypted.get(withoutNumbers(document))];
+    return { places, documents: candidates.filter((path) => path !== undefined) };
   };
 }
 
-const folderOf = (path: string): string => path.slice(0, path.length - baseName(path).length);
+export const placesOf = (encrypted: readonly string[]): ReadonlySet<string> =>
+  new Set(encrypted.filter(isEncrypted).map(withoutExtension));
 
-/**
- * Whether a signature has found no document yet, or one whose encrypted file holds another by now: that was decrypted anew, and the old
- * text must not vouch for the new one.
- */
-export function isDocumentOutdated(
-  { path, signProps, chosenDocument }: DocumentFileEntry,
-  decrypted: readonly string[],
-): boolean {
-  const found = signProps?.[0]?.originalFile;
-  if (decrypted.length === 0 || chosenDocument !== undefined) return false;
-  return found === undefined || (!decrypted.includes(found) && folderOf(found) !== folderOf(path));
-}
+/** The places of files that are being decrypted: a signature whose document may be one of them is checked later. */
+export const placesUnderWay = (nodes: Nodes): ReadonlySet<string> =>
+  placesOf(allNodes(nodes).flatMap(({ id, blockProcess }) => (blockProcess ? id : [])));

@@ -23,9 +23,10 @@ import { checkChangedOutside, checkSignatures, removeContents } from '../checkSi
 import { documentsActions } from '../documentsSlice';
 import type { DocumentList } from '../documentsState';
 import { readFactsAnew } from '../readFactsAnew';
-import { decryptedDocuments, isDocumentOutdated } from './decryptedDocuments';
+import { decryptedDocuments, placesOf } from './decryptedDocuments';
+import { canExpandReverseNode } from './nodeStatus';
+import { allNodes, type ReverseNode } from './reverseNode';
 import type { StepEnd, StepMarks } from './tree';
-import { encryptedDocument, lateRelatives, readyWithRelatives } from './withRelatives';
 
 /** The mark of the step that takes such a file apart. */
 function stepOf({ extname }: DocumentFileEntry): keyof StepMarks {
@@ -39,26 +40,26 @@ const isClosed = ({ extname }: DocumentFileEntry): boolean => !isAnySignExtensio
 const selectFiles = ({ documents }: RootState, fullRoute: string, ids: ReadonlySet<string>): DocumentList =>
   (documents.uploadedForProcessFiles[fullRoute] ?? []).filter(({ id }) => ids.has(id));
 
+/** Nothing is taken out twice. */
+const isReady = (node: ReverseNode): boolean =>
+  canExpandReverseNode(node) && !node.blockProcess && node.children.length === 0;
+
 /**
  * Takes files of a tab one step apart: out of their signature, their encryption or their archive. What comes out joins the
- * list of the tab and stands below its source. A document and its signatures that were encrypted each for itself are opened together.
+ * list of the tab and stands below its source.
  */
 export const takeApart =
   (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    const nodes = () => getState().documents.reverseNodes[fullRoute] ?? [];
-    const fileId = readyWithRelatives(
-      nodes(),
-      files.map(({ id }) => id),
+    const asked = new Set(files.map(({ id }) => id));
+    const fileId = allNodes(getState().documents.reverseNodes[fullRoute] ?? []).flatMap((node) =>
+      asked.has(node.id) && isReady(node) ? node.id : [],
     );
     if (fileId.length === 0) return;
     dispatch(removeContents(fullRoute, fileId));
     const wanted = selectFiles(getState(), fullRoute, new Set(fileId));
     const archives = wanted.filter(({ extname }) => isFileArchived(extname));
-    // A signature is checked as soon as it is out. Its document has the shorter name, and comes first.
-    const others = wanted
-      .filter(({ extname }) => !isFileArchived(extname))
-      .sort((one, other) => one.path.length - other.path.length);
+    const others = wanted.filter(({ extname }) => !isFileArchived(extname));
     await Promise.all([
       dispatch(runSteps(fullRoute, archives, true)),
       dispatch(runSteps(fullRoute, others, false)),
@@ -68,24 +69,27 @@ export const takeApart =
       dispatch(checkChangedOutside(fullRoute, wanted, { isJustOpened: true })),
       dispatch(readFactsAnew(fullRoute, wanted.filter(isClosed))),
     ]);
-    dispatch(checkLoneSignatures(fullRoute));
-    const late = new Set(lateRelatives(nodes(), fileId));
-    if (late.size > 0) await dispatch(takeApart(fullRoute, selectFiles(getState(), fullRoute, late)));
   };
 
-/** What has been decrypted may be the document that signatures were missing which lie elsewhere. */
-const checkLoneSignatures =
-  (fullRoute: string): AppThunk =>
+/** Checks signatures whose document may be in files that were just decrypted, or that could not be. */
+const checkSignaturesOf =
+  (fullRoute: string, encrypted: readonly string[], checked: DocumentList): AppThunk =>
   (dispatch, getState) => {
+    const places = placesOf(encrypted);
+    if (places.size === 0) return;
     const { uploadedForProcessFiles, reverseNodes } = getState().documents;
-    const documentsFor = decryptedDocuments(reverseNodes[fullRoute] ?? []);
-    const lone = (uploadedForProcessFiles[fullRoute] ?? []).filter(
-      (file) =>
-        isSignatureExtension(file.extname) &&
-        file.signProps?.[0]?.isDetached !== false &&
-        isDocumentOutdated(file, documentsFor(file.id)),
+    const documentOf = decryptedDocuments(reverseNodes[fullRoute] ?? []);
+    const known = new Set(checked.map(({ id }) => id));
+    const signatures = (uploadedForProcessFiles[fullRoute] ?? []).filter(
+      ({ id, extname, signProps }) =>
+        !known.has(id) &&
+        isSignatureExtension(extname) &&
+        signProps?.[0]?.isDetached !== false &&
+        documentOf(id).places.some((place) => places.has(place)),
     );
-    if (lone.length > 0) void dispatch(checkSignatures(fullRoute, lone, { isRepeated: true }));
+    // The document that was found before may come from an older version of the encrypted file.
+    const unchecked = signatures.map((file) => ({ ...file, signProps: undefined }));
+    if (unchecked.length > 0) void dispatch(checkSignatures(fullRoute, unchecked, { isRepeated: true }));
   };
 
 const runSteps =
@@ -110,6 +114,8 @@ const runSteps =
       tell(all.flatMap(({ errorMsgs }) => errorMsgs));
       const inside = ends.flatMap(({ files: found }) => found);
       void dispatch(checkSignatures(fullRoute, inside));
+      const fileIds = ends.map(({ fileId }) => fileId);
+      dispatch(checkSignaturesOf(fullRoute, fileIds, inside));
     });
     const end = (file: DocumentFileEntry, inside: DocumentList, [failure]: readonly ErrorMsg[]): StepEnd => ({
       fileId: file.id,
@@ -120,12 +126,7 @@ const runSteps =
     });
 
     const tmpDirName = tabFolder({ route: routeFamily(fullRoute), index: tabKey(fullRoute) }) ?? '';
-    const folders = new Map(files.map(({ path }) => [encryptedDocument(path), `from-${uuidv4()}`]));
-    const requests = files.map(({ path }) => {
-      const document = encryptedDocument(path);
-      const folder = document && folders.get(document);
-      return { filePath: path, callbackChannel: uuidv4(), tmpDirName, ...(folder && { folder }) };
-    });
+    const requests = files.map(({ path }) => ({ filePath: path, callbackChannel: uuidv4(), tmpDirName }));
     const waiting = new Set(files);
     const heard = files.map((file, place) =>
       hear(
@@ -176,6 +177,7 @@ export const addFileToReverseTab =
     }
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data: files }));
     dispatch(documentsActions.changeReverseDocs({ fullRoute, files }));
-    void dispatch(checkSignatures(fullRoute, files));
+    // Comes first: a signature waits while its document is being decrypted.
     if (!staysClosed) void dispatch(takeApart(fullRoute, files.filter(isClosed)));
+    void dispatch(checkSignatures(fullRoute, files));
   };

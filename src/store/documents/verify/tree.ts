@@ -3,7 +3,6 @@ import { asStored } from '../../asStored';
 import type { DocumentsState } from '../documentsState';
 import { saveUploadedForProcessFiles } from '../tab/files';
 import { changeNode, changeNodes, type Nodes, type ReverseNode } from './reverseNode';
-import { withRelatives } from './withRelatives';
 
 const nodeOf = ({ id, name }: DocumentFileEntry, parent?: ReverseNode): ReverseNode => ({
   id,
@@ -133,8 +132,7 @@ export function removeContents(
   { fullRoute, fileId }: { fullRoute: string; fileId: readonly string[] },
 ): void {
   const gone: string[] = [];
-  const together = withRelatives(asStored(state.reverseNodes[fullRoute]) ?? [], fileId);
-  changeIn(state, fullRoute, together, (node) => {
+  changeIn(state, fullRoute, fileId, (node) => {
     for (const id of idsIn(node.children)) gone.push(id);
     const steps = { encryptStatus: undefined, unzipStatus: undefined, removeSign: undefined, error: false };
     const isOpened = node.children.length > 0 || node.error;

@@ -148,25 +148,25 @@ it('puts what comes out of a file below it, once, and says which files a killed 
   expect(documents().idsOfCheckedDocuments[R]).toEqual([other.id]);
 });
 
-it('opens an encrypted document and its encrypted signature into one folder, and both anew when one has changed', async () => {
-  const [document, signature] = [aFile('/а.pdf.enc'), aFile('/а.pdf.sig.enc')];
+it('checks a signature only when its document, encrypted separately, is decrypted or cannot be', async () => {
   const { calls, tell } = aWorker();
-  store.dispatch(addFileToReverseTab(R, [document]));
-  // It is added while the document is still being opened.
-  store.dispatch(addFileToReverseTab(R, [signature]));
-  expect(calls).toHaveLength(1);
-  tell(0, [aFile('/tmp/1/а.pdf')]);
+  const asked = () => ask.mock.calls.flatMap(([name, request]) => (name === 'getSignProps' ? [request] : []));
+  const plain = aFile('/б.pdf.sig');
+  store.dispatch(addFileToReverseTab(R, [aFile('/а.pdf.sig.enc'), plain]));
+  store.dispatch(addFileToReverseTab(R, [aFile('/а.pdf.enc')]));
+  tell(0, [aFile('/tmp/1/а.pdf.sig')]);
   calls[0]!.end();
-  await vi.waitFor(() => expect(calls).toHaveLength(2));
-  const { files } = calls[1]!.batch;
-  expect(files.map(({ filePath }) => filePath)).toEqual([document.path, signature.path]);
-  expect(files[0]!.folder).toBe(files[1]!.folder);
+  await vi.waitFor(() => expect(documents().reverseNodes[R]![2]!.children).toHaveLength(1));
+  expect(asked()).toEqual([{ filepath: plain.path }]);
   tell(1, [aFile('/tmp/2/а.pdf')]);
-  calls[1]!.end();
-  await vi.waitFor(() => expect(documents().reverseNodes[R]![3]).toMatchObject({ blockProcess: false }));
-  expect(documents().reverseNodes[R]![2]!.children).toMatchObject([{ id: '/tmp/2/а.pdf' }]);
-  store.dispatch(documentsActions.removeContents({ fullRoute: R, fileId: [signature.id] }));
-  expect(documents().reverseNodes[R]![2]!.children).toEqual([]);
+  await vi.waitFor(() =>
+    expect(asked()[1]).toMatchObject({ filepath: '/tmp/1/а.pdf.sig', decrypted: ['/tmp/2/а.pdf'] }),
+  );
+  const alone = aFile('/в.pdf.sig');
+  store.dispatch(addFileToReverseTab(R, [alone, aFile('/в.pdf.enc')]));
+  expect(asked()).toHaveLength(2);
+  calls[2]!.die();
+  await vi.waitFor(() => expect(asked()[2]).toMatchObject({ filepath: alone.path }));
 });
 
 it('checks a signature against the document that was encrypted without it, for as long as that is there', async () => {
