@@ -85,3 +85,13 @@ it('asks for a list that can still clear an expired certificate, and says whose 
     `Не удалось узнать, не отозван ли сертификат службы штампов времени: нужен список отзыва, выпущенный до ${shortDate(certificate.notAfter)}`,
   );
 });
+
+it('says that an authority has not answered, where the certificate names its services', () => {
+  const certificate = { ...parseCertificate(people.ivan.certificate), ocspUrls: ['http://ocsp.office.ru'] };
+  const links = [{ certificate, faults: ['revocationUnknown'] as const }];
+  const [verdict] = chainVerdict({ state: 'invalid', reason: 'revocationUnknown', links });
+  expect(verdict).toMatchObject({
+    isUnanswered: true,
+    reason: expect.stringMatching('центр не ответил$') as string,
+  });
+});

@@ -37,11 +37,14 @@ const TO_AUTHORITIES = 'в раздел «Удостоверяющие цент�
 type Fault = ChainLink['faults'][number];
 
 /** Authorities forget expired certificates, so that a list of a later day says nothing about them. */
-function whatHelps({ certificate: { notAfter }, clearedFrom }: ChainLink): string {
+function whatHelps(link: ChainLink): string {
+  const { certificate, clearedFrom } = link;
+  const { notAfter } = certificate;
   if (clearedFrom)
     return `список отзыва выпущен ${longTime(clearedFrom)}, это время ещё не наступило. Проверьте дату и время на этом компьютере`;
-  return isPast(notAfter)
-    ? `нужен список отзыва, выпущенный до ${shortDate(notAfter)}`
+  if (isPast(notAfter)) return `нужен список отзыва, выпущенный до ${shortDate(notAfter)}`;
+  return hasAddresses(link)
+    ? 'удостоверяющий центр не ответил'
     : 'импортируйте список отзыва его издателя в раздел «Списки отзыва»';
 }
 

@@ -54,11 +54,15 @@ const askNow =
     return answer;
   };
 
+/** If no authority answers at the moment, that speaks against no certificate. */
+const isUsable = (answer: Answer | undefined): boolean =>
+  answer?.status === true || answer?.isUnproven === true;
+
 /** Whether a certificate is valid, and good for signing: with a key for encryption alone, nobody would accept the signature. */
 export const maySignNow =
   (certificate: PkiItem): AppThunk<Promise<boolean>> =>
   async (dispatch) =>
-    (await dispatch(askNow(certificate)))?.status === true && (await ask(certificate, true))?.status === true;
+    isUsable(await dispatch(askNow(certificate))) && isUsable(await ask(certificate, true));
 
 /** Why nobody would accept a signature with the certificate at this moment; nothing when it may be used. */
 export const whyNotToSign =

@@ -6,7 +6,7 @@ import { notValidWord } from '../../certificateViews/verdictOf';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
 import { useLast } from '../../common/useLast';
 
-/** Takes valid certificates at once, and others after a question. */
+/** Takes certificates at once, but for those that are known to be invalid: these after a question. */
 export function useInvalidQuestion(onTaken: (certificate: PkiItem) => void): {
   readonly choose: (certificate: PkiItem) => void;
   readonly question: ReactNode;
@@ -16,7 +16,8 @@ export function useInvalidQuestion(onTaken: (certificate: PkiItem) => void): {
   // The reason of a verdict is for those who look at it now: settings keep none.
   const take = ({ reason: _, ...certificate }: PkiItem): void => onTaken(certificate);
   return {
-    choose: (certificate) => (certificate.status === false ? setDoubtful(certificate) : take(certificate)),
+    choose: (certificate) =>
+      certificate.status === false && !certificate.isUnproven ? setDoubtful(certificate) : take(certificate),
     question: (
       <ConfirmDialog
         showDialog={doubtful !== undefined}

@@ -1,18 +1,20 @@
 import { causeInWords } from '../../../shared/causeInWords';
 import { addCertificates, isSameCertificate, withoutCertificates } from '../../../shared/certificateLists';
+import { isPast } from '../../../shared/isPast';
 import { withFullStop } from '../../../shared/withFullStop';
-import type { PowerOfAttorney } from '../../../types/documents';
+import type { PowerOfAttorney, RowSignProps } from '../../../types/documents';
 import type { ErrorMsg } from '../../../types/errors';
 import type { FileFacts } from '../../../types/fileInfo';
 import type { PkiItem } from '../../../types/pkiItem';
 import { asKeptNow, asKnownNow } from '../../certificates/asKnownNow';
 import { checkNow, maySignNow } from '../../certificates/checkCertificates';
+import { type Agreement, isAgreed } from '../../requests/agreements';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk, RootState } from '../../state';
 import type { DocumentList } from '../documentsState';
 import { faultOfSigns, hasAttorneyExpired, parseAttorney, settleAttorneySign } from '../powerOfAttorney';
-import { signatureVerdict } from '../signatureVerdict';
+import { decidingSigner, signatureVerdict } from '../signatureVerdict';
 import { nameWithReason, selectMissingOf, selectRecipient } from './recipients';
 import type { RunOrder } from './run';
 import type { RunWarnings } from './warnings';
@@ -34,9 +36,9 @@ function selectTakenDespite({ documents }: RootState, route: string): readonly P
   const byHand = documents.selectedSignDocumentsInSignMaster[route];
   return [
     ...(byHand?.signCertificate && signCertificate ? [signCertificate] : []),
-    // Of some nobody could tell then whether they were revoked: somebody may by now.
-    ...(byHand?.encryptionCertificate ? encryptCertificates.filter(({ isUnproven }) => !isUnproven) : []),
-  ].filter(({ status }) => status === false);
+    ...(byHand?.encryptionCertificate ? encryptCertificates : []),
+    // An unproven certificate was taken without a question: it may have turned out to be revoked.
+  ].filter(({ status, isUnproven }) => status === false && !isUnproven);
 }
 
 /** A power of attorney and its signatures, as they were before they were read. */
@@ -56,7 +58,16 @@ function inWords(error: ErrorMsg): string {
 interface CheckedAttorney {
   readonly faults: readonly string[];
   readonly checkedMCHD: readonly FileFacts[];
+  /** Is stored when the user goes on in spite of the faults. */
+  readonly agreement?: Agreement;
 }
+
+/** Nothing else speaks against the signature: its signer's certificate has expired since. */
+const isOnlyExpired = ({ isValidSign, certs = [] }: RowSignProps): boolean =>
+  isValidSign === true &&
+  certs[0]?.notAfter !== undefined &&
+  isPast(certs[0].notAfter) &&
+  !certs.some(({ isRevoked }) => isRevoked);
 
 /** What is wrong with a power of attorney and the signatures under it. */
 async function checkAttorney(
@@ -68,13 +79,23 @@ async function checkAttorney(
   );
   const [attorney] = data.map(parseAttorney);
   const signs = await Promise.all(chosenSigns.map((sign) => settleAttorneySign(path, sign)));
+  const checkedMCHD = factsOf(attorney, signs);
+  const doubted = signs.flatMap(({ signProps = [] }) =>
+    signatureVerdict(signProps) === 'valid' ? [] : (decidingSigner(signProps) ?? []),
+  );
+  const reasons = [...new Set(doubted.flatMap(({ reason }) => (reason ? withFullStop(reason) : [])))];
+  const agreement: Agreement | undefined =
+    doubted.length > 0 && doubted.every(isOnlyExpired)
+      ? ['attorneyExpired', JSON.stringify(checkedMCHD), ...reasons]
+      : undefined;
+  const signFault = faultOfSigns(signs);
   const faults = [
     ...(attorney ? [] : errorMsgs.map(inWords)),
     ...(attorney && hasAttorneyExpired(attorney) ? ['Срок действия доверенности истёк.'] : []),
     ...(attorney && !attorney.xsdObject ? ['Не удалось определить вид доверенности.'] : []),
-    faultOfSigns(signs) ?? [],
-  ].flat();
-  return { faults, checkedMCHD: factsOf(attorney, signs) };
+    ...(signFault && !(agreement && (await isAgreed(agreement))) ? [signFault, ...reasons] : []),
+  ];
+  return { faults, checkedMCHD, agreement };
 }
 
 /**
@@ -126,6 +147,7 @@ interface Findings {
   readonly warnings: RunWarnings;
   /** The power of attorney and its signatures, as they were when all this was found out. */
   readonly checkedMCHD?: readonly FileFacts[];
+  readonly agreement?: Agreement;
 }
 
 /** Looks once more at all that the run uses, but for what the user was asked about when he chose it. */
@@ -137,7 +159,7 @@ export const findWarnings =
     const isAsked = (certificate: PkiItem): boolean =>
       questioned.certificates.some((one) => isSameCertificate(one, certificate));
     const unasked = operations.encrypt ? recipients.filter((one) => !isAsked(one)) : [];
-    const [{ faults = [], checkedMCHD }, maySign, answers] = await Promise.all([
+    const [{ faults = [], checkedMCHD, agreement }, maySign, answers] = await Promise.all([
       checkUnlessAsked(order, questioned.isAttorneyChosen),
       !operations.sign ||
         !signCertificate ||
@@ -169,5 +191,5 @@ export const findWarnings =
         sources: ['Исходные файлы будут удалены, а ключа ни одного из получателей на этом компьютере нет.'],
       }),
     };
-    return { warnings, checkedMCHD };
+    return { warnings, checkedMCHD, agreement };
   };

@@ -20,6 +20,7 @@ import { selectRecipientProblem } from './recipients';
 import { makeOrder } from './makeOrder';
 import type { RunOrder } from './run';
 import { type RunQuestions, startProcessingRun } from './startProcessingRun';
+import type { RunWarnings } from './warnings';
 
 const started: RunOrder[] = [];
 vi.mock('./runFileProcessing', () => ({
@@ -47,6 +48,12 @@ vi.mock('../../requests/requestMain', () => ({
 const worker = vi.hoisted((): Record<string, (params: never) => unknown> => ({}));
 vi.mock('../../requests/invokeBackend', () => ({
   invokeBackend: (name: string, params: never) => Promise.resolve(worker[name]?.(params) ?? []),
+}));
+
+const agreed = vi.hoisted(() => new Set<string>());
+vi.mock('../../requests/agreements', () => ({
+  isAgreed: (agreement: unknown) => Promise.resolve(agreed.has(JSON.stringify(agreement))),
+  saveAgreements: (all: readonly unknown[]) => all.forEach((one) => agreed.add(JSON.stringify(one))),
 }));
 
 const anna = { hash: 'a', status: true, subjectFriendlyName: 'Анна' };
@@ -454,6 +461,39 @@ it('warns of a power of attorney whose principal was revoked after it was chosen
   store.dispatch(documentsActions.setMCHDSigns({ fullRoute: route, data: [sign(false)] }));
   await attempt({ usesDespite });
   expect(usesDespite).toHaveBeenCalledTimes(1);
+});
+
+it('asks once about a power of attorney whose principal has an expired certificate, and again for another reason', async () => {
+  const data = { fileInfo: { path: '/m.xml' } } as PowerOfAttorney;
+  const sign = (reason: string) => ({
+    ...{ id: '/m.sig', path: '/m.sig', name: 'm.sig' },
+    signProps: [{ isValid: false, isValidSign: true, reason, certs: [{ notAfter: new Date(0) }] }],
+  });
+  store.dispatch(documentsActions.setMCHDFile({ fullRoute: route, data }));
+  store.dispatch(documentsActions.setMCHDSigns({ fullRoute: route, data: [sign('')] }));
+  worker.getCertStatus = () => ({ data: true });
+  const faults: unknown[] = [];
+  const usesDespite = ({ MCHD }: RunWarnings) => Promise.resolve(Boolean(faults.push(MCHD)));
+  for (const reason of ['Срок истёк', 'Срок истёк', 'Отозван']) {
+    signers['/m.xml'] = [sign(reason) as object];
+    await attempt({ usesDespite });
+    store.dispatch(userActions.createNewTab({ route, label: '' }));
+  }
+  const broken = 'Одна или несколько подписей доверенности недействительные.';
+  const expired = 'Срок действия доверенности истёк.';
+  const unknown = 'Не удалось определить вид доверенности.';
+  expect(faults).toEqual([
+    [expired, unknown, broken, 'Срок истёк.'],
+    [expired, unknown],
+    [expired, unknown, broken, 'Отозван.'],
+  ]);
+});
+
+it('signs without a question when no authority can say at the moment whether the certificate is revoked', async () => {
+  worker.getCertStatus = () => ({ data: false, isUnproven: true });
+  const usesDespite = vi.fn(() => Promise.resolve(false));
+  await attempt({ usesDespite });
+  expect([usesDespite.mock.calls.length, started.length]).toEqual([0, 1]);
 });
 
 it.each([

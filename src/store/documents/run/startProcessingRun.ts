@@ -1,6 +1,7 @@
 import { SECTION } from '../../../constants/sections';
 import { objectIsEmpty } from '../../../shared/objects';
 import { timestampOf } from '../../../shared/timestampOf';
+import { type Agreement, saveAgreements } from '../../requests/agreements';
 import type { AppThunk } from '../../state';
 import { tabKey } from '../../user/routes';
 import { tellFailure } from '../../user/tellFailure';
@@ -75,6 +76,7 @@ export const startProcessingRun =
         return;
       }
       let { warnings } = settled;
+      let agreement: Agreement | undefined;
       if (order.operations.sign) {
         const questioned = selectQuestioned(getState(), route);
         dispatch(documentsActions.noteSeen({ files: order.files }));
@@ -84,10 +86,11 @@ export const startProcessingRun =
         const isOrdered = selectCommand(getState(), 'signAndEncrypt', key) !== undefined;
         const files = isOrdered ? order.files : withoutSignedDocuments(order.files);
         order = { ...order, files, checkedMCHD: found.checkedMCHD };
-        ({ warnings } = found);
+        ({ warnings, agreement } = found);
       }
       if (!objectIsEmpty(warnings) && !(await ask.usesDespite(warnings, warningQuestion(order, warnings))))
         return;
+      if (agreement) void saveAgreements([agreement]);
     } catch (error) {
       dispatch(tellFailure(route, error));
       return;

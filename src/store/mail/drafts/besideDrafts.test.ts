@@ -38,16 +38,6 @@ it('keeps what belongs to a draft for as long as it is there, and no longer', as
   expect(await findBesideDraft(draft(1))).toEqual({});
 });
 
-it('finds the letter that a draft quotes where another program has moved it', async () => {
-  letters = { 1: 'question@b.ru', 2: 'a@b.ru' };
-  const answer = draft(2, 'a@b.ru');
-  await noteBesideDraft(answer, { quotedIds: [1] });
-  letters = { 2: 'a@b.ru', 3: 'question@b.ru' };
-  // Also when the answer is saved again before anybody has looked.
-  await noteBesideDraft(answer, { quotedIds: [1] });
-  expect((await findBesideDraft(answer)).quotedIds).toEqual([3]);
-});
-
 it('never takes the encryption from a draft that has got another row, or that was copied', async () => {
   const whole = { ...secret, quotedIds: [7] };
   letters = { 1: 'a@b.ru', 2: 'a@b.ru' };
@@ -56,8 +46,4 @@ it('never takes the encryption from a draft that has got another row, or that wa
   expect([ofCopy.quotedIds, ofCopy.protection?.encrypt]).toEqual([undefined, true]);
   letters = { 3: 'a@b.ru' };
   expect(await findBesideDraft(draft(3, 'a@b.ru'))).toMatchObject(whole);
-
-  // As earlier versions have written it.
-  param = JSON.stringify({ 'b@b.ru': whole });
-  expect(await findBesideDraft(draft(4, 'b@b.ru'))).toMatchObject(whole);
 });

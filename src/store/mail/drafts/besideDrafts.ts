@@ -14,46 +14,25 @@ export interface BesideDraft extends Pick<MessageDraft, 'quotedIds' | 'isTextSee
 /** The stored draft. Others can have its Message-ID, too. */
 type Row = Pick<MailMessage, 'id' | 'Message_ID'>;
 
-interface StoredLetter {
-  readonly id: number;
-  readonly messageId: string;
-  readonly date: string;
-  readonly accountId: number;
-}
-
 interface Note extends BesideDraft {
   readonly messageId: string;
   /** 0 while it is being stored for the first time. */
   readonly row: number;
-  /** The quoted letters: one that another program moves gets another row. */
-  readonly quoted?: readonly StoredLetter[];
 }
 
 const PARAM = 'besideDrafts';
 /** Drafts may vanish without a word, as when another program deletes them: with more notes than this, theirs go. */
 const MANY = 200;
 
-async function load(): Promise<readonly Note[]> {
-  const stored = JSON.parse((await loadUserParam(PARAM)) || '[]') as
-    readonly Note[] | Readonly<Record<string, BesideDraft>>;
-  // Earlier versions knew drafts by their Message-IDs alone.
-  if (!Array.isArray(stored))
-    return Object.entries(stored).map(([messageId, note]) => ({ ...note, messageId, row: 0 }));
-  return stored as readonly Note[];
-}
+const load = async (): Promise<readonly Note[]> =>
+  JSON.parse((await loadUserParam(PARAM)) || '[]') as readonly Note[];
 
-const storedLetters = (ids: readonly number[], messageIds: readonly string[] = []): Promise<StoredLetter[]> =>
+const lettersOf = (notes: readonly Note[]): Promise<{ readonly id: number; readonly messageId: string }[]> =>
   queryDatabase(
-    `SELECT id, messageId, date, accountId FROM Preview
+    `SELECT id, messageId FROM Preview
      WHERE id IN (SELECT value FROM json_each(?)) OR messageId IN (SELECT value FROM json_each(?))`,
-    [JSON.stringify(ids), JSON.stringify(messageIds)],
+    [JSON.stringify(notes.map(({ row }) => row)), JSON.stringify(notes.map(({ messageId }) => messageId))],
     { service: SECTION.mail, operation: 'Сохранение черновика' },
-  );
-
-const lettersOf = (notes: readonly Note[]): Promise<StoredLetter[]> =>
-  storedLetters(
-    notes.map(({ row }) => row),
-    notes.map(({ messageId }) => messageId),
   );
 
 async function withoutVanished(notes: readonly Note[]): Promise<readonly Note[]> {
@@ -84,35 +63,10 @@ const isOf =
   ({ row, messageId }: Note): boolean =>
     row === id && messageId === (Message_ID ?? '');
 
-/** One that has gone since the draft was begun is known from its earlier notes. */
-async function findQuoted(ids: readonly number[], notes: readonly Note[]): Promise<readonly StoredLetter[]> {
-  const stored = await storedLetters(ids).catch(() => []);
-  const known = [...stored, ...notes.flatMap(({ quoted = [] }) => quoted)];
-  return ids.flatMap((id) => known.find((letter) => letter.id === id) ?? []);
-}
-
-/** The rows that the quoted letters have by now. */
-async function followQuoted({ quotedIds = [], quoted = [] }: Partial<Note>): Promise<readonly number[]> {
-  const found = await storedLetters(
-    quotedIds,
-    quoted.map(({ messageId }) => messageId),
-  );
-  const isThere = (id: number) => found.some((letter) => letter.id === id);
-  return quotedIds.map((id) => {
-    const before = !isThere(id) && quoted.find((letter) => letter.id === id);
-    if (!before) return id;
-    const { messageId, date, accountId } = before;
-    const isSame = (letter: StoredLetter) =>
-      letter.messageId === messageId && letter.date === date && letter.accountId === accountId;
-    return found.find(isSame)?.id ?? id;
-  });
-}
-
 /** Notes it for the next time that the draft is opened. `replaced` is the row of the version before. */
 export const noteBesideDraft = (draft: Row, beside: BesideDraft, replaced: Row = draft): Promise<void> =>
-  change(async (notes) => {
-    const quoted = beside.quotedIds?.length ? await findQuoted(beside.quotedIds, notes) : undefined;
-    const note = { messageId: draft.Message_ID ?? '', row: draft.id, ...beside, quoted };
+  change((notes) => {
+    const note = { messageId: draft.Message_ID ?? '', row: draft.id, ...beside };
     const place = notes.findIndex(isOf(draft));
     if (place >= 0 && draft.id === replaced.id) return notes.with(place, note);
     return [...notes.filter((one) => !isOf(draft)(one) && !isOf(replaced)(one)), note];
@@ -123,11 +77,6 @@ export const forgetBesideDraft = (draft: Row): Promise<void> =>
 
 export async function findBesideDraft(draft: Row): Promise<BesideDraft> {
   await last;
-  const note = await findNote(draft);
-  return note.quoted ? { ...note, quotedIds: await followQuoted(note) } : note;
-}
-
-async function findNote(draft: Row): Promise<Partial<Note>> {
   const notes = await load();
   const own = notes.find(isOf(draft));
   if (own) return own;

@@ -41,7 +41,8 @@ export type Obstacle =
   | RecipientChoice;
 
 /** Whoever has chosen the same certificate for a document a moment ago does not know what is lacking. */
-export const WHERE_TO_ADD = 'Сертификаты получателей берутся из их карточек в разделе «Контакты».';
+export const WHERE_TO_ADD =
+  'Сертификаты получателей берутся из их карточек в разделе «Контакты». Без них письмо можно отправить, если отключить шифрование в настройке «Безопасность».';
 
 const plural = (list: readonly unknown[], ending: string): string => (list.length > 1 ? ending : '');
 

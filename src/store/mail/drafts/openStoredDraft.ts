@@ -49,6 +49,12 @@ const NOT_DECRYPTED = {
   service: SECTION.mail,
 };
 
+/** The header of a draft names the letters that it quotes. The noted rows count if one is missing there, or cannot be told from others. */
+async function quotedIn(draftId: number, noted?: readonly number[]): Promise<readonly number[]> {
+  const named = await invokeBackend('findQuotedLetters', draftId);
+  return named.length === 0 || named.includes(0) ? (noted ?? named) : named;
+}
+
 /** Letters as the store has them now; those that were deleted are no longer quoted, and that is told. */
 async function quoteAgain(
   ids: readonly number[] = [],
@@ -105,7 +111,7 @@ const loadDraft =
       throw own.failures.map((failure) => ({ ...failure, title }));
     }
     const isDraft = ((row.allFlags ?? 0) & MessageFlag.MessageFlagDraft) !== 0;
-    const { quotedIds, isTextSeen, sign: signature, protection } = await findBesideDraft(letter);
+    const { quotedIds: noted, isTextSeen, sign: signature, protection } = await findBesideDraft(letter);
     // A row that has come from the server since may hold another text, and one that has gone out holds what it quotes, too.
     // Letters from servers were checked when they came.
     const isOwn = isTextSeen && isDraft && Boolean(row.signingTime) && !row.verifyTime;
@@ -114,7 +120,7 @@ const loadDraft =
       failures = [],
       encrypt: isQuoteSecret,
       ...quoted
-    } = await quoteAgain(quotedIds ?? (isDraft ? await invokeBackend('findQuotedLetters', id) : []));
+    } = await quoteAgain(isDraft ? await quotedIn(id, noted) : noted);
     const habits = habitsOf(selectAccount(getState(), letter.profileId));
     // One that has gone out signed may have been put back to be sent once more.
     const asBefore = {
