@@ -24,6 +24,8 @@ export interface BatchSettings {
   readonly selectedPath?: string;
   /** Only files that end up encrypted are deleted. */
   readonly deleteSourceFiles?: boolean;
+  /** Listed documents without a request of their own: the signer is added to their listed detached signatures. */
+  readonly signedDocuments?: readonly string[];
   /** What signing makes of a file goes into an archive of its own. */
   readonly separateArchivesForSignResults?: boolean;
   /** A folder that gets copies of the results. */

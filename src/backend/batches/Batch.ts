@@ -25,6 +25,8 @@ export interface Batch {
   /** Empty: no copies. */
   readonly pathCopy: string;
   readonly isDeleting: boolean;
+  /** Documents that are deleted with their detached signatures; any other document is deleted only by its own request. */
+  readonly signedDocuments: ReadonlySet<string>;
   /** What signing makes of a file goes into an archive of its own. */
   readonly isEachArchived: boolean;
   /** The signature is not all that is wanted: something is made of it in turn. */
@@ -70,6 +72,7 @@ export async function openBatch(settings: ProcessFileRequest, stop?: AbortSignal
     folder: selectedPath || dirname(settings.filePath),
     pathCopy: settings.pathCopy ?? '',
     isDeleting: encrypt && settings.deleteSourceFiles === true,
+    signedDocuments: new Set(settings.signedDocuments),
     isEachArchived,
     hasSteps: sign && (archiving || encrypt || isEachArchived),
     isDetachedSignAndEncrypt: sign && encrypt && settings.signParams.signType === 'detached',

@@ -7,7 +7,7 @@ import { copyTogether, getFileInfo } from '../files';
 import { report } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
-import { journalStep, stepOf } from './steps';
+import { journalStep, saving, stepOf } from './steps';
 
 interface BatchArchive {
   /** The archive in its forms: plain, encrypted, copied. */
@@ -37,7 +37,7 @@ export async function archiveBatch(
   const errors: ErrorMsg[] = [];
   const attempt = async (operation: string, title: string, make: () => Promise<string>) => {
     try {
-      return await getFileInfo(await make());
+      return await getFileInfo(await saving(batch, make));
     } catch (error) {
       // The user has stopped the batch: that is no failure to report.
       if (!stop?.aborted) errors.push(report(error, stepOf(operation, title)));

@@ -227,6 +227,15 @@ describe('a batch that signs, stamps, archives, encrypts, copies and deletes', (
   });
 });
 
+it.each([{ sign: true }, { encrypt: true }, { archiving: true }])(
+  'says that the folder for the results is missing, not the file: %o',
+  async (processOperations) => {
+    const { files, result } = await run([aFile('a.txt')], { processOperations, selectedPath: at('нет') });
+    const [error] = [...(files[0]!.errorMsgs ?? []), ...result.archive.errors];
+    expect(causeInWords(error!)).toBe('Папка для сохранения результатов не найдена');
+  },
+);
+
 it.each(['closed', 'gone'] as const)('deletes nothing without its archive: %s', async (reason) => {
   const { paths } = await aMixedLot();
   const before = readdirSync(folder);
@@ -316,7 +325,9 @@ it.each([{}, { deleteSourceFiles: true }, { separateArchivesForSignResults: true
     const [name, ...others] = readdirSync(selectedPath);
     expect([name, others]).toEqual([expect.stringMatching(/^(archived|a\.txt\.sig)\.zip\.enc$/), []]);
     expect(readdirSync(pathCopy)).toEqual([name]);
-    expect(existsSync(path)).toBe(!('deleteSourceFiles' in settings));
+    // Only the signature is listed.
+    expect(existsSync(path)).toBe(true);
+    expect(existsSync(`${path}.sig`)).toBe(!('deleteSourceFiles' in settings));
   },
 );
 
@@ -757,12 +768,18 @@ it('keeps signatures beside their documents where those names are taken', async 
   expect(readdirSync(selectedPath)).toEqual(['a.txt', 'a.txt.sig', 'b.txt.sig', ...attorneys]);
 });
 
-it('deletes an older signature with its document once both are in the archive', async () => {
-  await run([aFile('a.txt')], { signParams: DETACHED });
+it('deletes an older signature once it is in the archive, and its document if that is listed, too', async () => {
   const settings = { signParams: DETACHED, processOperations: SIGN_AND_ENCRYPT, deleteSourceFiles: true };
-  const { files } = await run([at('a.txt.sig')], settings);
-  expect(names(files[0]!.data)).toEqual(['archived.zip.enc']);
-  expect(readdirSync(folder)).toEqual(['archived.zip.enc']);
+  for (const [signedDocuments, left] of [
+    [[], ['a.txt', 'archived.zip.enc']],
+    [[at('a.txt')], ['archived.zip.enc']],
+  ] as const) {
+    rmSync(at('archived.zip.enc'), { force: true });
+    await run([aFile('a.txt')], { signParams: DETACHED });
+    const { files } = await run([at('a.txt.sig')], { ...settings, signedDocuments });
+    expect(names(files[0]!.data)).toEqual(['archived.zip.enc']);
+    expect(readdirSync(folder)).toEqual(left);
+  }
   const signature = (await takeApart(at('archived.zip.enc'))).find((path) => path.endsWith('.sig'));
   expect(await getSignProps(signature!)).toMatchObject([{ isValidSign: true }, { isValidSign: true }]);
 });

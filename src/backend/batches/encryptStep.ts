@@ -6,7 +6,7 @@ import { discard, getFileInfo, giveName, giveUnsignedName, isPassing, unfinished
 import { reporting } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
-import { folderFor, type Job, journalStep, type Made, pathsOf, stepOf } from './steps';
+import { folderFor, type Job, journalStep, type Made, pathsOf, saving, stepOf } from './steps';
 
 /** Encrypts what signing made of a file, or the file itself. */
 export async function encryptStep(batch: Batch, job: Job, signed: Made): Promise<Made> {
@@ -55,7 +55,7 @@ function encrypt(
 ): Promise<ResultFileInfo[]> {
   const { filePath, encryptParams } = request;
   const title = `Не удалось зашифровать файл ${filePath}`;
-  return reporting(stepOf('Шифрование', title), async () => {
+  const work = async () => {
     const { files } = await encryptFile({
       certPkiObjects: batch.recipients,
       filePath: path,
@@ -71,7 +71,8 @@ function encrypt(
       throw { ...error, title };
     });
     return [...files];
-  });
+  };
+  return reporting(stepOf('Шифрование', title), () => saving(batch, work));
 }
 
 const ARCHIVE = 'archived.zip';

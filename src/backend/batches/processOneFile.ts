@@ -69,12 +69,14 @@ async function makeAll(batch: Batch, carryAttorney: CarryAttorney, job: Job): Pr
   const made = batch.encrypt && !batch.archiving ? await encryptStep(batch, job, signed) : signed;
   const files = batch.isDeleting ? made.files.filter(({ isFinal, isMCHD }) => isFinal || isMCHD) : made.files;
   const documents = made.files.filter(({ isOriginalFile }) => isOriginalFile);
+  const isListed = (file: ResultFileInfo): boolean =>
+    !file.isOriginalFile || batch.signedDocuments.has(file.path);
   const outcome = {
     files,
     ...(made.remark && { error: made.remark, isMinor: true }),
     originals: source ? [source, ...documents] : documents,
     toArchive: filesForArchive(batch, made.files),
-    toDelete: unwanted(batch, [filePath, ...pathsOf(made.files)], files),
+    toDelete: unwanted(batch, [filePath, ...pathsOf(made.files.filter(isListed))], files),
   };
   if (!batch.pathCopy || batch.archiving) return outcome;
   const copied = await copyResults(batch, job, made, source);

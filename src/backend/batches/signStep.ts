@@ -12,7 +12,7 @@ import type { CarryAttorney } from './attorneyCarrier';
 import { type Batch, isResultAnArchive } from './Batch';
 import { archiveAsSigned } from './originals';
 import { inTurn } from '../sideBySide';
-import { folderFor, type Job, journalStep, type Made, pathsOf, stepOf } from './steps';
+import { folderFor, type Job, journalStep, type Made, pathsOf, saving, stepOf } from './steps';
 
 /** A further signature goes into the file itself: of two at once, one would be lost. */
 const signInTurn = inTurn(({ filePath }: SignOrder) => resolve(filePath), signFile);
@@ -29,7 +29,7 @@ export async function signStep(
   const { filePath, signParams, confirmed, isAddStampToPdf, imageArea = batch.settings.imageArea } = request;
   let remark: ErrorMsg | undefined;
   const task = stepOf('Подпись', `Не удалось подписать файл ${basename(filePath)}`);
-  const files = await reporting(task, async () => {
+  const sign = async () => {
     if (!batch.hasSignerExpired && isPast(batch.signer!.notAfter)) {
       throw new Error('Срок действия сертификата подписи истёк во время операции');
     }
@@ -87,7 +87,8 @@ export async function signStep(
     if (!batch.isEachArchived) return all;
     const isOnTheWay = batch.archiving || batch.encrypt;
     return archiveSigned(batch, all, (isOnTheWay && workDir) || folderFor(batch, request));
-  });
+  };
+  const files = await reporting(task, () => saving(batch, sign));
   const main = files[0]!;
   journalStep({
     operation: 'Подпись',

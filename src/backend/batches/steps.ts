@@ -1,9 +1,11 @@
+import { stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { SECTION } from '../../constants/sections';
 import type { ProcessFileRequest } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { failure } from '../failure';
+import { isGone } from '../files';
 import { logger } from '../journal';
 import type { Task } from '../report';
 import type { Batch } from './Batch';
@@ -29,6 +31,16 @@ export const journalCancelled = (done: number, all: number): void =>
 
 /** Tells the journal of a step that was done. */
 export const journalStep = (record: ErrorMsg): void => logger.info(failure({ ...record, service: SERVICE }));
+
+/** Runs a step that saves results. If their folder is deleted during the batch, no source must seem to be missing. */
+export async function saving<T>({ selectedPath }: Batch, step: () => Promise<T>): Promise<T> {
+  try {
+    return await step();
+  } catch (error) {
+    const isFolderMissing = selectedPath !== '' && (await stat(selectedPath).then(() => false, isGone));
+    throw isFolderMissing ? new Error('Папка для сохранения результатов не найдена') : error;
+  }
+}
 
 /** One file on its way through a batch. */
 export interface Job {

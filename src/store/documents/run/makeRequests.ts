@@ -8,6 +8,7 @@ import { runFolder, type RunOrder } from './run';
 
 const batchSettings = ({
   key,
+  signedDocuments,
   operations,
   settings,
   recipients,
@@ -21,6 +22,7 @@ const batchSettings = ({
   selectedPath: settings.pathToSaveFile ?? '',
   pathCopy: settings.resultFilesCreateCopy ? pathToFileStorage : '',
   deleteSourceFiles: Boolean(operations.encrypt && settings.deleteSourceFiles),
+  signedDocuments,
   separateArchivesForSignResults: settings.separateArchivesForSignResults,
   pathToMCHD: settings.MCHD?.fileInfo.path,
   pathsToMCHDSigns: settings.MCHDSigns?.map(({ path }) => path),

@@ -13,6 +13,8 @@ export interface RunOrder {
   /** What the sign tab and the result tab have in common: "3" of "/processFileTab/:3" and "/processResult/:3". */
   readonly key: string;
   readonly files: readonly DocumentFileEntry[];
+  /** Paths of listed documents that are not in `files`, because their detached signatures are. */
+  readonly signedDocuments?: readonly string[];
   readonly operations: ProcessOperations;
   /** As the user has chosen them: another tab may begin with them. */
   readonly settings: ProcessSettings;

@@ -18,6 +18,7 @@ import { handOver, openFromOutside, openSignTab } from '../openTabs';
 import { readFactsAnew } from '../readFactsAnew';
 import { selectRecipientProblem } from './recipients';
 import { makeOrder } from './makeOrder';
+import { makeRequests } from './makeRequests';
 import type { RunOrder } from './run';
 import { type RunQuestions, startProcessingRun } from './startProcessingRun';
 import type { RunWarnings } from './warnings';
@@ -133,6 +134,7 @@ it('adds a signature to the detached one that is listed with its document, unles
     ['/a', '/a.sig'],
     ['/a', '/a.sig'],
   ]);
+  expect(started.map((order) => makeRequests(order)[0]!.signedDocuments ?? [])).toEqual([['/a'], [], []]);
 });
 
 const signedBy = (serialNumber: string, contentDigest: string, path: string, time = 1) => ({

@@ -9,7 +9,6 @@ import { userActions } from '../../user/userSlice';
 import { selectCommand } from '../../webApi/commandTabs';
 import { areFilesToCome } from '../addFiles';
 import { documentsActions } from '../documentsSlice';
-import type { DocumentList } from '../documentsState';
 import { isSignatureWrong } from '../signatureVerdict';
 import { findWarnings, selectQuestioned } from './findWarnings';
 import { resultRoute, type RunOrder } from './run';
@@ -37,13 +36,16 @@ interface Attempt {
 }
 
 /** If a document and its detached signature are both listed, the user's signature joins the others: the document needs no second file. */
-function withoutSignedDocuments(files: DocumentList): DocumentList {
+function withoutSignedDocuments({ files }: RunOrder): Pick<RunOrder, 'files' | 'signedDocuments'> {
   const signed = new Set(
     files.flatMap(({ signProps = [] }) =>
       signProps[0]?.isDetached && !signProps.some(isSignatureWrong) ? signProps[0].originalFile : [],
     ),
   );
-  return files.filter(({ path }) => !signed.has(path));
+  return {
+    files: files.filter(({ path }) => !signed.has(path)),
+    signedDocuments: files.flatMap(({ path }) => (signed.has(path) ? path : [])),
+  };
 }
 
 /**
@@ -84,8 +86,11 @@ export const startProcessingRun =
         const found = await dispatch(findWarnings(order, questioned));
         if (signal?.aborted) return;
         const isOrdered = selectCommand(getState(), 'signAndEncrypt', key) !== undefined;
-        const files = isOrdered ? order.files : withoutSignedDocuments(order.files);
-        order = { ...order, files, checkedMCHD: found.checkedMCHD };
+        order = {
+          ...order,
+          ...(!isOrdered && withoutSignedDocuments(order)),
+          checkedMCHD: found.checkedMCHD,
+        };
         ({ warnings, agreement } = found);
       }
       if (!objectIsEmpty(warnings) && !(await ask.usesDespite(warnings, warningQuestion(order, warnings))))
