@@ -253,4 +253,8 @@ it('goes through a proxy with its login, and says when the proxy refuses it', as
   expect(await exchange({ ...request, proxy: { address: `http://${address}` } })).toMatchObject({
     statusCode: 407,
   });
+  const silent = { address: await serveBytes(() => undefined) };
+  await expect(exchange({ ...request, proxy: silent, silenceMs: 50 })).rejects.toThrow(
+    /^stamps\.invalid через прокси-сервер 127\.0\.0\.1:\d+ не отвечает/,
+  );
 });

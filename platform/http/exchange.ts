@@ -106,7 +106,8 @@ async function exchangeOnce({ url, request }: Step, patience: Patience): Promise
   patience.waitFor(wayTo(url, request.proxy), connectMs);
   const connection = await openConnection(url, request, patience.signal);
   try {
-    patience.waitFor(url.host, silenceMs);
+    // To a protected server the proxy has only opened the way.
+    patience.waitFor(wayTo(url, url.protocol === 'http:' ? request.proxy : undefined), silenceMs);
     const incoming = await answerTo({ url, request }, connection, patience.progress);
     const { statusCode = 0, statusMessage = '', rawHeaders } = incoming;
     if (request.statusOnly) patience.waitFor(url.host, MOMENT_MS);

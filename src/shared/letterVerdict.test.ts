@@ -88,11 +88,13 @@ it.each([
   ['anna@b.ru', undefined],
   ['"Анна Белова" <anna@b.ru>', undefined],
   ['"Пётр Щукин" <anna@b.ru>', 'Белова Анна Олеговна'],
+  ['"Директор" <anna@b.ru>', 'Белова Анна Олеговна'],
+  ['"8 800 555-35-35" <anna@b.ru>', 'Белова Анна Олеговна'],
   ['', 'Белова Анна Олеговна'],
   ['"Анна Белова" <anna@b.ru>, "Олег" <oleg@b.ru>', 'Белова Анна Олеговна'],
 ])('names the signer beside the sender %s when it is not plain that they are one', (From, signer) => {
   const owner = {
-    subjectName: 'E=anna@b.ru\r\nCN=Белова Анна Олеговна',
+    subjectName: 'E=anna@b.ru\r\nT=Директор\r\nCN=Белова Анна Олеговна',
     subjectFriendlyName: 'Белова Анна Олеговна',
   };
   const own = { ...certificate, ...owner };

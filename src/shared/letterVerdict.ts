@@ -118,14 +118,21 @@ export function otherDay({
 
 const wordsOf = (text: string): readonly string[] => foldText(text).match(/[\p{L}\p{M}]+/gu) ?? [];
 
+/** What a certificate calls its owner: common name, surname and given names, but neither his post nor his firm. */
+const NAME = /^(?:CN|SN|G)=/;
+
 /** The address can be the signer's own beside a name that he has made up, and the name is what readers see. */
 function isOwnerNamed(from: string | null | undefined, certificate: PkiItem): boolean {
   if (certificateEmails(certificate).length === 0) return false;
   const [author = '', ...others] = authorsOf(from ?? '');
   const { name, email } = personIn(author);
   if (!email.includes('@') || others.length > 0) return false;
-  const owner = wordsOf(certificate.subjectName ?? '');
-  return name.toLowerCase() === email.toLowerCase() || wordsOf(name).every((word) => owner.includes(word));
+  if (name.toLowerCase() === email.toLowerCase()) return true;
+  const owner = (certificate.subjectName ?? '')
+    .split(/\r?\n/)
+    .flatMap((line) => (NAME.test(line) ? wordsOf(line.replace(NAME, '')) : []));
+  const words = wordsOf(name);
+  return words.length > 0 && words.every((word) => owner.includes(word));
 }
 
 function certificateTroubles(

@@ -308,3 +308,29 @@ it('finds the document of a signature that was encrypted without it', async () =
   await page.keyboard.press('Control+W');
   await waitFor(() => decrypted().length === 0, 'the end of what no tab lists');
 });
+
+it('says beside a file that cannot be decrypted whose key is missing', async () => {
+  writeFileSync(at('чужое.txt'), 'Не вам');
+  const out = at('чужое.txt.enc');
+  const { certificateFile } = testWorld().ivan;
+  openssl([
+    'cms',
+    '-encrypt',
+    '-binary',
+    '-gost89',
+    '-outform',
+    'DER',
+    '-in',
+    at('чужое.txt'),
+    '-out',
+    out,
+    certificateFile,
+  ]);
+  station.launch([out]);
+  await file('чужое.txt.enc').click();
+  await page.keyboard.press('ArrowRight');
+  if (!(await panel().isVisible())) await press('Подробно');
+  await panel()
+    .getByText(/не для ваших сертификатов, импортируйте .* \(Выпускающий УЦ\) вместе с ключом/)
+    .waitFor();
+});

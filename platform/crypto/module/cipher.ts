@@ -197,7 +197,7 @@ const NAMED = 3;
 /** Says which certificate is missing, as far as the file tells it. */
 function whoCanOpen(recipients: readonly CertificateId[]): string {
   const known = recipients.flatMap(({ issuer, serial }) =>
-    issuer ? `${serial} от «${friendlyName(issuer)}»` : [],
+    issuer ? `${serial} (${friendlyName(issuer)})` : [],
   );
   const wanted = known.slice(0, NAMED).join(' или ');
   const advice = wanted && `, импортируйте в личные сертификаты № ${wanted} вместе с ключом`;

@@ -87,7 +87,8 @@ it('asks for a list that can still clear an expired certificate, and says whose 
 });
 
 it('says that an authority has not answered, where the certificate names its services', () => {
-  const certificate = { ...parseCertificate(people.ivan.certificate), ocspUrls: ['http://ocsp.office.ru'] };
+  const extensions = ['authorityInfoAccess = OCSP;URI:http://ocsp.office.ru'];
+  const certificate = parseCertificate(issuer.issue({ subject: '/CN=Иван', extensions }).certificate);
   const links = [{ certificate, faults: ['revocationUnknown'] as const }];
   const [verdict] = chainVerdict({ state: 'invalid', reason: 'revocationUnknown', links });
   expect(verdict).toMatchObject({

@@ -316,7 +316,7 @@ describe('a failure', () => {
     const target = join(folder, 'd.txt');
     await expect(decryptFile(files[0]!.path, target)).rejects.toMatchObject({
       text: expect.stringMatching(
-        /^decryptAsync: Файл зашифрован не для ваших сертификатов, .* № \w+ от «Выпускающий УЦ»/,
+        /^decryptAsync: Файл зашифрован не для ваших сертификатов, .* № \w+ \(Выпускающий УЦ\)/,
       ) as string,
     });
     await expect(unsignFile(filePath, target)).rejects.toMatchObject({

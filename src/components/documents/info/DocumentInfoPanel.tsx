@@ -24,23 +24,26 @@ import { MchdPropertiesView } from './MchdPropertiesView';
 import { SignatureReportView } from './SignatureReportView';
 import { MchdPropertiesSkeleton } from './skeletons';
 import { useReportDetail } from './useReport';
+import { VerdictBox, VerdictRow } from './VerdictBox';
 
 interface DocumentInfoPanelProps {
   /** The current row of the list beside it. */
   readonly selectedFile: DocumentFileEntry | undefined;
+  /** Why it could not be opened. */
+  readonly failure?: string;
 }
 
 /**
  * Stands at the right of every list of files and tells all about one of them: its signatures, what a power of attorney says,
  * and what the file system knows. It has signatures checked that nobody has checked for hours.
  */
-export function DocumentInfoPanel({ selectedFile }: DocumentInfoPanelProps) {
+export function DocumentInfoPanel({ selectedFile, failure }: DocumentInfoPanelProps) {
   // Whoever reads the files' own properties goes on with those of the next one.
   const [isOnFile, setIsOnFile] = useState(false);
   return (
     <DetailsPanel label="Документ" most={0.5}>
       {selectedFile ? (
-        <DocumentInfo file={selectedFile} isOnFile={isOnFile} setIsOnFile={setIsOnFile} />
+        <DocumentInfo {...{ failure, isOnFile, setIsOnFile }} file={selectedFile} />
       ) : (
         <EmptyTabPlaceholder tab="documentInfo" />
       )}
@@ -50,11 +53,12 @@ export function DocumentInfoPanel({ selectedFile }: DocumentInfoPanelProps) {
 
 interface DocumentInfoProps {
   readonly file: DocumentFileEntry;
+  readonly failure: string | undefined;
   readonly isOnFile: boolean;
   readonly setIsOnFile: (isOnFile: boolean) => void;
 }
 
-function DocumentInfo({ file, isOnFile, setIsOnFile }: DocumentInfoProps) {
+function DocumentInfo({ file, failure, isOnFile, setIsOnFile }: DocumentInfoProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const isCspAvailable = useAppSelector(({ user }) => user.aboutInfo.providerInfo.isCspAvailable);
@@ -104,7 +108,14 @@ function DocumentInfo({ file, isOnFile, setIsOnFile }: DocumentInfoProps) {
         {isReading ? (
           <MchdPropertiesSkeleton />
         ) : first === undefined || (isOnFile && !detail) ? (
-          <FilePropertiesView document={file} />
+          <>
+            {failure && (
+              <VerdictBox sx={{ mb: 2 }}>
+                <VerdictRow name={file.name} isValid={false} words={['', 'Ошибка']} reason={failure} />
+              </VerdictBox>
+            )}
+            <FilePropertiesView document={file} />
+          </>
         ) : hasSignatures ? (
           <SignatureReportView file={file} detail={detail} />
         ) : (

@@ -112,7 +112,12 @@ export function VerifyScreen() {
               onSort={undefined}
               empty={placeholder}
             />
-            {isPanelShown && selected && <DocumentInfoPanel selectedFile={selected} />}
+            {isPanelShown && selected && (
+              <DocumentInfoPanel
+                selectedFile={selected}
+                failure={rows.find(({ id }) => id === selected.id)?.node.reason}
+              />
+            )}
           </SideBySide>
         </>
       ) : (

@@ -13,6 +13,7 @@ const answers: Readonly<Record<string, unknown>> = {
   getAttachments: files.map((file, place) => ({ ...file, content: place ? null : 'UERG' })),
   getMessageById: { id: 7, containAttachments: 2, references: [], messageId: '7@a' },
   getMessageContentById: '',
+  findQuotedLetters: [],
 };
 const ask = vi.hoisted(() => vi.fn());
 vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
