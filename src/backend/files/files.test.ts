@@ -157,15 +157,9 @@ describe('free names', () => {
     // The second signature of a document must not come to lie beside a stranger's.
     const twice = ['1/а.txt', '2/а.txt', '3/а(1).txt.sig', '3/а.txt', '3/а.txt.sig'];
     expect((await namesTogether(twice)).slice(2)).toEqual(['а(2)(1).txt.sig', 'а(2).txt', 'а(2).txt.sig']);
-    // On a Mac "й" is written with other bytes: such a document and its signature lie beside two that look like them.
-    const forms = ['й.txt', 'й.txt'.normalize('NFD')];
-    const alike = forms.flatMap((name) => [`1/${name}`, `1/${name}.sig`]);
-    const named = [
-      'й.txt',
-      'й.txt.sig',
-      ...['й(1).txt', 'й(1).txt.sig'].map((name) => name.normalize('NFD')),
-    ];
-    expect(await namesTogether(alike)).toEqual(named);
+    // On a Mac "й" is written with other bytes.
+    const fromMac = ['1/й.txt'.normalize('NFD'), '1/й.txt.sig', '2/й.txt'];
+    expect(await namesTogether(fromMac)).toEqual(['й.txt', 'й.txt.sig', 'й(1).txt']);
     // Both signatures lie apart from their documents, and one belongs to another document of that name.
     const apart = ['1/а.txt.sig', '2/подписи/а.txt.p7s', '2/а.txt'];
     const isOthers = (signature: string, document: string) => Promise.resolve(signature[0] !== document[0]);

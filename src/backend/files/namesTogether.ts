@@ -27,10 +27,12 @@ export function nameBeside(signature: string, document: string): string {
  * another document, when `isOthers` tells whether a signature is detached and not made for that one.
  */
 export async function namesTogether(
-  paths: readonly string[],
+  files: readonly string[],
   target?: string,
   isOthers?: (signature: string, document: string) => Promise<boolean>,
 ): Promise<string[]> {
+  // A Mac writes "й" with other bytes than most programs, and means the same name.
+  const paths = files.map((file) => file.normalize());
   // Thousands of files are often unpacked into a new folder: nothing is looked for there.
   const folder = target && (await isEmptyFolder(target)) ? undefined : target;
   const known = folder && paths.length >= MANY ? await foldedNamesIn(folder) : undefined;
@@ -73,8 +75,7 @@ export async function namesTogether(
     firstNumbers.set(name, number);
     return number;
   };
-  const formOf = formsOf(paths);
-  const further = furtherSignatures(paths, formOf);
+  const further = furtherSignatures(paths);
   /** Its document is looked for by the name of a signature. */
   const wantedName = (place: number): string => {
     const own = basename(paths[place]!);
@@ -83,9 +84,9 @@ export async function namesTogether(
     const isFound = names[document] === basename(paths[document]!) && !given.has(folded(documentOf(own)));
     return isFound ? own : names[document]! + extname(own);
   };
-  for (const related of relatives(paths, formOf, further)) {
+  for (const related of relatives(paths, further)) {
     const places = [...related.values()];
-    const sources = places.map((place) => paths[place]!);
+    const sources = places.map((place) => files[place]!);
     const wanted = places.map(wantedName);
     const key = wanted.map(folded).join('/');
     const free = wanted.map(firstNumberOf);
@@ -135,33 +136,18 @@ const foldedNamesIn = (folder: string): Promise<ReadonlySet<string> | undefined>
 
 const documentOf = (signature: string): string => signature.slice(0, -extname(signature).length);
 
-type FormOf = (path: string) => string;
-
-/** A Mac writes "й" with other bytes than most programs, and means the same document, unless there are both. */
-function formsOf(paths: readonly string[]): FormOf {
-  const seen = new Map<string, string>();
-  const alike = new Set<string>();
-  for (const path of paths) {
-    if (hasSignatureExtension(path)) continue;
-    const form = path.normalize();
-    if ((seen.get(form) ?? path) !== path) alike.add(withoutExtensions(form));
-    seen.set(form, path);
-  }
-  return (path) => (alike.has(withoutExtensions(path.normalize())) ? path : path.normalize());
-}
-
 /**
  * The second and later signatures of a document, such as "договор(1).pdf.sig" for "договор.pdf", with the place of that in the list.
  * Given a number like any other file, they could come to lie beside a stranger's document.
  */
-function furtherSignatures(paths: readonly string[], formOf: FormOf): ReadonlyMap<number, number> {
-  const places = new Map(paths.map((path, place) => [formOf(path), place]));
-  const documentAt = (signature: string) => places.get(formOf(documentOf(signature)));
+function furtherSignatures(paths: readonly string[]): ReadonlyMap<number, number> {
+  const places = new Map(paths.map((path, place) => [path, place]));
+  const documentAt = (signature: string) => places.get(documentOf(signature));
   const found = new Map<number, number>();
   for (const [place, path] of paths.entries()) {
     if (!hasSignatureExtension(path)) continue;
     const own = documentAt(path);
-    if (own !== undefined && places.get(formOf(path)) === place) continue;
+    if (own !== undefined && places.get(path) === place) continue;
     const document =
       own ??
       withoutCounter(path)
@@ -175,13 +161,12 @@ function furtherSignatures(paths: readonly string[], formOf: FormOf): ReadonlyMa
 /** The files that are to share a number: their places in the list by their names. Further signatures come last. */
 function relatives(
   paths: readonly string[],
-  formOf: FormOf,
   further: ReadonlyMap<number, number>,
 ): Iterable<ReadonlyMap<string, number>> {
   const all = new Map<string, Map<string, number>>();
   for (const [place, path] of paths.entries()) {
     if (further.has(place)) continue;
-    const [stem, name] = [withoutExtensions(formOf(path)), folded(basename(path))];
+    const [stem, name] = [withoutExtensions(path), folded(basename(path))];
     const related = all.get(stem) ?? new Map<string, number>();
     if (related.has(name)) all.set(`${place}/`, new Map([[name, place]]));
     else all.set(stem, related.set(name, place));
