@@ -2,7 +2,7 @@ import { basename, dirname, join } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { encryptFile, type EncryptOrder } from '../crypto/encryptFile';
-import { discard, getFileInfo, giveName, giveUnsignedName, isPassing, unfinished } from '../files';
+import { discard, getFileInfo, giveNames, giveUnsignedName, isPassing, unfinished } from '../files';
 import { reporting } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
@@ -90,15 +90,14 @@ async function encryptPair(
   const part = await reporting(task, () => archivePair(batch, job, files));
   const readableOf = (path: string): string => join(dirname(part), basename(path, '.enc'));
   /** Both get the same number. */
-  const give = async (file: string, free: string): Promise<void> => {
-    await giveUnsignedName(part, readableOf(free));
-    try {
-      await giveUnsignedName(file, free);
-    } catch (cause) {
-      await giveName(readableOf(free), part);
-      throw cause;
-    }
-  };
+  const give = (file: string, free: string): Promise<void> =>
+    giveNames(
+      [
+        [part, readableOf(free)],
+        [file, free],
+      ],
+      giveUnsignedName,
+    );
   try {
     const source = { path: part, name: ARCHIVE, turn: job.turn };
     if (batch.isDeleting) return { encrypted: await encrypt(batch, job, source) };

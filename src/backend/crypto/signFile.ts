@@ -1,4 +1,4 @@
-import { access, constants, rename } from 'node:fs/promises';
+import { access, constants } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { cms, membersOf, type pki, type ServiceWatch } from '../../../platform/crypto';
 import { copyFile } from '../../../platform/files/copyFile';
@@ -13,7 +13,7 @@ import {
   expectUnchanged,
   flushToDisk,
   getFileInfo,
-  giveName,
+  giveNames,
   hasSignatureBeside,
   isTaken,
   lookAt,
@@ -254,7 +254,9 @@ async function save(
     if (isCopied && compared) await expectUnchanged(compared);
     // After a power cut, a signature that its user was told of would be an empty file.
     if (!order.tmpDirPath) await Promise.all([part, pair].map((path) => path && flushToDisk(path)));
-    const signature = await createUnderFreeName(target, (free) => giveNames({ part, pair, document }, free));
+    const signature = await createUnderFreeName(target, (free) =>
+      nameSignature({ part, pair, document }, free),
+    );
     return { signature, copy: pair ? withoutExtension(signature) : copy };
   } catch (error) {
     await Promise.all([part, pair, copy].map((path) => path && discard(path)));
@@ -286,17 +288,12 @@ interface Complete {
 }
 
 /** A detached signature is later checked against the file of its name: no other one may stand there. */
-async function giveNames({ part, pair, document }: Complete, free: string): Promise<void> {
+async function nameSignature({ part, pair, document }: Complete, free: string): Promise<void> {
   const namesake = withoutExtension(free);
   const isOthers = pair
     ? await hasSignatureBeside(namesake)
     : document && namesake !== document && (await isTaken(namesake));
   if (isOthers) throw Object.assign(new Error('The name belongs to another document'), { code: 'EEXIST' });
-  if (pair) await giveName(pair, namesake);
-  try {
-    await giveName(part, free);
-  } catch (error) {
-    if (pair) await rename(namesake, pair);
-    throw error;
-  }
+  const signature = [part, free] as const;
+  await giveNames(pair ? [[pair, namesake], signature] : [signature]);
 }

@@ -1,4 +1,3 @@
-import { rename } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { copyFile } from '../../../platform/files/copyFile';
 import { asErrorMsg } from '../failure';
@@ -6,7 +5,7 @@ import { inTurn } from '../sideBySide';
 import { discard } from './discard';
 import { ensureArchive } from './copyAndMove';
 import { flushToDisk } from './flushToDisk';
-import { giveName } from './freeNames';
+import { giveNames } from './freeNames';
 import { namesTogether } from './namesTogether';
 import { isPassing } from './tempFolders';
 import { unfinished } from './unfinished';
@@ -26,15 +25,10 @@ interface Copies {
 async function nameAll({ folder, parts, places, isOthers }: Copies): Promise<string[]> {
   for (;;) {
     const paths = (await namesTogether(places, folder, isOthers)).map((name) => join(folder, name));
-    let named = 0;
     try {
-      for (const path of paths) {
-        await giveName(parts[named]!, path);
-        named++;
-      }
+      await giveNames(paths.map((path, index) => [parts[index]!, path]));
       return paths;
     } catch (error) {
-      while (named-- > 0) await rename(paths[named]!, parts[named]!);
       // Another process has taken one of the names meanwhile.
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     }

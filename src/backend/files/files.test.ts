@@ -32,6 +32,7 @@ import {
   fillNewFile,
   flushToDisk,
   getFileInfo,
+  giveNames,
   hasSignatureExtension,
   importXsd,
   inTempSubfolder,
@@ -126,6 +127,18 @@ describe('free names', () => {
     });
     await expect(failing).rejects.toThrow('Нет места');
     expect(readdirSync(folder)).toEqual(['a.enc']);
+  });
+
+  it('go to all of several files, or to none', async () => {
+    const folder = newFolder();
+    const [a, b, c] = ['a', 'b', 'c'].map((name) => join(folder, name));
+    const parts = [await unfinished(a!), await unfinished(b!), await unfinished(c!)] as const;
+    for (const path of [...parts, c!]) writeFileSync(path, basename(path));
+    const before = readdirSync(folder);
+    const naming = giveNames([a!, b!, c!].map((name, index) => [parts[index]!, name]));
+    await expect(naming).rejects.toMatchObject({ code: 'EEXIST' });
+    expect(readdirSync(folder)).toEqual(before);
+    expect(parts.map((path) => readFileSync(path, 'utf8'))).toEqual(parts.map((path) => basename(path)));
   });
 
   it('are cleared of what a killed process has left', async () => {

@@ -114,7 +114,24 @@ export async function giveName(file: string, name: string): Promise<void> {
   }
 }
 
-/** The same for a document that nobody has signed yet: beside the signature of another one it would seem changed. */
+/** Gives several complete files their names in turn: all of them, or none. */
+export async function giveNames(
+  files: readonly (readonly [file: string, name: string])[],
+  give = giveName,
+): Promise<void> {
+  const named: (typeof files)[number][] = [];
+  try {
+    for (const [file, name] of files) {
+      await give(file, name);
+      named.unshift([file, name]);
+    }
+  } catch (cause) {
+    for (const [file, name] of named) await renameFile(name, file);
+    throw cause;
+  }
+}
+
+/** `giveName` for a document that nobody has signed yet: beside the signature of another one it would seem changed. */
 export async function giveUnsignedName(file: string, name: string): Promise<void> {
   if (await hasSignatureBeside(name)) {
     throw Object.assign(new Error('The name belongs to another document'), { code: 'EEXIST' });
