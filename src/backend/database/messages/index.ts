@@ -29,7 +29,13 @@ export {
   messageIdByUid,
   previewIdByUid,
 } from './findMessages';
-export { forgetAttachmentsToSave, getAttachmentsToSave, noteAttachmentsToSave } from './attachmentsToSave';
+export {
+  beginAttachmentsToSave,
+  forgetAttachmentsToSave,
+  getAttachmentsToSave,
+  getFoldersToSaveTo,
+  noteAttachmentsToSave,
+} from './attachmentsToSave';
 export { beginRuleLetter, forgetRuleLetter } from './ruleLetters';
 export { forgetLetterToWrite, getLettersToMove, getLettersToWrite, writeLater } from './lettersToWrite';
 export { addLettersForRules, beginRules, endRules, getLettersForRules } from './lettersForRules';

@@ -223,13 +223,14 @@ export const MAIL_TABLES = {
       isBegun: 'INTEGER NOT NULL DEFAULT 0',
     },
   },
-  /** What rules have still to save of letters: see `messages/attachmentsToSave.ts`. */
+  /** Letters whose attachments a rule is still to save: see `messages/attachmentsToSave.ts`. */
   AttachmentsToSave: {
     columns: {
       id: 'INTEGER NOT NULL PRIMARY KEY',
       previewId: 'INTEGER NOT NULL REFERENCES "Preview" ("id") ON DELETE CASCADE',
       folder: 'TEXT NOT NULL',
       idRule: 'TEXT NOT NULL',
+      isBegun: 'INTEGER NOT NULL DEFAULT 0',
     },
     indexes: { attachmentstosave_by_preview: ['previewId'] },
   },

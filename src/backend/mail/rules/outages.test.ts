@@ -83,31 +83,40 @@ it('does nothing later on with letters that their rule is no longer for', async 
 
 it('saves attachments once their folder is back, and tells once that it is away', async () => {
   const around = mkdtempSync(join(tmpdir(), 'outages-'));
-  const [missing, unmounted, former] = ['missing', 'unmounted', 'former'].map((name) => join(around, name));
-  for (const folder of [unmounted!, former!]) mkdirSync(folder);
+  const [missing, unmounted, former, mistyped, corrected] = [
+    ...['missing', 'unmounted', 'former', 'mistyped', 'corrected'],
+  ].map((name) => join(around, name));
+  for (const folder of [unmounted!, former!, corrected!]) mkdirSync(folder);
   dataBase.run('INSERT INTO MountPoint (path) VALUES (?)', unmounted!);
   const saveTo = (folder: string) => ({ saveAttachments: true, saveAttachmentsPath: folder });
-  setRules(anna, saveTo(missing!), saveTo(unmounted!));
+  const rules = setRules(anna, saveTo(missing!), saveTo(unmounted!), saveTo(mistyped!));
   await write(['anna@office.ru'], 'Act', ...withFiles('a.txt'));
   await synchronize();
+  await expect.poll(told).toHaveLength(2);
   later();
   await synchronize();
-  expect(told()).toEqual([
-    expect.stringMatching(/попробует ещё раз. Путь для сохранения/),
+  expect(told().sort()).toEqual([
     expect.stringMatching(/попробует ещё раз. Диск с папкой .*unmounted не подключён/),
+    expect.stringMatching(/попробует ещё раз. Путь для сохранения/),
   ]);
   expect(readdirSync(unmounted!)).toEqual([]);
 
   mkdirSync(missing!);
   dataBase.run('DELETE FROM MountPoint');
-  dataBase.noteAttachmentsToSave({ previewId: 1, folder: former!, idRule: 'gone' });
+  dataBase.noteAttachmentsToSave({ previewId: 1, folder: former!, idRule: 'gone', isBegun: 0 });
+  const [first, second, third] = rules;
+  dataBase.setMailProcessingRules(anna.accountId, [
+    first!,
+    second!,
+    { ...third!, action: saveTo(corrected!) },
+  ]);
   later();
   await synchronize();
   await expect
-    .poll(() => [missing!, unmounted!].map((folder) => readdirSync(folder)))
-    .toEqual([['a.txt'], ['a.txt']]);
+    .poll(() => [missing!, unmounted!, corrected!].map((folder) => readdirSync(folder)))
+    .toEqual([['a.txt'], ['a.txt'], ['a.txt']]);
+  await expect.poll(() => dataBase.getFoldersToSaveTo()).toEqual([]);
   expect(readdirSync(former!)).toEqual([]);
-  expect(dataBase.getAttachmentsToSave()).toEqual([]);
 });
 
 it('knows a folder in whose place a drive stands', async () => {

@@ -4,9 +4,9 @@ import type { MailProcessingRule, RuleActionName } from '../../../types/mailRule
 import { saveFlags } from '../letters/saveFlags';
 import { reasonsOf, type AutomaticSender } from '../sending/AutomaticSender';
 import { moveOrPutOff } from './moveLater';
+import { queueAttachmentSave } from './queueAttachmentSave';
 import type { RuledLetter } from './ruledLetter';
 import { doTheSame, presentRule } from './rulesOf';
-import { saveInTurn } from './saveInTurn';
 import { tellRuleErrors } from './tellRuleErrors';
 import { writeLetters } from './writeLetters';
 
@@ -47,7 +47,7 @@ const ONE_BY_ONE: Readonly<
 > = {
   autoReply: write,
   autoForward: write,
-  saveAttachments: (letter, { id, action }) => saveInTurn(letter, action.saveAttachmentsPath, id),
+  saveAttachments: async (letter, rule) => queueAttachmentSave(letter, rule),
 };
 
 /** Does with letters what a rule says. No failure keeps the next action from its turn. */

@@ -29,6 +29,9 @@ let anna: Sender;
 let boris: Sender;
 beforeAll(() => void ({ anna, boris } = people));
 
+const allIsSavedTo = (folder: string) =>
+  expect.poll(() => dataBase.getFoldersToSaveTo()).not.toContain(folder);
+
 /** By its subject, since several letters may go out within one second. */
 const sentByAnna = async (subject: string) =>
   (await inFolder(anna, 'Sent')).stored.find((letter) => letter.subject === subject);
@@ -199,6 +202,7 @@ it('does all that a rule says, keeping files of any name inside their folder', a
   const names = ['../../escaped.txt', '/etc/passwd', 'akt.pdf', 'akt.pdf'];
   await write(['anna@office.ru'], 'Akt <1>', ...withFiles(...names));
   await synchronize();
+  await allIsSavedTo(folder);
   expect(failuresIn('ruleErrors')).toEqual([]);
   expect(readdirSync(around)).toEqual(['attachments']);
   expect(readdirSync(folder).sort()).toEqual(['-..-escaped.txt', '-etc-passwd', 'akt(1).pdf', 'akt.pdf']);
@@ -259,6 +263,7 @@ it.each([0, 1])(
     };
     await send(order(aLetter(boris, { To: ['anna@office.ru'] }), protection));
     await synchronize();
+    await allIsSavedTo(folder);
     changeAccount(anna.accountId, { inDecryptedForm: 0 });
     expect(failuresIn('ruleErrors')).toEqual([]);
     expect(readFileSync(join(folder, 'a.txt'), 'utf8')).toBe('тайна');
@@ -291,13 +296,20 @@ it('tells of many letters that fail in one way once, and goes on with the other 
   expect(await mailRuleFunctions.getCountMessagesMatchRule(request)).toEqual({ result: 3 });
   await mailRuleFunctions.applyRulesToIncoming(request);
   changeAccount(anna.accountId, { smtpPort });
+  const ruleErrors = () => failuresIn('ruleErrors').flat();
+  await expect.poll(ruleErrors).toHaveLength(3);
   const texts = [
     /^Не удалось найти папку назначения/,
     /попробует ещё раз. Ошибка соединения\.\n.* Code error: 1$/,
     /попробует ещё раз. Путь для сохранения не определен/,
-  ].map((text) => ({ text: expect.stringMatching(text) as string }));
-  expect(failuresIn('ruleErrors')).toMatchObject([texts.map((text) => ({ ...text, idRule: rule.id }))]);
-  expect(failuresIn('routeErrors')).toMatchObject([{ route: '/mail', errors: texts }]);
+  ].map((text) => expect.stringMatching(text) as string);
+  // Attachments are saved beside the other actions, and may fail before or after them.
+  expect(ruleErrors().map(({ idRule, text }) => [idRule, text])).toEqual(
+    expect.arrayContaining(texts.map((text) => [rule.id, text])),
+  );
+  const shown = failuresIn('routeErrors').flatMap(({ errors }) => errors.map(({ text }) => text));
+  expect(shown).toHaveLength(3);
+  expect(shown).toEqual(expect.arrayContaining(texts));
   const reports = (await inFolder(anna, 'INBOX')).stored.filter(({ subject }) => /^Отчёт/.test(subject!));
   expect(reports.map(({ isViewed }) => isViewed)).toEqual([1, 1, 1]);
 });
@@ -349,6 +361,7 @@ it('finishes what a killed process has left, answers nobody twice, and saves eac
   await write(['anna@office.ru'], 'Cut off', ...withFiles('a.txt'));
   await synchronize();
   expect(end.mock.calls.length).toBeGreaterThan(1);
+  await allIsSavedTo(folder);
   expect(sent()).toHaveLength(1);
   expect(readdirSync(folder)).toEqual(['a.txt']);
   expect(dataBase.getLettersForRules(anna.accountId, 1)).toEqual([]);
@@ -359,11 +372,12 @@ it('says nothing of a letter that is deleted while its attachments are being sav
   const note = dataBase.noteAttachmentsToSave.bind(dataBase);
   const noted = vi.spyOn(dataBase, 'noteAttachmentsToSave').mockImplementationOnce((order) => {
     queueMicrotask(() => dataBase.run('DELETE FROM Preview WHERE id = ?', order.previewId));
-    return note(order);
+    note(order);
   });
   await write(['anna@office.ru'], 'Deleted', ...withFiles('a.txt'));
   await synchronizeAllMailAccounts(true);
   expect(noted).toHaveBeenCalledOnce();
+  await allIsSavedTo(tmpdir());
   expect(failuresIn('ruleErrors')).toEqual([]);
 });
 

@@ -27,21 +27,19 @@ export async function expectAttachments({
 }
 
 /**
- * Saves the attachments of a letter to a folder under free names: all, or none. When a process that was killed has begun with that
- * (`isRepeated`), those that are there stay the only ones.
+ * Saves the attachments of a letter to a folder under free names: all, or none. If a killed process may have saved some
+ * (`isBegun`), saves only the missing ones.
  */
 export async function saveAttachments(
   letter: LetterWithFiles,
   folder: string,
-  isRepeated: boolean,
+  isBegun: boolean,
 ): Promise<void> {
-  await expectFolder(folder);
   const missing: AttachmentToWrite[] = [];
   for (const { content, ...attachment } of await expectAttachments(letter)) {
     const bytes = Buffer.from(content ?? '', 'base64');
     const path = join(folder, fileNameOf(attachment));
-    if (!isRepeated || !(await isThere(path, bytes)))
-      missing.push({ ...attachment, body: { content: bytes } });
+    if (!isBegun || !(await isThere(path, bytes))) missing.push({ ...attachment, body: { content: bytes } });
   }
   await writeTogether(folder, missing).catch((error: unknown) => {
     // Without the name of the file: hundreds of letters may meet the same full disk.

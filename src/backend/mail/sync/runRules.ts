@@ -1,17 +1,13 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { ONE_MINUTE } from '../../../constants';
-import { SECTION } from '../../../constants/sections';
-import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
-import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { asErrorMsg } from '../../failure';
-import { reportAll } from '../../report';
 import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { presentRules, rulesOf } from '../rules/rulesOf';
 import { moveAgain } from '../rules/moveLater';
 import { processMessagesWithRules } from '../rules/processMessagesWithRules';
-import { resumeSaving } from '../rules/saveInTurn';
+import { resumeAttachmentSaves } from '../rules/queueAttachmentSave';
+import { ABOUT_RULES, showRuleErrors } from '../rules/showRuleErrors';
 import { writeAgain } from '../rules/writeLetters';
 
 /** So many letters share what their rules do on servers. */
@@ -35,7 +31,7 @@ const slow = new Set<number>();
 
 /** The rules that were put off, or cut off by the end of a process. */
 export async function runWaitingRules(account: MailAccountProfile): Promise<void> {
-  resumeSaving();
+  resumeAttachmentSaves();
   const { id } = account;
   if (slow.has(id)) return;
   const rules = running.get(id) ?? tellingFailures(() => runAll(id));
@@ -48,13 +44,13 @@ async function runAll(id: number): Promise<void> {
   // Whoever has begun it notes that first.
   await nextTurn();
   try {
-    tell(await writeAgain(id, presentRules(id)));
-    tell(await moveAgain(id, presentRules(id)));
+    showRuleErrors(await writeAgain(id, presentRules(id)));
+    showRuleErrors(await moveAgain(id, presentRules(id)));
     // Also for letters that come meanwhile.
     for (let letters; (letters = dataBase.getLettersForRules(id, AT_ONCE)).length > 0;) {
       const ids = letters.map(({ previewId }) => previewId);
       dataBase.beginRules(ids);
-      tell(await processMessagesWithRules(id, letters));
+      showRuleErrors(await processMessagesWithRules(id, letters));
       dataBase.endRules(ids);
       // Rules that match nothing wait for nothing: others would get no answer until the last letter.
       await nextTurn();
@@ -65,21 +61,7 @@ async function runAll(id: number): Promise<void> {
   }
 }
 
-const about = { service: SECTION.mail, operation: 'Обработка входящих сообщений' };
-
 const tellingFailures = (work: () => Promise<void>): Promise<void> =>
-  work().catch((error: unknown) => tell([asErrorMsg(error, 'processMessagesWithRules', about)]));
-
-/** What has gone wrong within the last minute, by its text. Thousands of letters may fail in one way, a few at a time. */
-const complaints = new Map<string, NodeJS.Timeout>();
-
-function tell(errors: readonly ErrorMsg[]): void {
-  const news = errors.filter(({ text = '' }) => {
-    const known = complaints.get(text);
-    clearTimeout(known);
-    complaints.set(text, setTimeout(() => complaints.delete(text), ONE_MINUTE).unref());
-    return !known;
-  });
-  if (news.length > 0)
-    sendMessageToRenderer('routeErrors', { route: '/mail', errors: reportAll(news, about) });
-}
+  work().catch((error: unknown) =>
+    showRuleErrors([asErrorMsg(error, 'processMessagesWithRules', ABOUT_RULES)]),
+  );
