@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { FileDialog } from '../../platform/shell';
-import { openssl, testWorld, type TestWorld } from '../../platform/crypto/test/openssl';
+import { openssl, TestAuthority, testWorld, type TestWorld } from '../../platform/crypto/test/openssl';
 import { trustWorld } from '../../platform/crypto/test/providerFolder';
 import { openDataFolder } from '../../src/backend/dataFolder';
 import { certStore } from '../../src/backend/singletons';
@@ -12,6 +12,7 @@ import {
   DEFAULT_TEMPLATES_SERT_DIR,
   PATH_TO_LOG_FILE,
 } from '../../src/constants/paths';
+import type { ImportedFile } from '../../src/types/certificates';
 import type {
   CertificateRequests,
   Handlers,
@@ -90,6 +91,19 @@ it('imports and exports what the user chooses, and writes it into the journal', 
   const failed = ask('importCertificate', {});
   await expect(failed).rejects.toMatchObject({ title: `Не удалось импортировать сертификат ${chosen}` });
   expect(journal().at(-1)).toBe(`Не удалось импортировать сертификат ${chosen}`);
+});
+
+it('trusts the root of a .pfx file, which cannot be read again without its password', async () => {
+  const authority = new TestAuthority({ subject: '/CN=Новый УЦ' });
+  const { certificateFile, keyFile } = authority.issue({ subject: '/CN=Вера' });
+  const files = ['-in', certificateFile, '-inkey', keyFile, '-certfile', authority.certificateFile];
+  const path = aFile('вера.pfx', openssl(['pkcs12', '-export', ...files, '-passout', 'pass:1']));
+  const { root } = (await ask('importCertificate', { path, password: '1' })) as ImportedFile;
+  const categories = () => certStore.find({ hash: root!.hash }).map(({ category }) => category);
+  expect(categories()).toEqual(['CA']);
+  await ask('trustRoot', root!);
+  expect(categories()).toEqual(['ROOT']);
+  expect(journal().at(-1)).toBe('Импортирован сертификат. Субъект: CN=Новый УЦ');
 });
 
 it('reads a certificate for a contact without importing it', async () => {

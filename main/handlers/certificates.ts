@@ -1,4 +1,5 @@
 import { pki } from '../../platform/crypto';
+import { handleCertificateImport } from '../../src/backend/crypto/certStore/importCertificate';
 import { convertCertificate } from '../../src/backend/crypto/convertCertificate';
 import { meantCertificate } from '../../src/backend/crypto/meantCertificate';
 import { isForEncryption } from '../../src/backend/crypto/OstrelCryptoAPI';
@@ -65,6 +66,16 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
           tell(operation, whatWasImported(imported, path));
         }
         return result;
+      });
+    },
+
+    trustRoot: (certificate) => {
+      const operation = 'Импорт сертификата';
+      const title = `Не удалось импортировать сертификат ${certificate.subjectFriendlyName}`;
+      return reporting({ functionName: 'trustRoot', title, service: SERVICE, operation }, () => {
+        const root = certStore.getCertificate(certificate);
+        handleCertificateImport(certStore, root, 'ROOT', '');
+        tell(operation, `Импортирован сертификат. Субъект: ${root.subjectName}`);
       });
     },
 

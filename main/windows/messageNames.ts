@@ -43,6 +43,7 @@ const PAGE_REQUESTS = {
   exportCertificate: true,
   getStatusExportablePrivateKey: true,
   importCertificate: true,
+  trustRoot: true,
   viewCertificate: true,
   requestCertificateFromFile: true,
   privateKeyContainerTest: true,

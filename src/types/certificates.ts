@@ -32,8 +32,6 @@ export interface CertificateImportParams {
   readonly password?: string;
   /** What the file held when the user was asked about it: something else is not imported. */
   readonly digest?: string;
-  /** Of all that the file holds, the certificate with this thumbprint alone. */
-  readonly only?: string;
 }
 
 export type BestStore = 'MY' | 'AddressBook' | 'ROOT' | 'CA';
@@ -53,12 +51,8 @@ export interface ImportedFile {
   readonly others?: readonly ImportedObject[];
   /** So many certificates and lists of the file could not be read. */
   readonly damaged?: number;
-  /** The root for the user's own certificate came along, and is not trusted. */
-  readonly root?: UntrustedRoot;
-}
-
-export interface UntrustedRoot extends Required<Pick<CertificateImportParams, 'path' | 'digest'>> {
-  readonly certificate: PkiItem;
+  /** The root for the user's own certificate: stored with it, but not trusted. */
+  readonly root?: PkiItem;
 }
 
 export type ImportedObject = Required<Pick<ImportedFile, 'itemType' | 'certificate'>>;

@@ -6,7 +6,7 @@ import {
   type OnlineChainResult,
 } from '../provider/chainCheck';
 import { log } from '../provider/log';
-import { exportPkcs12, importPkcs12, type Pkcs12Import } from '../provider/pkcs12Exchange';
+import { exportPkcs12, importPkcs12 } from '../provider/pkcs12Exchange';
 import { isProviderReady, provider } from '../provider/provider';
 import type { ChainPurpose } from '../trust/chain';
 import type { CertificateData } from '../x509/certificate';
@@ -115,9 +115,9 @@ export class Csp extends BaseObject {
     return new PKCS12({ der: exportPkcs12(certificate.data, withPrivateKey, password) });
   }
 
-  /** Gives the number of private keys in the file: some hold certificates alone. */
-  static importPkcs12(file: PKCS12, password: string): Pkcs12Import {
-    return importPkcs12(file.der, password);
+  static importPkcs12(file: PKCS12, password: string) {
+    const imported = importPkcs12(file.der, password);
+    return { ...imported, certificates: imported.certificates.map((data) => new Certificate({ data })) };
   }
 
   /** The certificate itself first and the root last. */

@@ -23,9 +23,11 @@ export function exportPkcs12(
   return withKey(containers.openKey(container), (key) => buildPkcs12({ ...fields, key }));
 }
 
-/** How many keys the file holds, and how many certificates and lists that cannot be read. */
 export interface Pkcs12Import {
+  /** The number of private keys: some files hold certificates alone. */
   readonly keys: number;
+  readonly certificates: readonly CertificateData[];
+  /** The number of certificates and lists that cannot be read. */
   readonly damaged: number;
 }
 
@@ -87,7 +89,7 @@ export function importPkcs12(der: Uint8Array, password: string): Pkcs12Import {
       store(category, { type: 'CERTIFICATE', object });
     }
     for (const object of lists) store('CA', { type: 'CRL', object });
-    return { keys: contents.keys.length, damaged };
+    return { keys: contents.keys.length, certificates, damaged };
   } catch (error) {
     for (const step of undo) step();
     throw error;

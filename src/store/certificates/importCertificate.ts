@@ -5,7 +5,6 @@ import type {
   ImportedFile,
   ImportedObject,
   StoreProposal,
-  UntrustedRoot,
 } from '../../types/certificates';
 import { nameOfStore } from '../../shared/nameOfStore';
 import { someNames } from '../../shared/someNames';
@@ -80,13 +79,11 @@ export const importCertificate =
 
 /** Without its root the user's own certificate is of no use. */
 const offerToTrust =
-  (route: string, { certificate, path, digest }: UntrustedRoot): AppThunk<Promise<void>> =>
+  (route: string, certificate: PkiItem): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const question = { about: 'root', route, certificate } as const;
     try {
-      const answer = await dispatch(ask(question));
-      const order = { path, digest, only: certificate.hash, getBestStore: false };
-      if (answer) await requestMain('importCertificate', { ...order, ...answer });
+      if (await dispatch(ask(question))) await requestMain('trustRoot', certificate);
     } catch (error) {
       dispatch(tellFailure(route, error));
     } finally {

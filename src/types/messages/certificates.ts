@@ -26,6 +26,8 @@ export interface CertificateRequests {
   getStatusExportablePrivateKey(certificate: PkiItem): boolean;
   /** Asks for the file when there is no path. */
   importCertificate(params: CertificateImportParams & FromContacts): CertificateImportResult | undefined;
+  /** Trusts a root that an import has stored. */
+  trustRoot(certificate: PkiItem): void;
   /** Opens the system's own dialog; false, and nothing more, where the system has none. */
   viewCertificate(certificate: PkiItem): boolean;
   /** The certificate of a file that the user chooses; nothing is imported. */

@@ -29,6 +29,7 @@ import type { PkiItem } from '../../../types/pkiItem';
 import { loadAllContainers, removeContainer } from '../keyContainers';
 import { verdictOn } from '../pkiItems';
 import { CertStore } from './CertStore';
+import { handleCertificateImport } from './importCertificate';
 import { requestFileName } from './requestFileName';
 
 const folder = mkdtempSync(join(tmpdir(), 'certificates.'));
@@ -221,21 +222,37 @@ it('imports all that a file holds, the certificate that the user means as the on
   expect(contents().filter((one) => one.includes('Корневой'))).toEqual(['ROOT: Корневой УЦ']);
 });
 
-it('offers to trust the root that came along with the certificate for an own key, and takes it alone', async () => {
+it('offers to trust the root that came along with the certificate for an own key', async () => {
   const copies = mkdtempSync(join(folder, 'copies'));
   await store.copyRequest(store.certificateRequest(aRequest()), copies);
   const own = world.issuer.issueOn(readFileSync(join(copies, readdirSync(copies)[0]!)));
   const chain = [world.issuer, world.root].map(({ certificateFile }) => readFileSync(certificateFile));
   const path = aFile('ответ.pem', Buffer.concat([openssl(['x509'], { input: own }), ...chain]));
   const order = { path, store: 'MyAll', getBestStore: true };
-  const result = await store.importCertificate(order);
-  const root = { certificate: { subjectFriendlyName: 'Корневой УЦ' }, path };
-  expect(result).toMatchObject({ success: true, root });
-  const { certificate, digest } = (result as ImportedFile).root!;
-  const only = { only: certificate.hash, digest, store: 'ROOT', getBestStore: false };
-  expect(await store.importCertificate({ path, ...only })).not.toHaveProperty('others');
+  const { certificateFile, keyFile } = world.ivan;
+  const inFile = [
+    '-in',
+    certificateFile,
+    '-inkey',
+    keyFile,
+    '-certfile',
+    aFile('цепочка.pem', Buffer.concat(chain)),
+  ];
+  const pfx = aFile('иван.pfx', openssl(['pkcs12', '-export', ...inFile, '-passout', 'pass:1']));
+  const orders = [order, { ...order, path: pfx, password: '1' }];
+  const rootsIn = async () => {
+    const results = [];
+    for (const one of orders) results.push((await store.importCertificate(one)) as ImportedFile);
+    return results.map(({ root }) => root);
+  };
+  const roots = await rootsIn();
+  expect(roots).toMatchObject([
+    { subjectFriendlyName: 'Корневой УЦ' },
+    { subjectFriendlyName: 'Корневой УЦ' },
+  ]);
+  handleCertificateImport(store, store.getCertificate(roots[1]!), 'ROOT', '');
   expect(contents().filter((one) => one.includes('Корневой'))).toEqual(['ROOT: Корневой УЦ']);
-  expect(await store.importCertificate(order)).not.toHaveProperty('root');
+  expect(await rootsIn()).toEqual([undefined, undefined]);
 
   // The authority has signed itself, too: its chain leads to a trusted root all the same.
   const subject = '/CN=Выпускающий УЦ/O=Проверка/C=RU';

@@ -8,6 +8,7 @@ import type {
   BestStore,
   CertificateImportParams,
   CertificateImportResult,
+  ImportedFile,
   ImportedObject,
   PasswordQuestion,
 } from '../../../types/certificates';
@@ -25,7 +26,7 @@ const { Csp } = utils;
 /** Brings certificates, revocation lists or a PKCS#12 file into the provider's stores. */
 export async function importCertificate(
   certStore: CertStore,
-  { path = '', password, digest, only, ...choice }: CertificateImportParams,
+  { path = '', password, digest, ...choice }: CertificateImportParams,
 ): Promise<CertificateImportResult> {
   let subject = 'сертификат';
   try {
@@ -35,10 +36,7 @@ export async function importCertificate(
     const source = { path, digest: createHash('sha256').update(bytes).digest('hex') };
     if (digest && digest !== source.digest)
       throw new Error('Файл изменился после того, как вы его выбрали. Импортируйте его ещё раз');
-    const { objects: all, damaged } = readAll(bytes);
-    const objects = only
-      ? all.filter((one) => one instanceof pki.Certificate && one.thumbprint === only)
-      : all;
+    const { objects, damaged } = readAll(bytes);
     if (objects.some((object) => object instanceof pki.Certificate)) {
       const result = await importCertificates(certStore, objects, source, choice);
       return result.success ? { ...result, ...damaged } : result;
@@ -50,7 +48,7 @@ export async function importCertificate(
     }
     const container = readContainer(bytes);
     if (!container) throw new Error(damaged || isDamaged(bytes, path) ? 'Файл повреждён' : UNKNOWN_FORMAT);
-    return p12Import(container, source, password);
+    return p12Import(certStore, container, source, password);
   } catch (error) {
     throw failure({
       title: `Не удалось импортировать ${subject} ${path}`,
@@ -93,15 +91,21 @@ const isDamaged = (bytes: Uint8Array, path: string): boolean =>
 /** A file, and what it held when it was read. */
 type Source = Pick<PasswordQuestion, 'path' | 'digest'>;
 
-function p12Import(file: pki.PKCS12, source: Source, password?: string): CertificateImportResult {
+function p12Import(
+  certStore: CertStore,
+  file: pki.PKCS12,
+  source: Source,
+  password?: string,
+): CertificateImportResult {
   if (password === undefined) return { success: false, ...source, isPasswordWrong: false };
   try {
-    const { keys, damaged } = Csp.importPkcs12(file, password);
+    const { keys, damaged, certificates } = Csp.importPkcs12(file, password);
     return {
       success: true,
       itemType: 'pfx',
       ...(keys === 0 && { hasNoKey: true }),
       ...(damaged > 0 && { damaged }),
+      ...untrustedRoot(certStore, certificates),
     };
   } catch (error) {
     if (error instanceof WrongPasswordError) return { success: false, ...source, isPasswordWrong: true };
@@ -132,27 +136,30 @@ async function importCertificates(
     objects.filter((object) => object !== certificate),
     store === 'CaAndRoot' && certificates.every(({ isCA }) => isCA),
   );
-  const root = container && untrustedRoot(certStore, certificate, certificates);
   return {
     success: true,
     itemType: 'cer',
     certificate: certificate.subjectName,
-    ...(root && { root: { ...source, certificate: describeCertificate(root) } }),
+    ...untrustedRoot(certStore, certificates),
     ...(store !== 'CaAndRoot' && { hash: certificate.thumbprint }),
     ...(others.length > 0 && { others }),
   };
 }
 
-/** At the head of the chain, when it lies in the same file. Nobody is asked where another way leads to a trusted one. */
+/**
+ * The root of the user's own certificate, if the same file held both and the root is not trusted yet. `buildChain` prefers a way to a
+ * trusted root.
+ */
 function untrustedRoot(
   certStore: CertStore,
-  certificate: pki.Certificate,
   file: readonly pki.Certificate[],
-): pki.Certificate | undefined {
-  const head = rootOf(certificate);
-  const root = head && file.find(({ thumbprint }) => thumbprint === head.thumbprint);
+): Pick<ImportedFile, 'root'> | undefined {
+  const own = file.filter(containerOf);
+  const head = own.length > 0 ? rootOf(meantCertificate(own)) : undefined;
+  const root = file.find(({ thumbprint }) => thumbprint === head?.thumbprint);
   if (!root?.isCA || isPast(root.notAfter)) return undefined;
-  return certStore.find({ category: ['ROOT'], hash: root.thumbprint }).length > 0 ? undefined : root;
+  const isTrusted = certStore.find({ category: ['ROOT'], hash: root.thumbprint }).length > 0;
+  return isTrusted ? undefined : { root: describeCertificate(root) };
 }
 
 function rootOf(certificate: pki.Certificate): pki.Certificate | undefined {

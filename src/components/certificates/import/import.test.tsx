@@ -72,7 +72,7 @@ it('asks for the password until it is right, and keeps the file', async () => {
 });
 
 it('asks whether to trust the root of an own certificate, which is imported whatever the answer', async () => {
-  const root = { path: '/a', digest: 'd', certificate: { subjectFriendlyName: 'УЦ', hash: 'ab12' } };
+  const root = { subjectFriendlyName: 'УЦ', hash: 'ab12' };
   for (const [answer, times] of [
     ['Отмена', 1],
     ['Доверять', 2],
@@ -83,7 +83,7 @@ it('asks whether to trust the root of an own certificate, which is imported what
     expect(await ended).toMatchObject({ state: 'imported' });
     expect(ask).toHaveBeenCalledTimes(times);
   }
-  expect(lastOrder()).toMatchObject({ path: '/a', digest: 'd', only: 'ab12', store: 'ROOT' });
+  expect(ask).toHaveBeenLastCalledWith('trustRoot', root);
 });
 
 it.each([
