@@ -45,7 +45,7 @@ const NEW_TABLES = [
   'MailingUnderWay',
   'PreviewForRules',
   'LetterOfRule',
-  'LetterToWrite',
+  'RuleRetry',
   'TrustedServiceChain',
   'MountPoint',
 ];

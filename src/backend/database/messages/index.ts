@@ -37,7 +37,7 @@ export {
   noteAttachmentsToSave,
 } from './attachmentsToSave';
 export { beginRuleLetter, forgetRuleLetter } from './ruleLetters';
-export { forgetLetterToWrite, getLettersToMove, getLettersToWrite, writeLater } from './lettersToWrite';
+export { forgetRetry, getDueRetries, retryLater } from './ruleRetries';
 export { addLettersForRules, beginRules, endRules, getLettersForRules } from './lettersForRules';
 export {
   beginSending,

@@ -245,8 +245,8 @@ export const MAIL_TABLES = {
     },
     indexes: { letterofrule_by_message: ['messageId', 'accountId'] },
   },
-  /** Letters that a rule has still to answer, to pass on or to move: see `messages/lettersToWrite.ts`. */
-  LetterToWrite: {
+  /** Letters that a rule is to answer, to forward or to move again: see `messages/ruleRetries.ts`. */
+  RuleRetry: {
     columns: {
       id: 'INTEGER NOT NULL PRIMARY KEY',
       previewId: 'INTEGER NOT NULL REFERENCES "Preview" ("id") ON DELETE CASCADE',
@@ -256,7 +256,7 @@ export const MAIL_TABLES = {
       notBefore: 'INTEGER NOT NULL',
       fromFolder: 'INTEGER',
     },
-    indexes: { lettertowrite_by_preview: ['previewId'] },
+    indexes: { ruleretry_by_preview: ['previewId'] },
   },
   /** POP3 letters that were deleted here, or stand in another account now: their server may still list them. */
   PopUidMovedAway: {

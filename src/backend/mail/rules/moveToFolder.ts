@@ -1,12 +1,36 @@
 import { groupByKey } from '../../../shared/lists';
 import type { MailOperationResult } from '../../../types/mailResults';
+import type { MailProcessingRule } from '../../../types/mailRules';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { moveMessagesToAnotherAccount, movingMessagesToFolders } from '../letters/moveMessages';
+import { reasonsOf } from '../sending/AutomaticSender';
+import type { LetterOfAccount } from './ruledLetter';
+import type { RuleFailure } from './ruleFailures';
+
+/** Moves letters as a rule says. Those that have to stay are moved later if the folder exists. */
+export async function moveToFolder(
+  letters: readonly LetterOfAccount[],
+  { id: idRule, action }: MailProcessingRule,
+): Promise<readonly RuleFailure[]> {
+  const { moveToFolderId: targetFolderId = 0 } = action;
+  const ids = letters.map(({ id }) => id);
+  const cause = await moveAll(ids, targetFolderId).then(() => undefined, reasonsOf);
+  if (cause === undefined) return [];
+  const places = dataBase.getMessagePlaces(ids);
+  const left = dataBase.getFolderById(targetFolderId).name
+    ? letters.filter(({ id }) => places.has(id) && places.get(id)!.folderId !== targetFolderId)
+    : [];
+  if (left.length === 0) return [{ cause }];
+  return left.map(({ id: previewId, accountId }) => {
+    const { folderId: fromFolder } = places.get(previewId)!;
+    return { cause, retry: { previewId, accountId, idRule, fromFolder } };
+  });
+}
 
 /** Moves letters, wherever an earlier rule has put them, to a folder of any account. Fails when one has to stay. */
-export async function moveToFolder(previewIds: readonly number[], targetFolderId = 0): Promise<void> {
+async function moveAll(previewIds: readonly number[], targetFolderId: number): Promise<void> {
   if (!targetFolderId) throw new Error('Папка для сохранения не определена.');
   const places = dataBase.getMessagePlaces(previewIds).values();
   const results: MailOperationResult[] = [];

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import { ONE_DAY } from '../../../constants';
 import type { RuleCondition } from '../../../types/mailRules';
 import type { CommonPushes } from '../../../types/messages';
 import { dataBase } from '../../singletons';
@@ -29,7 +30,7 @@ const sinceStart = performance.now.bind(performance);
 beforeEach(() => void vi.spyOn(performance, 'now').mockImplementation(() => sinceStart() + ahead));
 const later = () => {
   ahead += 6 * 60_000;
-  dataBase.run('UPDATE LetterToWrite SET notBefore = 0');
+  dataBase.run('UPDATE RuleRetry SET notBefore = 0');
 };
 
 const subjectsIn = async (folder: string) =>
@@ -51,7 +52,31 @@ it('moves later on what a server did not move, unless the user has done so himse
   later();
   await synchronize();
   expect([await subjectsIn('Archive'), await subjectsIn('Trash')]).toEqual([['Left'], ['Filed']]);
-  expect(dataBase.rows('SELECT * FROM LetterToWrite')).toEqual([]);
+  expect(dataBase.rows('SELECT * FROM RuleRetry')).toEqual([]);
+});
+
+it.each([
+  ['move', 30],
+  ['answer', 2],
+])('tries to %s for %i days without a word, and tells when it gives up', async (action, days) => {
+  const move = { moveTo: true, moveToFolderId: anna.folders.Archive };
+  setRules(anna, action === 'move' ? move : { autoReply: true });
+  const busy = new MailError('connection', 'Сервер занят');
+  vi.spyOn(IMAPSession.prototype, 'moveManyAsync').mockRejectedValue(busy);
+  await write(['anna@office.ru'], `To ${action}`);
+  service.deliver = () => Promise.reject(new Error('busy'));
+  const waiting = () => dataBase.rows('SELECT * FROM RuleRetry').length;
+  const tryAgain = async (sinceDays: number) => {
+    later();
+    dataBase.run('UPDATE RuleRetry SET since = ?', Date.now() - sinceDays * ONE_DAY);
+    await synchronize();
+    return [told().length, waiting()];
+  };
+  await synchronize();
+  expect([told().length, waiting()]).toEqual([1, 1]);
+  expect(await tryAgain(days - 1)).toEqual([1, 1]);
+  expect(await tryAgain(days)).toEqual([2, 0]);
+  expect(told()[0]).toContain(told()[1]);
 });
 
 it('does nothing later on with letters that their rule is no longer for', async () => {
@@ -69,7 +94,7 @@ it('does nothing later on with letters that their rule is no longer for', async 
   const { deliver } = service;
   service.deliver = () => Promise.reject(new Error('try later'));
   await synchronize();
-  expect(dataBase.rows('SELECT * FROM LetterToWrite')).toHaveLength(2);
+  expect(dataBase.rows('SELECT * FROM RuleRetry')).toHaveLength(2);
   moving.mockRestore();
   service.deliver = deliver;
   service.smtp.letters.length = 0;
@@ -78,7 +103,7 @@ it('does nothing later on with letters that their rule is no longer for', async 
   await synchronize();
   expect(sent()).toEqual([]);
   expect(await subjectsIn('INBOX')).toContain('Contract');
-  expect(dataBase.rows('SELECT * FROM LetterToWrite')).toEqual([]);
+  expect(dataBase.rows('SELECT * FROM RuleRetry')).toEqual([]);
 });
 
 it('saves attachments once their folder is back, and tells once that it is away', async () => {

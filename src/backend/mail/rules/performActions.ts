@@ -3,17 +3,16 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MailProcessingRule, RuleActionName } from '../../../types/mailRules';
 import { saveFlags } from '../letters/saveFlags';
 import { reasonsOf, type AutomaticSender } from '../sending/AutomaticSender';
-import { moveOrPutOff } from './moveLater';
+import { moveToFolder } from './moveToFolder';
 import { queueAttachmentSave } from './queueAttachmentSave';
-import type { RuledLetter } from './ruledLetter';
+import type { LetterOfAccount } from './ruledLetter';
 import { doTheSame, presentRule } from './rulesOf';
 import { tellRuleErrors } from './tellRuleErrors';
+import { retryLater, sayingThatItIsTriedAgain, type RuleFailure } from './ruleFailures';
 import { writeLetters } from './writeLetters';
 
 /** A letter that a rule has matched. */
-export interface MatchedByRule extends RuledLetter {
-  /** The account of the rule. */
-  readonly accountId: number;
+export interface MatchedByRule extends LetterOfAccount {
   /** Rules may answer it and pass it on. */
   readonly mayWrite: boolean;
   /** A process that has ended meanwhile may have done some of it. */
@@ -28,14 +27,14 @@ interface Performed {
 }
 
 /** Actions on all letters at once, in the order in which they are done. */
-const TOGETHER = { markAsRead, moveTo: moveOrPutOff };
+const TOGETHER = { markAsRead, moveTo: moveToFolder };
 
 /** Returns what has failed without a rejection. */
 type ActionOnLetter = (
   letter: MatchedByRule,
   rule: MailProcessingRule,
   sender: AutomaticSender,
-) => Promise<readonly string[] | void>;
+) => Promise<readonly RuleFailure[] | void>;
 
 /** Answers and forwards: what of both has failed is tried again together. */
 const write: ActionOnLetter = async (letter, rule, sender) =>
@@ -58,11 +57,14 @@ export async function performActions(
 ): Promise<Performed> {
   const { id: idRule, action } = rule;
   const causes = new Set<string>();
-  const attempt = (work: Promise<readonly string[] | void>) =>
-    work.then(
-      (failures) => failures?.forEach((cause) => causes.add(cause)),
-      (error: unknown) => void causes.add(reasonsOf(error)),
-    );
+  const attempt = async (work: Promise<readonly RuleFailure[] | void>) => {
+    const failures: readonly RuleFailure[] | void = await work.catch((error: unknown) => [
+      { cause: reasonsOf(error) },
+    ]);
+    if (!failures) return;
+    retryLater(failures);
+    for (const { cause, retry } of failures) causes.add(retry ? sayingThatItIsTriedAgain(cause) : cause);
+  };
 
   for (const [name, work] of getObjectEntries(TOGETHER)) if (action[name]) await attempt(work(letters, rule));
   const chosen = new Set(

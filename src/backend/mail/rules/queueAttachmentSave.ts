@@ -9,7 +9,7 @@ import { presentRule } from './rulesOf';
 import { expectFolder, saveAttachments } from './saveAttachments';
 import { showRuleErrors } from './showRuleErrors';
 import { tellRuleErrors } from './tellRuleErrors';
-import { sayingThatItIsTriedAgain, TRIED_AGAIN_AFTER_MS } from './triedAgain';
+import { sayingThatItIsTriedAgain, TRIED_AGAIN_AFTER_MS } from './ruleFailures';
 
 /** Folders whose orders `saveAllTo` is working through. */
 const running = new Set<string>();

@@ -7,6 +7,11 @@ import { matchCondition, type MatchedLetter } from './matchCondition';
 /** A stored letter on its way through rules. */
 export type RuledLetter = StoredPreview & MatchedLetter;
 
+export interface LetterOfAccount extends RuledLetter {
+  /** The account of the rule. The letter may be in another one. */
+  readonly accountId: number;
+}
+
 /** Reads what the conditions of the rules ask for; nothing for a letter that has gone. */
 export async function readLetter(
   previewId: number,

@@ -92,7 +92,7 @@ describe('letters that rules write', () => {
     const { id } = (await inFolder(anna, 'INBOX')).stored.find(({ subject }) => subject === 'Отпуск')!;
     const { accountId } = anna;
     // As noted by a clock that was a day ahead.
-    dataBase.writeLater({ previewId: id, accountId, idRule: rule!.id }, ONE_DAY);
+    dataBase.retryLater({ previewId: id, accountId, idRule: rule!.id, fromFolder: null }, ONE_DAY);
     await synchronize();
     await expect.poll(sent).toEqual(['anna@office.ru > karl@office.ru']);
   });

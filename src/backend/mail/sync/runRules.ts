@@ -3,12 +3,11 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import { asErrorMsg } from '../../failure';
 import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
-import { presentRules, rulesOf } from '../rules/rulesOf';
-import { moveAgain } from '../rules/moveLater';
+import { rulesOf } from '../rules/rulesOf';
 import { processMessagesWithRules } from '../rules/processMessagesWithRules';
 import { resumeAttachmentSaves } from '../rules/queueAttachmentSave';
 import { ABOUT_RULES, showRuleErrors } from '../rules/showRuleErrors';
-import { writeAgain } from '../rules/writeLetters';
+import { runAgain } from '../rules/runAgain';
 
 /** So many letters share what their rules do on servers. */
 const AT_ONCE = 100;
@@ -44,8 +43,7 @@ async function runAll(id: number): Promise<void> {
   // Whoever has begun it notes that first.
   await nextTurn();
   try {
-    showRuleErrors(await writeAgain(id, presentRules(id)));
-    showRuleErrors(await moveAgain(id, presentRules(id)));
+    showRuleErrors(await runAgain(id));
     // Also for letters that come meanwhile.
     for (let letters; (letters = dataBase.getLettersForRules(id, AT_ONCE)).length > 0;) {
       const ids = letters.map(({ previewId }) => previewId);

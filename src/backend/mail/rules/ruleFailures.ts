@@ -1,0 +1,21 @@
+import type { RuleRetry } from '../../database/messages/ruleRetries';
+import { dataBase } from '../../singletons';
+
+/** What a server does not do for a rule now, it may do a few minutes later. */
+export const TRIED_AGAIN_AFTER_MS = 5 * 60_000;
+
+export const sayingThatItIsTriedAgain = (cause: string): string =>
+  `Через несколько минут программа попробует ещё раз. ${cause}`;
+
+/** Why a rule could not do something with a letter. */
+export interface RuleFailure {
+  readonly cause: string;
+  /** Set if `runAgain` may succeed later. */
+  readonly retry?: RuleRetry;
+}
+
+export function retryLater(failures: readonly RuleFailure[]): void {
+  const retries = failures.flatMap(({ retry }) => retry ?? []);
+  if (retries.length === 0) return;
+  dataBase.transaction(() => retries.forEach((retry) => dataBase.retryLater(retry, TRIED_AGAIN_AFTER_MS)));
+}

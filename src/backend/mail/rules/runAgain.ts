@@ -1,0 +1,64 @@
+import { groupByKey } from '../../../shared/lists';
+import { ONE_DAY } from '../../../constants';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailProcessingRule } from '../../../types/mailRules';
+import type { RuleRetry } from '../../database/messages/ruleRetries';
+import { dataBase } from '../../singletons';
+import { AutomaticSender } from '../sending/AutomaticSender';
+import { moveToFolder } from './moveToFolder';
+import { readLetterOf, type LetterOfAccount } from './ruledLetter';
+import { presentRule } from './rulesOf';
+import { tellRuleErrors } from './tellRuleErrors';
+import { retryLater, type RuleFailure } from './ruleFailures';
+import { writeLetters } from './writeLetters';
+
+const isMove = ({ fromFolder }: RuleRetry): boolean => fromFolder !== null;
+
+/** Nobody waits for an answer after two days. No server is unreachable for a month: it refuses to move the letter. */
+const limitOf = (retry: RuleRetry): number => (isMove(retry) ? 30 : 2) * ONE_DAY;
+
+/** Repeats what the rules of an account could not do, for all letters of a rule together. Returns why some of it is given up. */
+export async function runAgain(accountId: number): Promise<ErrorMsg[]> {
+  const sender = new AutomaticSender();
+  const retries = dataBase.getDueRetries(accountId);
+  // Read before the first move, as two rules may move one letter.
+  const places = dataBase.getMessagePlaces(retries.map(({ previewId }) => previewId));
+  const isInPlace = (retry: RuleRetry) =>
+    !isMove(retry) || places.get(retry.previewId)?.folderId === retry.fromFolder;
+  const errorMsgs: ErrorMsg[] = [];
+  for (const due of groupByKey(retries, (retry) => `${retry.idRule} ${isMove(retry)}`).values()) {
+    const { idRule } = due[0]!;
+    const rule = presentRule({ id: idRule }, accountId);
+    const failures = rule ? await repeat(rule, due.filter(isInPlace), sender) : [];
+    const since = new Map(due.map((retry) => [retry.previewId, retry.since]));
+    const isWaiting = ({ retry }: RuleFailure) =>
+      retry !== undefined && Date.now() - since.get(retry.previewId)! < limitOf(retry);
+    const waiting = failures.filter(isWaiting);
+    const waitingIds = new Set(waiting.map(({ retry }) => retry!.previewId));
+    dataBase.transaction(() => {
+      retryLater(waiting);
+      for (const retry of due) if (!waitingIds.has(retry.previewId)) dataBase.forgetRetry(retry);
+    });
+    const ended = failures.filter((failure) => !isWaiting(failure));
+    errorMsgs.push(...tellRuleErrors(idRule, new Set(ended.map(({ cause }) => cause))));
+  }
+  return errorMsgs;
+}
+
+/** Does one action of a rule, that of `due`, with the letters that the rule still matches. */
+async function repeat(
+  rule: MailProcessingRule,
+  due: readonly RuleRetry[],
+  sender: AutomaticSender,
+): Promise<readonly RuleFailure[]> {
+  const letters: LetterOfAccount[] = [];
+  for (const { previewId, accountId } of due) {
+    const letter = await readLetterOf(rule, previewId);
+    if (letter) letters.push({ ...letter, accountId });
+  }
+  if (letters.length === 0) return [];
+  if (isMove(due[0]!)) return rule.action.moveTo ? moveToFolder(letters, rule) : [];
+  const failures: RuleFailure[] = [];
+  for (const letter of letters) failures.push(...(await writeLetters(letter, rule, sender)));
+  return failures;
+}
