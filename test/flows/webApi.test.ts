@@ -336,12 +336,6 @@ it('signs what its user has read, though the page orders something else by the s
   const props = { extra: { signEncoding: true }, files: platform.files };
   const link = platform.order('signandencrypt', 'pay', { operation: ['SIGN'], props });
   const tabs = page.getByRole('tab', { name: 'Подпись и шифрование' });
-  const isPressedAgain = async () => {
-    const asked = () => platform.methods().filter((name) => name === 'signAndEncrypt.parameters').length;
-    const before = asked();
-    open(link);
-    await waitFor(() => asked() > before, 'the repeated order');
-  };
   open(link);
   await asksForAccess();
   await press('Сохранить');
@@ -349,7 +343,7 @@ it('signs what its user has read, though the page orders something else by the s
 
   documents['платёж.txt'] = 'Плачу 900 рублей';
   await page.getByRole('tab').first().click();
-  await isPressedAgain();
+  open(link);
   await heading(`Подпись и шифрование - ${platform.url}`);
   await chooseSigner();
   await press('Выполнить');
@@ -360,13 +354,19 @@ it('signs what its user has read, though the page orders something else by the s
   await press('Меню');
   await press('Выход');
   await press('Подождать');
-  await isPressedAgain();
+  open(link);
+  await seeNotice(page, 'ещё не подтвердил получение');
   taken[0]!.end('{}');
+  await seeNotice(page, 'принял ответ');
   const { status, directResults } = await platform.answerTo('pay');
   expect(status).toBe('Completed');
   expect(signedContent((directResults as [Result])[0]).toString()).toBe('Плачу 100 рублей');
   await tabs.waitFor({ state: 'detached' });
-  expect(platform.answers('pay')).toHaveLength(1);
+  expect(platform.methods()).toEqual([
+    'signAndEncrypt.parameters',
+    undefined,
+    'signAndEncrypt.outDirectResults',
+  ]);
 });
 
 it('checks a signature against the document of its own order, and XML too', async () => {

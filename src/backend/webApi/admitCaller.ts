@@ -2,13 +2,16 @@ import type { TrustedServiceRecord } from '../../types/trustedService';
 import { x509toObject } from '../crypto/pkiItems';
 import { callMainApi } from '../channel/workerMessages';
 import { asErrorMsg, messageOf } from '../failure';
+import { report } from '../report';
 import { inTurn } from '../sideBySide';
 import { dataBase } from '../singletons';
 import { DENIED } from './ApiFailure';
 import { askUser } from './askUser';
 import { askTogether, isLocal, noteAccepted, type Command } from './runningCommands';
 import { readServerIdentity, type ServerIdentity } from './serverIdentity';
-import { tellUser } from './tellUser';
+import { ORDERS, tellUser } from './tellUser';
+
+const CHECK = { ...ORDERS, operation: 'Проверка доверенности' };
 
 /** The user hears of one stranger at a time. */
 const askInTurn = inTurn(
@@ -29,7 +32,7 @@ export async function admitCaller(
     if (!areLocalCallsAllowed && !(await requestLocalOperationPermission(command))) throw new Error(DENIED);
     return;
   }
-  const server = await identify(command.hostname);
+  const server = await identify(command);
   const identified = { ...command, pinned: server.pinned };
   onIdentified(identified);
   if (isKnown(command.hostname, server)) {
@@ -47,12 +50,13 @@ async function requestLocalOperationPermission(command: Command): Promise<boolea
   return approve;
 }
 
-async function identify(origin: string): Promise<ServerIdentity> {
+async function identify(command: Command): Promise<ServerIdentity> {
   try {
-    return await readServerIdentity(origin);
+    return await readServerIdentity(command);
   } catch (error) {
-    const title = `Ошибка проверки сервера ${origin}, отправившего запрос`;
-    throw tell(asErrorMsg(messageOf(error), '', { title }));
+    const title = `Ошибка проверки сервера ${command.hostname}, отправившего запрос`;
+    // The command fails with it, and then the user is told.
+    throw report(asErrorMsg(messageOf(error), '', { title }), CHECK);
   }
 }
 
@@ -97,4 +101,4 @@ function save(service: TrustedServiceRecord): void {
   }
 }
 
-const tell = (error: unknown) => tellUser(error, { operation: 'Проверка доверенности' });
+const tell = (error: unknown) => tellUser(error, CHECK);

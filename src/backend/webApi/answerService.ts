@@ -20,27 +20,27 @@ export async function answerService(
   beginAnswer(command);
   const url = to?.url ?? command.responseUrl;
   const service = `Сервис ${new URL(url).host}`;
-  const send = (goesOn: () => void) => {
-    const noted = whenHandedOver(body, { onTaken: goesOn, onLast: () => noteAnswered(command) });
+  const send = async (onProgress: () => void) => {
+    const noted = whenHandedOver(body, { onTaken: onProgress, onLast: () => noteAnswered(command) });
     // Results may be large and the line slow: it takes as long as something moves.
     const way = { url, keepsBody: true, statusOnly: true, timeout: Infinity };
-    return postToService(asAcceptedNow(command), noted, way);
+    const answer = postToService(asAcceptedNow(command), noted, way);
+    const { statusCode, data } = await answer.catch((error: unknown) => {
+      const unsure = `${service} не подтвердил получение`;
+      if (command.over.aborted) throw new NotDelivered(unsure);
+      const reason = messageOf(error).replace(/^sendPOSTRequest: /, '');
+      throw new NotDelivered(isAnswered(command) ? `${unsure}. ${reason}` : reason);
+    });
+    if (isRedirect(statusCode)) {
+      throw new NotDelivered(
+        `${service} не принял ответ, а направил на другую страницу (${statusCode}), возможно, для входа`,
+      );
+    }
+    if (!isSuccess(statusCode)) throw new NotDelivered(`${service} не принял ответ (${statusCode})`);
+    const refusal = refusalIn(data);
+    if (refusal) throw new NotDelivered(`${service} не принял ответ: ${refusal}`);
   };
-  const answer = waitForService(url, send, { isServed: true });
-  const { statusCode, data } = await answer.catch((error: unknown) => {
-    const unsure = `${service} не подтвердил получение`;
-    if (command.over.aborted) throw new NotDelivered(unsure);
-    const reason = messageOf(error).replace(/^sendPOSTRequest: /, '');
-    throw new NotDelivered(isAnswered(command) ? `${unsure}. ${reason}` : reason);
-  });
-  if (isRedirect(statusCode)) {
-    throw new NotDelivered(
-      `${service} не принял ответ, а направил на другую страницу (${statusCode}), возможно, для входа`,
-    );
-  }
-  if (!isSuccess(statusCode)) throw new NotDelivered(`${service} не принял ответ (${statusCode})`);
-  const refusal = refusalIn(data);
-  if (refusal) throw new NotDelivered(`${service} не принял ответ: ${refusal}`);
+  await waitForService(command, url, send, { isResult: true });
 }
 
 interface Progress {

@@ -1,6 +1,5 @@
 import { isSuccess } from '../../../platform/http/exchange';
 import { ApiFailure } from './ApiFailure';
-import { leaveToOpenTab } from './askUser';
 import { defaultOperationDiagnostics, getDataDiagnostics } from './getDataDiagnostics';
 import { isLocal, type Command } from './runningCommands';
 import { postToService } from './serviceTransport';
@@ -18,15 +17,10 @@ export async function askParameters(
   method: string,
   diagnostics: Readonly<Record<string, unknown>>,
 ): Promise<Parameters> {
-  try {
-    const answer = isLocal(command)
-      ? (JSON.parse(command.paramsJson!) as unknown)
-      : await askService(command, method, diagnostics);
-    return asRecord(answer);
-  } finally {
-    // Also when the service gives out each order only once.
-    leaveToOpenTab(command);
-  }
+  const answer = isLocal(command)
+    ? (JSON.parse(command.paramsJson!) as unknown)
+    : await askService(command, method, diagnostics);
+  return asRecord(answer);
 }
 
 const LONGEST_REASON = 300;
@@ -39,7 +33,7 @@ export const refusalIn = (answer: unknown): string =>
 async function askService(command: Command, method: string, diagnostics: object): Promise<unknown> {
   const service = `Сервис ${new URL(command.responseUrl).host}`;
   const message = JSON.stringify({ jsonrpc: '2.0', method, id: command.id, ...diagnostics });
-  const { data, success, statusCode } = await waitForService(command.responseUrl, () =>
+  const { data, success, statusCode } = await waitForService(command, command.responseUrl, () =>
     postToService(command, message, { onlyAtOrigin: true }),
   );
   const reason = refusalIn(data);

@@ -2,7 +2,7 @@ import type { ApiAnswer, ApiQuestion, ApiQuestionKind, APIParams } from '../../t
 import { isAsked, setupBackendListener } from '../channel/questions';
 import { callMainApi, sendMessageToRendererChannel } from '../channel/workerMessages';
 import { CANCELED } from './ApiFailure';
-import { giveWay, isAnswering, isLocal, noteServed, takeOver, type Command } from './runningCommands';
+import { isLocal, noteServed, showWaitOf, type Command } from './runningCommands';
 import { tellUser } from './tellUser';
 
 /** The names under which the answers come, each before the command's key. */
@@ -20,7 +20,7 @@ const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
   newLetter: 'sendMail::',
 };
 
-/** The user does what was ordered in a tab. What he has read or typed there is never exchanged for something else. */
+/** The user does what was ordered in a tab. */
 const IN_TABS: readonly ApiQuestionKind[] = [
   'signAndEncrypt',
   'verify',
@@ -39,8 +39,6 @@ export function askUser<K extends ApiQuestionKind>(
 ): Promise<ApiAnswer<K>> {
   const { key, hostname, over } = command;
   over.throwIfAborted();
-  if (kind === 'diagnostics') takeOver(command);
-  if (IN_TABS.includes(kind)) leaveToOpenTab(command);
   const callbackChannel = CHANNELS[kind] + key;
   return new Promise((resolve, reject) => {
     const cancel = () => reject(new Error(CANCELED));
@@ -60,16 +58,16 @@ export function askUser<K extends ApiQuestionKind>(
   });
 }
 
-const STILL_ANSWERING = 'Если нужен новый заказ, откройте ссылку ещё раз немного позже';
-
-/** Throws when the user has a tab for the same order, or has done with it and its service is being told. */
-export function leaveToOpenTab(command: Command): void {
-  const hasTab = ({ key }: Command) => IN_TABS.some((kind) => isAsked(CHANNELS[kind] + key));
-  const open = giveWay(command, (other) => hasTab(other) || isAnswering(other));
-  if (!open) return;
+/** The link of a running command was pressed again: brings up what is open for it, or says what it is doing. */
+export function showSameOrder(command: Command): void {
   callMainApi('utilShowWindow');
-  if (hasTab(open)) sendMessageToRendererChannel('commandRepeated', open.key);
-  // Nothing else would come, though the service may have a new order behind the link.
-  else tellUser(STILL_ANSWERING, { title: 'Ответ на этот заказ ещё передаётся' });
-  command.over.throwIfAborted();
+  if (Object.values(CHANNELS).some((channel) => isAsked(channel + command.key))) {
+    sendMessageToRendererChannel('commandRepeated', command.key);
+    return;
+  }
+  const showWait = showWaitOf(command);
+  if (showWait && !command.over.aborted) showWait();
+  else tellUser(STILL_ANSWERING, { title: 'Ответ на этот заказ ещё готовится или передаётся' });
 }
+
+const STILL_ANSWERING = 'Если нужен новый заказ, откройте ссылку ещё раз немного позже';

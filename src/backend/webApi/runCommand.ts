@@ -4,6 +4,7 @@ import { messageOf } from '../failure';
 import { report } from '../report';
 import { dataBase } from '../singletons';
 import { admitCaller } from './admitCaller';
+import { showSameOrder } from './askUser';
 import { ApiFailure, CANCELED, CLOSED, DENIED, NotDelivered, WrongOrder } from './ApiFailure';
 import { families } from './families';
 import { parametersMethodOf } from './parametersMethodOf';
@@ -11,12 +12,10 @@ import { parseCommandUrl } from './parseCommandUrl';
 import { readParameters } from './readParameters';
 import {
   asAcceptedNow,
-  endRepetitions,
+  findSameOrder,
   isAnswered,
   isAnswering,
   isLocal,
-  isTakenOver,
-  leaveToOther,
   methodOf,
   noteAnswered,
   withKey,
@@ -28,7 +27,11 @@ import { whyFailed } from './whyFailed';
 
 const WRONG_ADDRESS =
   'Программа не понимает эту ссылку. Откройте её ещё раз там, откуда она взята, а если не поможет, сообщите владельцу сайта';
-const WRONG_ORDER = { title: 'Неверные параметры операции', operation: 'Проверка параметров операции' };
+const WRONG_ORDER = {
+  ...ORDERS,
+  title: 'Неверные параметры операции',
+  operation: 'Проверка параметров операции',
+};
 
 /** Runs the first command URL among the words to its end; its failures go to the service and the window. */
 export async function runCommand({ argv, key, ...call }: ApiCalls): Promise<void> {
@@ -40,6 +43,13 @@ export async function runCommand({ argv, key, ...call }: ApiCalls): Promise<void
   } catch (error) {
     const text = `${WRONG_ADDRESS}: ${messageOf(error)}`;
     tellUser(text, { functionName: 'parseURL error', title: 'Ошибка обработки входящего Url' });
+    return;
+  }
+  const same = findSameOrder(address);
+  if (same) {
+    // The service gets its answer from the command that runs.
+    callMainApi('removePendingOperationById', key);
+    showSameOrder(same);
     return;
   }
   await withKey({ ...address, key }, (command) => runOne(command, call));
@@ -63,8 +73,7 @@ async function runOne(command: Command, call: Omit<ApiCalls, 'argv' | 'key'>): P
     if (isDone !== false && !family?.leavesWindow?.(command)) callMainApi('utilHideWindow', call);
   } catch (error) {
     callMainApi('removePendingOperationById', command.key);
-    if (isTakenOver(command)) callMainApi('utilHideWindow', call);
-    else await answerFailure(admitted, error);
+    await answerFailure(admitted, error);
   }
 }
 
@@ -100,15 +109,10 @@ async function answerFailure(command: Command, error: unknown): Promise<void> {
   } else {
     // He may have closed the window meanwhile, sure that all was done.
     callMainApi('utilShowWindow');
-    if (error instanceof WrongOrder) tellUser(error.explanation, WRONG_ORDER);
-    // The last notice is the one that pops up.
+    if (error instanceof WrongOrder) report(error.explanation, WRONG_ORDER);
     tellUser(textWith(whyFailed(command, error, message)), about);
   }
   if (isLocal(command) || isAnswered(command)) return;
-  // What the user does not want counts for every repetition. Else, services may give out an order only once: whoever has it
-  // answers.
-  if (isWish && !over.aborted) endRepetitions(command);
-  else if (leaveToOther(command)) return;
   // The window is done with it, but the main process still answers when this one dies meanwhile.
   addPendingOperation(command, method);
   await postCancel(asAcceptedNow(command), { method, message, url }, () => noteAnswered(command)).catch(

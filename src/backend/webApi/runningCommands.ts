@@ -27,8 +27,8 @@ interface Running {
   isServed?: boolean;
   /** The certificate of its service that the user has accepted last. */
   accepted?: string;
-  /** Nothing has come of it, and a repetition of it answers. */
-  isLeft?: boolean;
+  /** Shows at once that the command waits for its service; only set while it does. */
+  showWait?: () => void;
 }
 
 export const isLocal = ({ paramsJson }: Pick<ParsedApiUrl, 'paramsJson'>): boolean =>
@@ -36,6 +36,15 @@ export const isLocal = ({ paramsJson }: Pick<ParsedApiUrl, 'paramsJson'>): boole
 
 const running = new Map<string, Running>();
 const questions = new Map<string, Promise<unknown>>();
+
+/** The running command that was started by the same link. `responseUrl` holds the id of a service's order. */
+export const findSameOrder = (address: Omit<ParsedApiUrl, 'key'>): Command | undefined =>
+  [...running.values()].find(
+    ({ command }) =>
+      command.responseUrl === address.responseUrl &&
+      command.command === address.command &&
+      command.paramsJson === address.paramsJson,
+  )?.command;
 
 /** Runs a command under its own key: services give the same id to another order. */
 export async function withKey(
@@ -78,7 +87,6 @@ export const asAcceptedNow = (command: Command): Command => ({
 export function beginAnswer(command: Command): void {
   command.over.throwIfAborted();
   running.get(command.key)!.isAnswering = true;
-  endRepetitions(command);
 }
 
 export const isAnswering = ({ key }: Command): boolean => running.get(key)?.isAnswering ?? false;
@@ -105,6 +113,13 @@ export function noteServed(key: string): void {
   const order = running.get(key);
   if (order) order.isServed = true;
 }
+
+export function setShowWait({ key }: Command, showWait?: () => void): void {
+  const order = running.get(key);
+  if (order) order.showWait = showWait;
+}
+
+export const showWaitOf = ({ key }: Command): (() => void) | undefined => running.get(key)?.showWait;
 
 /** For the answers that are under way when the program ends. */
 const ANSWER_PATIENCE_MS = 3000;
@@ -134,55 +149,6 @@ export async function endOrdersOf(hostname: string): Promise<void> {
   for (const { end } of orders) end.abort(new Error(DENIED));
   await Promise.all(orders.map(({ hasEnded }) => hasEnded));
 }
-
-/**
- * A link that was pressed once more is one order to its service. The oldest comes first; without an id they may be others. A
- * local call has no address, and is the same when it wants the same.
- */
-const repetitionsOf = ({ id, responseUrl, paramsJson, command: word }: Command): Running[] =>
-  [...running.values()].filter(
-    ({ command, isLeft }) =>
-      id &&
-      !isLeft &&
-      command.responseUrl === responseUrl &&
-      command.paramsJson === paramsJson &&
-      command.command === word,
-  );
-
-/** Whether a repetition of a command that has failed answers its service. */
-export function leaveToOther(command: Command): boolean {
-  const isLeft = repetitionsOf(command).length > 1;
-  running.get(command.key)!.isLeft = isLeft;
-  return isLeft;
-}
-
-const REPEATED = 'Repeated';
-
-/** The user has done with an order, or does not want it: a repetition that is still on its way would ask him once more. */
-export function endRepetitions(command: Command): void {
-  for (const { command: other, end, isAnswering } of repetitionsOf(command)) {
-    if (other.key !== command.key && !isAnswering) end.abort(new Error(REPEATED));
-  }
-}
-
-/** The user serves the latest one, and its service hears of none before it. */
-export function takeOver(command: Command): void {
-  for (const { command: other, end, isAnswering } of repetitionsOf(command)) {
-    if (other.key === command.key) return;
-    if (!isAnswering) end.abort(new Error(REPEATED));
-  }
-}
-
-/** Leaves a repetition to the order before it that `isServed` finds, if there is one. */
-export function giveWay(command: Command, isServed: (other: Command) => boolean): Command | undefined {
-  const others = repetitionsOf(command).map((one) => one.command);
-  const served = others.find((other) => other.key !== command.key && isServed(other));
-  if (served) running.get(command.key)!.end.abort(new Error(REPEATED));
-  return served;
-}
-
-export const isTakenOver = ({ over }: Command): boolean =>
-  over.aborted && (over.reason as Error).message === REPEATED;
 
 /** Commands that want to know the same at the same time ask once. */
 export function askTogether<T>(about: string, ask: () => Promise<T>): Promise<T> {

@@ -7,6 +7,7 @@ import { expectProvider } from '../crypto/provider';
 import { failure } from '../failure';
 import { getAllServerCerts } from '../httpTransport';
 import { logger } from '../journal';
+import type { Command } from './runningCommands';
 import { waitForService } from './waitForService';
 
 const SERVER_AUTHENTICATION = '1.3.6.1.5.5.7.3.1';
@@ -19,9 +20,10 @@ export interface ServerIdentity extends ServiceIdentity {
 }
 
 /** Whom the user would allow. Only the server's own certificate counts: it may send any others along. */
-export async function readServerIdentity(origin: string): Promise<ServerIdentity> {
+export async function readServerIdentity(command: Command): Promise<ServerIdentity> {
   expectProvider();
-  const { chain, reason: refusal } = await waitForService(origin, () => getAllServerCerts(origin));
+  const { hostname: origin } = command;
+  const { chain, reason: refusal } = await waitForService(command, origin, () => getAllServerCerts(origin));
   const pinned = chain[0]!;
   const certificates = chain.map(x509toObject);
   const fitness = fitnessOf(certificates[0]!);

@@ -1,30 +1,59 @@
-import { callMainApi } from '../channel/workerMessages';
-import { tellUser } from './tellUser';
+import { readableNames } from '../../shared/readableNames';
+import { callMainApi, sendMessageToRenderer } from '../channel/workerMessages';
+import { failure } from '../failure';
+import { logger } from '../journal';
+import { setShowWait, type Command } from './runningCommands';
+import { ORDERS } from './tellUser';
 
-const SILENCE_MS = 5000;
+const SILENCE_MS = 2000;
 
 /**
- * Gives the answer of the service at this address. While it keeps silent the user knows whom he is waiting for. `ask` may say
- * that it still goes on: the silence begins only then.
+ * Returns the answer of the service at `url`. If it takes long, a notice names the service until it answers. `ask` may report
+ * progress, which delays the notice.
  */
 export async function waitForService<T>(
+  command: Command,
   url: string,
-  ask: (goesOn: () => void) => Promise<T>,
-  /** The user has done his part, and may be at something else: the window does not come under his hands. */
-  { isServed = false } = {},
+  ask: (onProgress: () => void) => Promise<T>,
+  /** What is sent is the result of the order: the user may be busy elsewhere, so the window is not brought up. */
+  { isResult = false } = {},
 ): Promise<T> {
-  let isTold = false;
-  const silence = setTimeout(() => {
-    isTold = true;
-    if (!isServed) callMainApi('utilShowWindow');
-    const text = `Сервис ${new URL(url).host} ещё не ответил. Программа продолжит, как только получит ответ`;
-    tellUser(text, { title: 'Программа ждёт веб-сервис' });
-  }, SILENCE_MS);
+  const { key, over } = command;
+  const service = `Сервис ${readableNames(new URL(url).host)}`;
+  const state = { isShown: false, isAccepted: false };
+  const show = () => {
+    clearTimeout(silence);
+    if (over.aborted) return;
+    state.isShown = true;
+    if (!isResult) callMainApi('utilShowWindow');
+    const notice = failure({ ...ORDERS, ...(isResult ? sending(service) : waiting(service)) });
+    logger.info(notice);
+    sendMessageToRenderer('passingNotice', { key, notice });
+  };
+  const silence = setTimeout(show, SILENCE_MS);
+  setShowWait(command, show);
   try {
-    return await ask(() => {
-      if (!isTold) silence.refresh();
+    const answer = await ask(() => {
+      if (!state.isShown) silence.refresh();
     });
+    state.isAccepted = isResult;
+    return answer;
   } finally {
     clearTimeout(silence);
+    setShowWait(command, undefined);
+    const accepted = { ...failure({ ...ORDERS, title: `${service} принял ответ` }), isDone: true };
+    if (state.isShown) {
+      sendMessageToRenderer('passingNotice', { key, notice: state.isAccepted ? accepted : undefined });
+    }
   }
 }
+
+const waiting = (service: string) => ({
+  title: 'Программа ждёт веб-сервис',
+  text: `${service} ещё не ответил. Программа продолжит, как только получит ответ`,
+});
+
+const sending = (service: string) => ({
+  title: 'Ответ передаётся веб-сервису',
+  text: `${service} ещё не подтвердил получение`,
+});

@@ -116,81 +116,61 @@ it('gives every order a key of its own, whatever its id is', async () => {
   }
 });
 
-it('takes a link that is pressed twice for one order, of which the later is served', async () => {
-  const service = await asksForVersions();
-  let asked = 0;
-  const given = { access: ALLOWED, diagnostics: () => (++asked === 2 ? { action: true } : undefined) };
-  const order = `quorvex://diagnostics/${service.url}/?id=a42`;
-  await Promise.all([open(order, given), open(order, given)]);
-  expect(service.methods()).toEqual(['diagnostics.parameters', 'diagnostics.information']);
-  expect(mainRequests().filter((name) => name === 'utilHideWindow')).toHaveLength(2);
+/** By the command's key, the notice that says whom it waits for; `undefined` when it was withdrawn. */
+const passingNotices = () =>
+  sent.flatMap((one) =>
+    one.type === 'commonPush' && one.functionName === 'passingNotice'
+      ? [one.data as CommonPushes['passingNotice']]
+      : [],
+  );
+const notices = () => JSON.stringify(sent.filter(({ type }) => type === 'commonPush'));
 
-  const refusing = await asksForVersions();
-  const access = { action: false } as const;
-  const refused = `quorvex://diagnostics/${refusing.url}/?id=a42`;
-  await Promise.all([open(refused, { access }), open(refused, { access })]);
-  expect(refusing.heard).toMatchObject([{ params: canceled('Access denied') }]);
+it('runs the order of a link once however often it is pressed, and shows what is open for it or what it does', async () => {
+  const heldBack: ServerResponse[] = [];
+  const service = await aService((_, response) => void heldBack.push(response));
+  const order = `quorvex://certificates/${service.url}/?id=a42`;
+  const isShownAgain = async (data: string) => {
+    expect(await open(order)).toEqual([]);
+    expect(sent).toContainEqual({ type: 'channelPush', channelName: 'commandRepeated', data });
+    expect(notices()).toBe('[]');
+  };
+  const first = open(order);
+  const access = await vi.waitUntil(() => questions()[0]);
+  const { key } = access.parsedURL;
+  await isShownAgain(key);
+
+  answerAs(access, ALLOWED);
+  const parameters = await vi.waitUntil(() => heldBack[0]);
+  await open(order);
+  expect(passingNotices()).toMatchObject([{ key, notice: { title: 'Программа ждёт веб-сервис' } }]);
+  parameters.end(JSON.stringify({ result: { operation: 'export' } }));
+  const asked = await vi.waitUntil(() => questions()[0]);
+  expect(passingNotices().at(-1)).toEqual({ key });
+  await isShownAgain(key);
+
+  answerAs(asked, { isCanceled: false, certs: [] });
+  const answer = await vi.waitUntil(() => heldBack[1]);
+  await open(order);
+  expect(passingNotices()).toMatchObject([{ key, notice: { title: 'Ответ передаётся веб-сервису' } }]);
+  answer.end('{}');
+  await first;
+  expect(passingNotices().at(-1)).toMatchObject({ key, notice: { isDone: true } });
+  expect(service.methods()).toEqual(['certificates.parameters', 'certificates.base64']);
+
+  void open(order);
+  await vi.waitUntil(() => heldBack[2]);
+  await callOffOrders();
 });
 
-it.each([false, true])(
-  'asks for nothing that has been settled, though its link was pressed twice, canceled: %s',
-  async (isCanceled) => {
-    const wish = { result: { operation: 'export', props: {} } };
-    const late: ServerResponse[] = [];
-    let isFirst = true;
-    const service = await aService(({ params }, response) => {
-      if (params || isFirst) {
-        isFirst = false;
-        return params ? {} : wish;
-      }
-      late.push(response);
-      return undefined;
-    });
-    const address = `quorvex://certificates/${service.url}/?id=a42`;
-    const first = open(address, { access: ALLOWED });
-    const isAsked = () => questions().find(({ kind }) => kind === 'exportCertificates');
-    const asked = await vi.waitUntil(isAsked);
-    const answer = { certs: [], isCanceled };
-    const again = open(address, { exportCertificates: answer });
-    await vi.waitUntil(() => late.length > 0);
-    answerAs(asked, answer);
-    await first;
-    late[0]!.end(JSON.stringify(wish));
-    await again;
-    expect(isAsked()).toBeUndefined();
-    expect(service.heard.filter(({ params }) => params)).toHaveLength(1);
-  },
-);
-
-it.each<[string, object]>([
-  ['sendmail', { props: { paramsData: { subject: 'Счёт' } } }],
-  ['certificates', { operation: 'export' }],
-])('brings up the open tab of %s when its link is pressed once more', async (command, result) => {
-  let heldBack: ServerResponse | undefined;
-  let isGivenOut = false;
+it('answers once, and tells the user once, when the order of a link that was pressed twice fails', async () => {
   const service = await aService(({ params }, response) => {
-    if (params) return void (heldBack = response);
-    // Each order is given out only once.
-    const answer = isGivenOut ? { error: { message: 'Ссылка устарела' } } : { result };
-    isGivenOut = true;
-    return answer;
+    if (!params) response.statusCode = 503;
+    return {};
   });
-  const order = `quorvex://${command}/${service.url}/?id=a42`;
-  const first = open(order, { access: ALLOWED });
-  const begun = await vi.waitUntil(() => questions().find(({ kind }) => kind !== 'access'));
-  const notices = () => sent.filter(({ type }) => type === 'commonPush');
-  expect(await open(order)).toEqual([]);
-  const data = begun.parsedURL.key;
-  expect(sent).toContainEqual({ type: 'channelPush', channelName: 'commandRepeated', data });
-  expect(notices()).toEqual([]);
-  answerAs(begun, { isCanceled: false, certs: [] });
-  // There is none any more while the service takes what it has ordered.
-  await vi.waitUntil(() => heldBack);
-  expect(await open(order)).toEqual([]);
-  expect(JSON.stringify(notices())).toContain('Ответ на этот заказ ещё передаётся');
-  heldBack!.end('{}');
-  await first;
-  expect(service.heard.filter(({ params }) => params)).toHaveLength(1);
+  const order = `quorvex://certificates/${service.url}/?id=a42`;
+  await Promise.all([open(order, { access: ALLOWED }), open(order, { access: ALLOWED })]);
+  expect(service.heard.map(({ params }) => Boolean(params))).toEqual([false, true]);
+  expect(notices().match(/сейчас не работает/g)).toHaveLength(1);
 });
 
 it('says which service is silent, and what it says in place of an order', async () => {
@@ -200,7 +180,6 @@ it('says which service is silent, and what it says in place of an order', async 
     return refusal;
   });
   await open(`quorvex://signandencrypt/${refusing.url}/?id=1`, { access: ALLOWED });
-  const notices = () => JSON.stringify(sent.filter(({ type }) => type === 'commonPush'));
   expect(notices()).toContain(`Сервис ${new URL(refusing.url).host} отвечает: Ссылка устарела`);
   // With a status of success, as is usual in this protocol.
   const ungrateful = await aService(({ params }) => (params ? refusal : VERSIONS));
@@ -208,7 +187,7 @@ it('says which service is silent, and what it says in place of an order', async 
   expect(notices()).toContain(`Сервис ${new URL(ungrateful.url).host} не принял ответ: Ссылка устарела`);
   expect(ungrateful.heard).toHaveLength(2);
 
-  const late = (response: ServerResponse) => void setTimeout(() => response.end('{}'), 5500);
+  const late = (response: ServerResponse) => void setTimeout(() => response.end('{}'), 2500);
   const silent = await aService(({ params }, response) => (params ? {} : late(response)));
   const slowToTake = await aService(({ params }, response) => (params ? late(response) : VERSIONS));
   const withFile = await aService(({ method }, response) => {
@@ -221,8 +200,12 @@ it('says which service is silent, and what it says in place of an order', async 
     open(`quorvex://sendmail/${withFile.url}/?id=1`, given),
     open(`quorvex://diagnostics/${slowToTake.url}/?id=1`, given),
   ]);
+  const told = passingNotices();
   for (const { url } of [silent, withFile, slowToTake]) {
-    expect(notices()).toContain(`Сервис ${new URL(url).host} ещё не ответил`);
+    const notice = told.find((one) => one.notice?.text?.includes(`Сервис ${new URL(url).host} ещё не `));
+    const last = told.findLast(({ key }) => key === notice?.key);
+    expect(Boolean(last?.notice?.isDone)).toBe(url === slowToTake.url);
+    expect(last?.notice?.text).toBeUndefined();
   }
 });
 
@@ -254,8 +237,9 @@ it('tells the user in his own language why an order has failed and what to do, a
     expect(service.heard.at(-1)!.params.ErrorDescription).toMatch(answer);
   }
   await open('quorvex://diagnostics/https://127.0.0.1:1/?id=1');
-  // The last notice is the one that pops up.
-  expect(shown().at(-1)).toMatch(/^Нет связи с .*не принимает соединения\. Откройте ссылку позже/);
+  expect(shown()).toEqual([
+    expect.stringMatching(/^Нет связи с .*не принимает соединения\. Откройте ссылку позже/),
+  ]);
 });
 
 it('gives every order one answer when nothing comes of it', async () => {

@@ -17,6 +17,7 @@ const shell: Area = {
   pushes: {
     appNotification: (notice) => addNotification(notice),
     globalErrors: ({ errorMsgs }) => userActions.saveGlobalErrors(errorMsgs),
+    passingNotice: (change) => userActions.changePassingNotice(change),
     autoMailingErrors: (errorMsgs) => userActions.saveErrorMailing({ errorMsgs }),
     ruleErrors: (errorMsgs) => userActions.saveErrorRule({ errorMsgs }),
     routeErrors: ({ route, errors }) => userActions.saveErrorMsg({ routeName: route, errorMsgs: errors }),

@@ -34,6 +34,18 @@ export function saveGlobalErrors(state: UserState, errorMsgs: readonly Notice[])
   state.hasNewError = true;
 }
 
+/** For a state that passes, as waiting for a server. Each `key` has at most one notice. */
+export function changePassingNotice(
+  state: UserState,
+  { key, notice }: { key: string; notice?: Notice },
+): void {
+  const isNewest = state.globalErrors[0]?.key === key;
+  state.globalErrors = state.globalErrors.filter((record) => record.key !== key);
+  if (notice) saveGlobalErrors(state, [{ ...notice, key }]);
+  // Or the pop-up would go on to an older notice.
+  else if (isNewest) state.popUpIsViewed.global = true;
+}
+
 /** Adds records, or takes over the given list without those of one mailing or rule. */
 export const saveErrorsOf =
   (list: 'mailingErrors' | 'ruleErrors', id: 'idMailing' | 'idRule') =>

@@ -68,6 +68,7 @@ export const userSlice = createSlice({
 
     saveErrorMsg: by(errors.saveErrorMsg),
     saveGlobalErrors: by(errors.saveGlobalErrors),
+    changePassingNotice: by(errors.changePassingNotice),
     saveErrorMailing: by(errors.saveErrorsOf('mailingErrors', 'idMailing')),
     saveErrorRule: by(errors.saveErrorsOf('ruleErrors', 'idRule')),
     deleteOneErrorMsg: by(errors.deleteOneErrorMsg),

@@ -32,6 +32,8 @@ export interface Notice extends ErrorMsg {
   readonly viewed?: boolean;
   /** Tells of a success. */
   readonly isDone?: boolean;
+  /** Set while the notice can still be replaced or withdrawn: see `changePassingNotice`. */
+  readonly key?: string;
   readonly idMailing?: string | number;
   readonly idRule?: string | number;
 }

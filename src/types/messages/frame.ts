@@ -141,6 +141,8 @@ export interface OpenedFiles {
 /** What the workers tell the page on the common push. */
 export interface FramePushes {
   globalErrors: { readonly errorMsgs: ErrorMsg[] };
+  /** Replaces the earlier notice with this `key`, or withdraws it when no `notice` is given. */
+  passingNotice: { readonly key: string; readonly notice?: ErrorMsg & { readonly isDone?: boolean } };
   routeErrors: { readonly route: string; readonly errors: ErrorMsg[] };
   /** The progress of a synchronisation, at most every 150 ms. */
   appNotification: AppNotification;

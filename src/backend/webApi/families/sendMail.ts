@@ -22,7 +22,7 @@ export async function runSendMail(command: Command): Promise<void> {
   const folder = await makeOrderFolder(command);
   const attachments = asList(given.attachments).map(asFileRef);
   const fetch = () => fetchFiles(command, attachments, folder);
-  const { files, missing } = await (isLocal(command) ? fetch() : waitForService(command.responseUrl, fetch));
+  const { files, missing } = await (isLocal(command) ? fetch() : waitForService(command, command.responseUrl, fetch));
   for (const { name } of missing) tellMissing(name);
 
   const question = { ...letterOf(given), files };
