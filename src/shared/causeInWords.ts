@@ -105,5 +105,10 @@ export function causeInWords({ title, text = '' }: ErrorMsg): string | undefined
   return steps.slice(first, end).join(': ').replace(STATUS, '');
 }
 
+const OF_THIS_COMPUTER: ReadonlySet<string> = new Set(Object.values(BY_CODE));
+
+/** Whether a cause lies on this computer, as a full disk does. */
+export const isOfThisComputer = (cause: string): boolean => OF_THIS_COMPUTER.has(cause);
+
 /** Nothing more can be stored until the user makes room. */
 export const isDiskFull = (error: ErrorMsg): boolean => causeInWords(error) === NO_SPACE;

@@ -37,7 +37,7 @@ export interface ApiQuestions {
   /** Opens the sign tab. `apiFiles` brings the files; until then nothing can be run. */
   signAndEncrypt(order: SignOrder): ApiOperationReply;
   /** Some files of an order could not be had: the user goes on without them or not. */
-  missingFiles(missing: { readonly names: readonly string[] }): { readonly isCanceled: boolean };
+  missingFiles(missing: MissingFiles): { readonly isCanceled: boolean };
   /** Opens the tab that checks and takes apart. `apiFiles` brings the files, already checked. */
   verify(order: VerifyOrder): ApiOperationReply;
   importCertificate(offer: CertificateOffer): CertificateImportAnswer;
@@ -126,6 +126,12 @@ export interface SignOrder {
 
 export interface VerifyOrder {
   readonly files: readonly ApiFileName[];
+}
+
+export interface MissingFiles {
+  readonly names: readonly string[];
+  /** Sentences without a full stop. */
+  readonly reasons: readonly string[];
 }
 
 /** The files of a sign or verify tab, in place of their names. */

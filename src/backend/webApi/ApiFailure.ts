@@ -10,6 +10,8 @@ export class ApiFailure extends Error {
     readonly url?: string,
     /** The same in the user's own language. */
     readonly explanation?: string,
+    /** The cause lies on this computer, as a full disk does: the service cannot help. */
+    readonly isOwnFault = false,
   ) {
     super(message);
   }

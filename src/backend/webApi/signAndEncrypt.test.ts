@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { homedir, tmpdir } from 'node:os';
@@ -98,7 +106,10 @@ it('has the files of a service signed, and gives back what came of them', async 
   });
   expect(JSON.stringify(sent.slice(answeredAfter))).toContain('utilShowWindow');
   expect(asked).toEqual(['access', 'signAndEncrypt', 'missingFiles']);
-  expect(questions().at(-1)?.question).toEqual({ names: ['passwd', 'away', 'missing.pdf'] });
+  expect(questions().at(-1)?.question).toEqual({
+    names: ['passwd', 'away', 'missing.pdf'],
+    reasons: expect.arrayContaining([`${new URL(service.url).host} отвечает: 404`]) as string[],
+  });
   // Only what the order says is fixed.
   const timestamps = expect.objectContaining({ timestampOnSign: false }) as object;
   expect(questions().at(-2)?.question).toMatchObject({
@@ -441,6 +452,19 @@ it('says what is wrong with an order', async () => {
     const answers = service.heard.filter(({ params }) => params);
     expect(answers).toMatchObject([{ params: { status: 'Canceled', ErrorDescription } }]);
   }
+});
+
+it('blames no service for a fault of the disk on which its files are saved', async () => {
+  const service = await aService(({ method, params }, response) => {
+    const files = [{ id: 1, name: 'a', url: `${service.url}/a` }];
+    if (method) return params ? {} : { result: { operation: ['SIGN'], props: { files } } };
+    rmSync(DOWNLOADS, { recursive: true });
+    response.end('a');
+    return undefined;
+  });
+  await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED });
+  expect(notices()).toContain('Не удалось получить ни одного файла. Файл или папка не найдены');
+  expect(notices()).not.toMatch(/поддержку|Откройте ссылку/);
 });
 
 it('asks nobody to sign an archive without files', async () => {

@@ -9,7 +9,8 @@ const LOOK_AT_CALL = 'Проверьте параметры вызова в пр
 /** Why an order has failed and what the user can do. What its service hears may follow, for the journal. */
 export function whyFailed(command: Command, error: unknown, message: string): string {
   const advice = isLocal(command) ? LOOK_AT_CALL : BEGIN_ANEW;
-  const explanation = error instanceof ApiFailure ? error.explanation : undefined;
+  const { explanation, isOwnFault } = error instanceof ApiFailure ? error : {};
+  if (explanation && isOwnFault && !isLocal(command)) return `${explanation}: ${message}`;
   const cause = causeInWords({ text: message });
   if (explanation || !cause) return `${explanation ?? unsaid(command, error)}. ${advice}: ${message}`;
   // What the system complains of has an advice of its own.

@@ -1,3 +1,4 @@
+import { isOfThisComputer } from '../../shared/causeInWords';
 import { readableNames } from '../../shared/readableNames';
 import { someNames } from '../../shared/someNames';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -10,9 +11,11 @@ export function MissingFilesDialog() {
   const dispatch = useAppDispatch();
   const question = useAppSelector((state) => selectAsked(state, 'missingFiles'));
   if (!question) return null;
-  const { names } = question.question;
+  const { names, reasons } = question.question;
   const { hostname, isLocal } = question.parsedURL;
-  const what = isLocal ? 'Не удалось прочитать' : `Не удалось получить от ${readableNames(hostname)}`;
+  const isOwnFault = reasons.length > 0 && reasons.every(isOfThisComputer);
+  const fetching = isOwnFault ? 'Не удалось сохранить' : `Не удалось получить от ${readableNames(hostname)}`;
+  const what = isLocal ? 'Не удалось прочитать' : fetching;
   const answer = (isCanceled: boolean) => (): void => void dispatch(answerCommand(question, { isCanceled }));
   return (
     <ConfirmDialog
@@ -22,7 +25,7 @@ export function MissingFilesDialog() {
       closeDialog={answer(true)}
       title="Получены не все документы"
       messages={[
-        `${what}: ${someNames(names)}.`,
+        [`${what}: ${someNames(names)}`, ...reasons.map(readableNames)].join('. ') + '.',
         'Можно продолжить с остальными. В ответе будет сказано, каких документов не хватило.',
       ]}
       successText="Продолжить"

@@ -177,3 +177,16 @@ it('remembers the last ten searches of a tab, each once', () => {
   search('1');
   expect(user().searchHistory['/mail']).toEqual(['1', '2', '3', '4', '5', '6', '7', '8', '9', '10']);
 });
+
+it('withdraws the notice of a wait, and shows no older notice in its place', () => {
+  const { saveGlobalErrors, changePassingNotice, setPopUpIsViewed } = userActions;
+  store.dispatch(saveGlobalErrors([{ title: 'Старое' }]));
+  store.dispatch(setPopUpIsViewed({ routeName: 'global', value: true }));
+  const titles = () => store.getState().user.globalErrors.map(({ title }) => title);
+  for (const title of ['Ждём', 'Принято']) {
+    store.dispatch(changePassingNotice({ key: 'a', notice: { title } }));
+    expect(titles()).toEqual([title, 'Старое']);
+  }
+  store.dispatch(changePassingNotice({ key: 'a' }));
+  expect([titles(), store.getState().user.popUpIsViewed.global]).toEqual([['Старое'], true]);
+});

@@ -22,8 +22,10 @@ export async function runSendMail(command: Command): Promise<void> {
   const folder = await makeOrderFolder(command);
   const attachments = asList(given.attachments).map(asFileRef);
   const fetch = () => fetchFiles(command, attachments, folder);
-  const { files, missing } = await (isLocal(command) ? fetch() : waitForService(command, command.responseUrl, fetch));
-  for (const { name } of missing) tellMissing(name);
+  const { files, missing } = await (isLocal(command)
+    ? fetch()
+    : waitForService(command, command.responseUrl, fetch));
+  for (const { name, why } of missing) tellMissing(name, why);
 
   const question = { ...letterOf(given), files };
   const { isCanceled } = await askUser('newLetter', command, question).catch(async (error: unknown) => {
@@ -40,8 +42,10 @@ export async function runSendMail(command: Command): Promise<void> {
 }
 
 /** The letter goes without it, and its user has to know. */
-const tellMissing = (name: string) =>
-  tellUser(`Не удалось получить вложение ${name}`, { title: 'Письмо без вложения' });
+const tellMissing = (name: string, why?: string) =>
+  tellUser([`Не удалось получить вложение ${name}`, why].filter(Boolean).join('. '), {
+    title: 'Письмо без вложения',
+  });
 
 async function readLetter(command: Command): Promise<Readonly<Record<string, unknown>>> {
   const diagnostic = isLocal(command) ? undefined : await defaultDiagnostics();

@@ -3,9 +3,9 @@ import { mkdtemp } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isSuccess } from '../../../../../platform/http/exchange';
 import { SECTION } from '../../../../constants/sections';
-import { causeInWords } from '../../../../shared/causeInWords';
+import { causeInWords, isOfThisComputer } from '../../../../shared/causeInWords';
 import { isXmlExtension } from '../../../../shared/extensions';
-import type { UploadedApiFile } from '../../../../types/webApi';
+import type { MissingFiles, UploadedApiFile } from '../../../../types/webApi';
 import { getSignProps } from '../../../crypto/getSignProps';
 import { unzip } from '../../../crypto/unzip';
 import { messageOf } from '../../../failure';
@@ -14,9 +14,10 @@ import { getHeaderFields, sendGETRequest } from '../../../httpTransport';
 import { report } from '../../../report';
 import { atMostOfEach, sideBySide } from '../../../sideBySide';
 import { localPath } from '../../localPath';
+import { ApiFailure } from '../../ApiFailure';
 import { isLocal, type Command } from '../../runningCommands';
 import { pinFor } from '../../serviceTransport';
-import { explained, type ApiFileRef, type Order } from './readOrder';
+import { explained, PARAMETERS, type ApiFileRef, type Order } from './readOrder';
 
 const LONGEST_FETCH_MS = 30 * 60_000;
 const SILENCE_MS = 60_000;
@@ -31,8 +32,24 @@ const FETCHING = { service: SECTION.api, operation: 'Получение файл
 
 export interface Fetched {
   readonly files: readonly UploadedApiFile[];
-  /** Could not be had: the journal says why. */
-  readonly missing: readonly ApiFileRef[];
+  readonly missing: readonly MissingFile[];
+}
+
+interface MissingFile extends ApiFileRef {
+  /** For the user. */
+  readonly why?: string;
+}
+
+export const describeMissing = (missing: readonly MissingFile[]): MissingFiles => ({
+  names: missing.map(({ name }) => name),
+  reasons: [...new Set(missing.flatMap(({ why }) => why ?? []))],
+});
+
+/** `what` is told to the user with the reasons, and `message` to the service. */
+function nothingFetched(what: string, message: string, missing: readonly MissingFile[]): ApiFailure {
+  const { reasons } = describeMissing(missing);
+  const isOwnFault = reasons.length > 0 && reasons.every(isOfThisComputer);
+  return new ApiFailure(PARAMETERS, message, undefined, [what, ...reasons].join('. '), isOwnFault);
 }
 
 /** What an order works on, in its order; without any file there is nothing to be done. */
@@ -42,12 +59,17 @@ export async function getFiles(command: Command, order: Order, folder: string): 
   const [first] = fetched.files;
   if (!archive) {
     if (first) return fetched;
-    throw explained('Не удалось получить ни одного файла', 'Files for operation are not loaded');
+    throw nothingFetched(
+      'Не удалось получить ни одного файла',
+      'Files for operation are not loaded',
+      fetched.missing,
+    );
   }
   if (!first) {
-    throw explained(
+    throw nothingFetched(
       'Архив с файлами для операций не загружен',
       'Archive with files for operations is not loaded',
+      fetched.missing,
     );
   }
   const paths = await unzip(first.path, folder);
@@ -72,20 +94,19 @@ export async function fetchFiles(
   about: About = { extra: {}, isVerification: false },
 ): Promise<Fetched> {
   const come: Come[] = [];
-  const missing: ApiFileRef[] = [];
-  const fetch = async (ref: ApiFileRef, turn: Turn): Promise<Come | undefined> => {
-    if (command.over.aborted) return undefined;
+  const missing: MissingFile[] = [];
+  const fetch = async (ref: ApiFileRef, turn: Turn): Promise<Come | MissingFile> => {
+    if (command.over.aborted) return ref;
     try {
       return await getOne(command, ref, folder, about, turn);
     } catch (error) {
+      if (command.over.aborted) return ref;
       const title = `Не удалось получить файл «${ref.name}»`;
-      if (!command.over.aborted) {
-        report(new Error(messageOf(error)), { functionName: 'fetchFiles', title, ...FETCHING });
-      }
-      return undefined;
+      const record = report(new Error(messageOf(error)), { functionName: 'fetchFiles', title, ...FETCHING });
+      return { ...ref, why: causeInWords({ text: record.text }) };
     }
   };
-  await sideBySide(refs, fetch, (one, ref) => void (one ? come.push(one) : missing.push(ref)));
+  await sideBySide(refs, fetch, (one) => void ('file' in one ? come.push(one) : missing.push(one)));
   command.over.throwIfAborted();
   const files: UploadedApiFile[] = [];
   const check = async (one: Come) => (command.over.aborted ? one.file : withSignatures(one, about));
@@ -155,7 +176,7 @@ const getFile = (command: Command, url: string, path: string, turn: Turn): Promi
       maxBytes: MAX_FILE_BYTES,
       saveTo,
     });
-    if (!isSuccess(statusCode)) throw new Error(`${new URL(url).host}: ${statusCode}`);
+    if (!isSuccess(statusCode)) throw new Error(`${new URL(url).host} отвечает: ${statusCode}`);
     await turn();
   });
 

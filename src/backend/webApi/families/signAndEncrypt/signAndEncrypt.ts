@@ -10,7 +10,7 @@ import { beginAnswer, isLocal, setMethod, type Command } from '../../runningComm
 import { tellUser } from '../../tellUser';
 import { makeOrderFolder, removeOrderFolder } from '../orderFolder';
 import { expectProtectedWays } from './expectProtectedWays';
-import { getFiles, withToken, type Fetched } from './getFiles';
+import { describeMissing, getFiles, withToken, type Fetched } from './getFiles';
 import { keepResults } from './keepResults';
 import { lastWord } from './lastWord';
 import { outliveDelivery } from './outliveDelivery';
@@ -92,14 +92,13 @@ async function carryOut(
   }
   const { files: checked, missing } = await fetched;
   if (missing.length > 0) {
-    tellUser(`Не получены ${namesOf(missing).join(', ')}`, {
+    const { names, reasons } = describeMissing(missing);
+    tellUser([`Не получены ${names.join(', ')}`, ...reasons].join('. '), {
       title: 'Проверены не все документы веб-сервиса',
     });
   }
   return { resultFiles: checked.map(({ id, signProps }) => ({ id, signProps })), isCanceled: false };
 }
-
-const namesOf = (missing: Fetched['missing']): string[] => missing.map(({ name }) => name);
 
 /**
  * The user sees at once what is wanted, and may refuse while the files are still on their way. He begins only when he knows
@@ -115,7 +114,7 @@ async function askWithFiles<K extends 'signAndEncrypt' | 'verify'>(
   const answer: Promise<ApiOperationReply> = askUser(kind, command, question);
   const prepared = fetched.then(async ({ files, missing }) => {
     const isRefused =
-      missing.length > 0 && (await askUser('missingFiles', command, { names: namesOf(missing) })).isCanceled;
+      missing.length > 0 && (await askUser('missingFiles', command, describeMissing(missing))).isCanceled;
     if (isRefused) return { resultFiles: [], isCanceled: true };
     sendMessageToRendererChannel('apiFiles', { key: command.key, files });
     return answer;
