@@ -36,7 +36,7 @@ export {
   getFoldersToSaveTo,
   noteAttachmentsToSave,
 } from './attachmentsToSave';
-export { beginRuleLetter, forgetRuleLetter } from './ruleLetters';
+export { forgetRuleLetter, isRuleLetterSent, noteRuleLetter } from './ruleLetters';
 export { forgetRetry, getDueRetries, retryLater } from './ruleRetries';
 export { addLettersForRules, beginRules, endRules, getLettersForRules } from './lettersForRules';
 export {

@@ -22,20 +22,18 @@ const IS_SAME_DATE = `(sentOn = @sentOn OR sentOn IS NULL AND
   (SELECT count(DISTINCT date) FROM Preview WHERE messageId = @messageId) < 2)`;
 
 /**
- * Notes that a letter goes out; false when it has gone before. The letter that it is about may come again: in another folder,
- * to another account, or because its rule is applied anew.
+ * Whether a letter has gone out. The letter that it is about may come again: in another folder, to another account, or because its
+ * rule is applied anew.
  */
-export const beginRuleLetter = (store: Store, letter: LetterOfRule): boolean =>
-  store.transaction(() => {
-    if (hasRow(store, `SELECT 1 FROM LetterOfRule WHERE ${IS_SAME} AND ${IS_SAME_DATE}`, letter))
-      return false;
-    store.run(
-      `INSERT INTO LetterOfRule (accountId, messageId, sentOn, recipients, text)
-       VALUES (@accountId, @messageId, @sentOn, @recipients, @text)`,
-      letter,
-    );
-    return true;
-  });
+export const isRuleLetterSent = (store: Store, letter: LetterOfRule): boolean =>
+  hasRow(store, `SELECT 1 FROM LetterOfRule WHERE ${IS_SAME} AND ${IS_SAME_DATE}`, letter);
+
+export const noteRuleLetter = (store: Store, letter: LetterOfRule): void =>
+  void store.run(
+    `INSERT INTO LetterOfRule (accountId, messageId, sentOn, recipients, text)
+     VALUES (@accountId, @messageId, @sentOn, @recipients, @text)`,
+    letter,
+  );
 
 /** It has not gone out, and may be tried again. */
 export const forgetRuleLetter = (store: Store, letter: LetterOfRule): void =>

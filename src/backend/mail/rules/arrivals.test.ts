@@ -124,9 +124,11 @@ it('goes by notes of earlier versions, which have no date, while their letter ma
     note,
   );
   const letter = { ...note, sentOn: 'Fri, 1 Jan 2027 10:00:00 +0300' };
-  expect(dataBase.beginRuleLetter(letter)).toBe(false);
+  expect(dataBase.isRuleLetterSent(letter)).toBe(true);
   for (const day of [1, 2])
     await write(toAnna, `Day ${day}`, 'Message-ID: <old@x>', `Date: ${day} Jan 2027 10:00:00 +0300`);
   await synchronize();
-  expect([1, 2].map(() => dataBase.beginRuleLetter(letter))).toEqual([true, false]);
+  expect(dataBase.isRuleLetterSent(letter)).toBe(false);
+  dataBase.noteRuleLetter(letter);
+  expect(dataBase.isRuleLetterSent(letter)).toBe(true);
 });

@@ -5,15 +5,16 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import { bundled } from '../../../../test/bundled';
 import { dataBase } from '../../singletons';
-import { inFolder } from '../sending/senders.fixture';
+import { changeAccount, inFolder } from '../sending/senders.fixture';
 import { aRule, useRules, withFiles } from './rules.fixture';
 
-/** More for a thorough trial: RULE_KILLS=100 npx vitest run rules/killed */
+/** More for a thorough trial: RULE_KILLS=50 npx vitest run rules/killed */
 const KILLS = Number(process.env.RULE_KILLS ?? 3);
 
-const { service, people, write, synchronize } = useRules([]);
+const { service, people, setRules, write, synchronize, sent } = useRules([]);
 
 let program = '';
 beforeAll(async () => {
@@ -22,6 +23,31 @@ beforeAll(async () => {
 afterAll(() => rmSync(dirname(program), { recursive: true }));
 
 const count = (table: string): number => dataBase.rows(`SELECT 1 FROM ${table}`).length;
+
+const start = () => {
+  const child = spawn(process.execPath, [program, 'Infinity'], { stdio: ['ignore', 'inherit', 'inherit'] });
+  const exit = once(child, 'exit');
+  return async () => {
+    child.kill('SIGKILL');
+    await exit;
+  };
+};
+
+it('answers a letter if the program was killed before a server could take the answer', async () => {
+  const { accountId } = people.anna;
+  const { smtpPort } = dataBase.getMailAccount(accountId);
+  const { server, heard } = await serveScript('smtp', { DATA: 'SILENCE' });
+  setRules(people.anna, { autoReply: true });
+  changeAccount(accountId, { smtpPort: server.port });
+  await write(['anna@office.ru'], 'Cut off');
+  const kill = start();
+  await expect.poll(() => heard).toContain('DATA');
+  await kill();
+  closeScripted();
+  changeAccount(accountId, { smtpPort });
+  await synchronize();
+  expect(sent()).toEqual(['anna@office.ru > karl@office.ru']);
+});
 
 it('saves, moves and answers letters once each, whenever the program is killed meanwhile', async () => {
   const { anna, boris } = people;
@@ -38,21 +64,19 @@ it('saves, moves and answers letters once each, whenever the program is killed m
   ]);
   const files: string[] = [];
   const subjects = { here: [] as string[], abroad: [] as string[] };
-  for (let kill = 0; kill < KILLS; kill++) {
+  for (let round = 0; round < KILLS; round++) {
     for (const place of ['here', 'abroad'] as const) {
-      const subject = `${place} ${kill}`;
+      const subject = `${place} ${round}`;
       const names = ['a', 'b'].map((name) => `${subject} ${name}.txt`);
-      await write(['anna@office.ru'], subject, `From: ${place}${kill}@x`, ...withFiles(...names));
+      await write(['anna@office.ru'], subject, `From: ${place}${round}@x`, ...withFiles(...names));
       files.push(...names);
       subjects[place].push(subject);
     }
     const before = count('Preview');
-    const child = spawn(process.execPath, [program, 'Infinity'], { stdio: ['ignore', 'inherit', 'inherit'] });
-    const exit = once(child, 'exit');
+    const kill = start();
     while (count('Preview') === before) await delay(5);
     await delay(Math.random() * 300);
-    child.kill('SIGKILL');
-    await exit;
+    await kill();
   }
   await synchronize();
   await expect.poll(() => count('PreviewForRules') + count('AttachmentsToSave')).toBe(0);
