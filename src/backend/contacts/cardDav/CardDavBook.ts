@@ -30,30 +30,23 @@ export class CardDavBook {
     readonly isFileListing: boolean,
   ) {}
 
-  /**
-   * Logs in and takes the address book that the account names, or else the first one. `worked` are those that it has worked
-   * with: a new one that the server lists first does not take their place, nor any other that of the named one.
-   */
+  /** Logs in and opens the address book at the typed address, or else the one of `used`, or else the first. */
   static async open(
     access: Access,
-    worked: readonly string[] = [],
+    used: readonly string[] = [],
     isFileListing = false,
   ): Promise<CardDavBook> {
     const server = new CardDavServer(access);
     const books = await server.findBooks();
-    const whole = (url: string): string => cardUrl(url, server.home.href).replace(/\/?$/, '/');
-    const named = whole('');
-    // The server may have had another name.
-    const known = new Set(worked.map((url) => new URL(whole(url)).pathname));
-    const isKnown = (book: string): boolean => known.has(new URL(book).pathname);
-    // Servers that have moved still answer at the earlier beginning of their addresses.
-    const own = books.find(
-      (book) => ownerAndName(book) === ownerAndName(named) && isOf(access, book) === isOf(access, named),
-    );
-    const isShared = !own && new URL(named).pathname !== '/' && (await server.isBook(named));
-    if (!own && !isShared && isKnown(named))
+    const { href } = server.home;
+    // Only paths are compared: the server may have had another host name when the book was used.
+    const pathOf = (url: string): string => new URL(cardUrl(url, href)).pathname.replace(/\/?$/, '/');
+    const usedPaths = used.map(pathOf);
+    const isUsed = (url: string): boolean => usedPaths.includes(pathOf(url));
+    const typed = await server.findTypedBook();
+    if (!typed && isUsed(href))
       throw new Error(`Адресная книга ${access.serverUrl} не найдена. Проверьте адрес в настройках аккаунта`);
-    const url = own ?? (isShared ? named : (books.find(isKnown) ?? books[0]));
+    const url = typed ?? books.find(isUsed) ?? books[0];
     if (!url) throw new Error(`На сервере ${server.home.host} нет ни одной адресной книги`);
     return new CardDavBook(url, server, isFileListing);
   }
@@ -195,12 +188,6 @@ export class CardDavBook {
 /** A firewall answers what it keeps from the server with a page, and says that all is well. */
 const isPage = async (response: Response): Promise<boolean> =>
   response.status === 200 && /<html/i.test(await response.text());
-
-const ownerAndName = (url: string): string => url.split('/').slice(-3).join('/');
-
-/** Some servers name the owner further ahead, and his first address book as they name everybody's. */
-const isOf = ({ username }: Access, url: string): boolean =>
-  url.toLowerCase().includes(`/${encodeURIComponent(username ?? '')}/`.toLowerCase());
 
 /** A mark that was passed on by a compressing server is a weak one, which no condition accepts. */
 const ifMatch = (eTag: string): Record<string, string> =>

@@ -79,14 +79,16 @@ export class CardDavServer {
     return this.booksAt(homeUrl, '1');
   }
 
-  /** Those of colleagues that the user may work with are not among his own. */
-  async isBook(url: string): Promise<boolean> {
-    const books = await this.booksAt(url, '0').catch((error: Error) => {
-      // Whoever is busy has not said that there is none: another book would take its place.
+  /** The typed address as the server spells it, if it is an address book: the user's own one or a colleague's. */
+  async findTypedBook(): Promise<string | undefined> {
+    // Most users type the host alone, which is no address book.
+    if (this.home.pathname === '/') return undefined;
+    const [book] = await this.booksAt(this.home.href, '0').catch((error: Error) => {
+      // If the server is only busy, no other book may take the place of the typed one.
       if (isLost(error) || BUSY.includes(error.cause as number)) throw error;
       return [];
     });
-    return books.length > 0;
+    return book;
   }
 
   private async booksAt(url: string, depth: '0' | '1'): Promise<string[]> {

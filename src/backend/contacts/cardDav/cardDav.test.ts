@@ -494,21 +494,21 @@ const serverWith = (answer: (request: IncomingMessage) => Promise<string | undef
     return passOn(request, response);
   });
 
-it("tells a colleague's address book from the user's own one where a server gives both the same name", async () => {
+it('opens the address book that is typed as the server spells its address, also after it has moved', async () => {
   await server.makeBook('book', COLLEAGUE);
   const serverUrl = await serverWith(async (request) => {
     const { method, url, headers } = request;
-    if (method !== 'PROPFIND' || url!.startsWith('/.well-known')) return undefined;
-    const reply = await fetch(server.url + url!.replace(/^\/dav\/([^/]+)\/Contacts/, '/$1'), {
+    if (!url!.startsWith('/earlier/')) return undefined;
+    const reply = await fetch(server.url + url!.replace('/earlier/', '/'), {
       method,
       headers: { authorization: headers.authorization!, depth: String(headers.depth) },
       body: await text(request),
     });
-    return (await reply.text()).replace(/(<href>\/)([^/<]+)/g, '$1dav/$2/Contacts');
+    return reply.text();
   });
   for (const user of [USER, COLLEAGUE]) {
-    const named = `${serverUrl}/dav/${user}/Contacts/book`;
-    expect((await CardDavBook.open(anAccount({ serverUrl: named }))).url).toBe(encodeURI(`${named}/`));
+    const book = await CardDavBook.open(anAccount({ serverUrl: `${serverUrl}/earlier/${user}/book` }));
+    expect(book.url).toBe(encodeURI(`${serverUrl}/${user}/book/`));
   }
 });
 
