@@ -3,8 +3,8 @@ import { contextWith } from '../../../../platform/http/connection';
 import { connectionFailure } from '../../../../platform/http/HttpError';
 import type { LdapProfile } from '../../../types/contacts';
 import { trustedRoots } from '../../trustedRoots';
+import { joinAnswers } from './joinAnswers';
 import { numberIn } from './numberIn';
-import { takeSoundAnswers, UNSOUND } from './soundAnswers';
 
 const CONNECT_MS = 10_000;
 /** What a server may need besides the time that it has for a search. */
@@ -90,7 +90,7 @@ export class Directory {
       timeout: searchSeconds * 1000 + SPARE_MS,
       ...(url.startsWith('ldaps') && { tlsOptions: { secureContext: contextWith(trustedRoots()) } }),
     });
-    takeSoundAnswers(client);
+    joinAnswers(client);
     const directory = new Directory(client, new URL(url).host, searchSeconds);
     await directory.asking(() => client.bind(username ?? '', password ?? ''));
     return directory;
@@ -157,8 +157,6 @@ export class Directory {
 
   private explain(error: Error): Error {
     const { message } = error;
-    if (message.includes(UNSOUND))
-      return new Error(`${this.host} присылает ответ, который нельзя прочитать`, { cause: error });
     const reasons: Readonly<Record<number, string>> = {
       [CODES.credentials]: `${this.host} не принимает имя пользователя или пароль`,
       [CODES.invalidDn]: 'Имя пользователя или база поиска записаны не так, как требует каталог',

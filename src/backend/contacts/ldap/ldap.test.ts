@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { type AddressInfo, connect } from 'node:net';
 import { createServer } from 'node:tls';
-import { Attribute, Change, Client } from 'ldapts';
+import { Attribute, Change, Client, MessageParser } from 'ldapts';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { propertiesOf, textOf } from '../../../../platform/vcard/VCard';
 import { writeVCard } from '../../../../platform/vcard/writeVCard';
@@ -17,9 +17,9 @@ import { certStore, dataBase } from '../../singletons';
 import { cardOfContact } from '../exportContacts';
 import { Directory, directoryUrl } from './Directory';
 import { calculateNearestUpdate, synchronizeAllLdapProfiles } from './LdapProfilesAutoSynchronizer';
+import { joinAnswers } from './joinAnswers';
 import { pathFromDn } from './paths';
 import { ADMIN, BASE, ldif, PASSWORD, person, startSlapd } from './slapd.fixture';
-import { takeSoundAnswers } from './soundAnswers';
 import { synchronizeWithLdap } from './synchronizeWithLdap';
 
 const UNIT = `ou=Отдел А/Б,${BASE}`;
@@ -286,31 +286,21 @@ it.each<[string, Partial<LdapProfile>, number]>([
   expect(calculateNearestUpdate() / 1000).toBeLessThanOrEqual(seconds);
 });
 
-/** "Yes" to a login, and an entry whose name or values are longer, as they say, than the answer that they stand in. */
-it.each([
-  ['name', '3011020103640c04003008300604847fffffff'],
-  ['values', '3014020103640f0400300b300904016131847fffffff'],
-])('gives up a directory whose answers lie about the length of a %s', async (_, entry) => {
-  const answers = ['300c02010261070a010004000400', entry];
-  const address = await serveBytes((socket) =>
-    socket.on('data', () => socket.write(Buffer.from(answers.shift() ?? '', 'hex'))),
-  );
-  const profile = aProfile({ port: new URL(address).port });
-  await expect(synchronizeWithLdap(profile)).rejects.toThrow('присылает ответ, который нельзя прочитать');
-});
-
 it('reads at once a long answer that comes in thousands of pieces', () => {
-  const read = vi.fn();
-  const client = { messageParser: { read } };
-  takeSoundAnswers(client as unknown as Client);
-  const done = derSequence(derInteger(2), der(0x65, new Uint8Array()));
-  const long = derSequence(derInteger(2), der(0x65, derOctets(new Uint8Array(2_000_000))));
-  const answers = Buffer.concat([long, done]);
+  const messageParser = new MessageParser();
+  joinAnswers({ messageParser } as unknown as Client);
+  const lengths: number[] = [];
+  messageParser.on('message', ({ errorMessage }) => lengths.push(errorMessage.length));
+  const [none, success] = [derOctets(new Uint8Array()), der(0x0a, Buffer.of(0))];
+  const answers = [0, 100_000, 5].map((length) => {
+    const text = derOctets(new Uint8Array(length).fill(65));
+    return derSequence(derInteger(2), der(0x65, Buffer.concat([success, none, text])));
+  });
+  const bytes = Buffer.concat(answers);
   const joining = vi.spyOn(Buffer, 'concat');
-  for (let at = 0; at < answers.length; at += 1000)
-    client.messageParser.read(answers.subarray(at, at + 1000));
-  expect(read.mock.calls.map(([answer]) => (answer as Buffer).length)).toEqual([long.length, done.length]);
-  expect(joining.mock.calls.length).toBeLessThan(5);
+  for (let at = 0; at < bytes.length; at += 3) messageParser.read(bytes.subarray(at, at + 3), new Map());
+  expect(lengths).toEqual([0, 100_000, 5]);
+  expect(joining.mock.calls.length).toBeLessThan(20);
   joining.mockRestore();
 });
 
