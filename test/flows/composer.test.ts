@@ -288,7 +288,7 @@ it('has what was being written a few seconds before a sudden end, behind what is
   await page.getByRole('button', { name: 'Вставить', exact: true }).click();
   const noted = async () => JSON.stringify(await callWorker(page, 'getUnfinishedLetters'));
   await waitFor(async () => (await noted()).includes('Прошу отсрочки'), 'the text to be noted');
-  await waitFor(async () => (await noted()).includes(base64(picture)), 'the picture to be noted');
+  await waitFor(async () => /<img [^>]*cid:/.test(await noted()), 'the text with its picture to be noted');
   const files = readdirSync(join(station.data, 'db')).map((name) =>
     readFileSync(join(station.data, 'db', name)),
   );
@@ -308,6 +308,58 @@ it('has what was being written a few seconds before a sudden end, behind what is
   await page.getByRole('button', { name: /^Черновики/ }).click();
   await listed('Отсрочка').waitFor();
   await expect.poll(noted).toBe('[]');
+});
+
+it('loses no pasted picture when the letter is closed, sent or cut off right afterwards', async () => {
+  const paste = () =>
+    text().evaluate(
+      (element, src) => {
+        const clipboardData = new DataTransfer();
+        clipboardData.setData('text/html', `<p>Схема <img src="${src}"></p>`);
+        element.dispatchEvent(
+          new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+        );
+      },
+      `data:image/png;base64,${base64(picture)}`,
+    );
+  const widths = () =>
+    text()
+      .locator('img[alt=Image]')
+      .evaluateAll((all) => all.map((one) => (one as HTMLImageElement).naturalWidth));
+  await button('Новое сообщение').click();
+  await page.keyboard.type(`${BORIS};`);
+  await page.getByRole('textbox', { name: 'Тема' }).fill('Схема');
+  await text().click();
+  await paste();
+  await button('Отменить').last().click();
+  await page.getByRole('button', { name: /^Черновики/ }).click();
+  await listed('Схема').dblclick();
+  await expect.poll(widths).toEqual([256]);
+
+  await text().press('Control+End');
+  await paste();
+  const noted = async () => JSON.stringify(await callWorker(page, 'getUnfinishedLetters'));
+  await waitFor(async () => (await noted()).includes(base64(picture)), 'the picture to be noted');
+  station.kill();
+  await station.hasEnded();
+  page = await station.start();
+  await seeNotice(page, 'Незаконченное письмо восстановлено');
+  await tab('Черновик').click();
+  await expect.poll(widths).toEqual([256, 256]);
+
+  await text().press('Control+End');
+  await paste();
+  await button('Отправить').click();
+  await tab('Черновик').waitFor({ state: 'detached' });
+  const source = town.smtp.letters.at(-1)!.source;
+  const { ivan } = testWorld();
+  const keys = ['-recip', ivan.certificateFile, '-inkey', ivan.keyFile];
+  const signed = openssl(['cms', '-decrypt', '-in', testFile('a.eml', source), ...keys]);
+  const letter = await parseMessage({ content: signed }, station.home);
+  const shown = [...letter.HtmlRendering.matchAll(/src="cid:([^"]+)/g)].map(([, cid]) => cid);
+  expect(shown).toHaveLength(3);
+  const sizes = new Map(letter.htmlInlineAttachments.map(({ contentID, size }) => [contentID, size]));
+  expect(shown.map((cid) => sizes.get(cid!))).toEqual(shown.map(() => picture.length));
 });
 
 it('sends nothing that its user has changed while certificates were being checked', async () => {

@@ -137,7 +137,7 @@ export function ComposerToolbar({ index }: { readonly index: string }) {
         kind="letter"
         // Not the stored draft: each save puts another one in its place.
         pictureOwner={{ isNewMessage: true, messageId: index }}
-        onPicture={(cid) => void dispatch(keepInserted(index, cid))}
+        onPicture={(cid) => dispatch(keepInserted(index, cid))}
       />
       <ActionMenu
         list={shown?.list ?? []}

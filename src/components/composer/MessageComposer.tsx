@@ -14,6 +14,7 @@ import {
   type RecipientChoice,
   type SendQuestion,
 } from '../../store/mail/drafts/checkBeforeSending';
+import { storePasted } from '../../store/mail/drafts/insertedPictures';
 import { readAsShown } from '../../store/mail/drafts/readAsShown';
 import {
   keepNoting,
@@ -200,6 +201,7 @@ export function MessageComposer() {
               html={message.content ?? ''}
               isOwn={isTextSeen}
               previewId={message.id || undefined}
+              storePicture={(address) => dispatch(storePasted(index, address))}
               onChange={({ html, text }) =>
                 dispatch(messagesActions.saveMessageText({ index, text, textHtml: html }))
               }

@@ -129,8 +129,8 @@ export interface EditorToolbarProps {
   readonly kind: 'letter' | 'signature';
   /** What pictures are stored for. */
   readonly pictureOwner: PictureOwner;
-  /** Hears the content id of each picture that is put into the text. */
-  readonly onPicture?: (cid: string) => void;
+  /** Is called with the content id of each picture before that is put into the text. */
+  readonly onPicture?: (cid: string) => Promise<void>;
 }
 
 function Tools({

@@ -23,7 +23,8 @@ export interface Picture {
 interface InsertImageDialogProps {
   readonly owner: PictureOwner;
   readonly insert: (picture: Picture) => void;
-  readonly onStored?: (cid: string) => void;
+  /** Is waited for before the picture stands in the text. */
+  readonly onStored?: (cid: string) => Promise<void>;
 }
 
 const EMPTY = { url: '', height: '', width: '' };
@@ -75,13 +76,14 @@ export function InsertImageDialog({ owner, insert, onStored }: InsertImageDialog
     try {
       const cid = await requestMain('addInlineAttachmentForMessage', { ...owner, url });
       if (request.current !== own) return;
+      await onStored?.(cid);
+      if (request.current !== own) return;
       insert({
         src: `cid:${cid}`,
         alt: 'Image',
         height: height ? `${height}px` : null,
         width: width ? `${width}px` : '100%',
       });
-      onStored?.(cid);
       close();
     } catch (caught) {
       if (request.current !== own) return;

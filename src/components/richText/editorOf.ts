@@ -2,7 +2,7 @@ import { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
 import { findEditor, keepEditor, type OpenEditor, tellOfEditors } from '../../store/richText/openEditors';
-import { letterExtensions } from './extensions';
+import { letterExtensions, shownAddress } from './extensions';
 import {
   addLineBelowTable,
   pasteCells,
@@ -31,6 +31,8 @@ export interface TextOptions {
   readonly previewId?: number;
   /** The accessible name. */
   readonly label: string;
+  /** Stores a pasted picture, a "data:" address, and gives the "cid:" address that replaces it in the text. */
+  readonly storePicture?: (address: string) => Promise<string | undefined>;
 }
 
 type Given = Pick<TextOptions, 'html' | 'isOwn'>;
@@ -60,9 +62,11 @@ export class TextEditor implements OpenEditor {
   private given: string;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private tell: ((written: WrittenText) => void) | undefined;
+  private readonly storing = new Set<string>();
   usedAt = 0;
 
-  constructor({ html, isOwn, previewId, label }: TextOptions) {
+  constructor(private readonly options: TextOptions) {
+    const { html, isOwn, previewId, label } = options;
     this.given = html;
     this.editor = new Editor({
       extensions: letterExtensions(previewId),
@@ -108,9 +112,10 @@ export class TextEditor implements OpenEditor {
       },
     });
     this.known = this.settle();
-    this.editor.on('update', () => {
+    this.editor.on('update', ({ transaction }) => {
       clearTimeout(this.timer);
-      this.timer = setTimeout(this.flush, PAUSE_MS);
+      // What was pasted may exist nowhere else.
+      this.timer = setTimeout(this.flush, transaction.getMeta('paste') ? 0 : PAUSE_MS);
     });
     this.editor.on('focus', () => {
       this.usedAt = performance.now();
@@ -165,6 +170,38 @@ export class TextEditor implements OpenEditor {
     this.known = doc;
     this.told = toHtml(doc);
     this.tell?.({ html: this.told, text: toPlainText(doc) });
+    this.storePictures(doc);
+  }
+
+  /** Or else each change of the text would write out all pasted pictures again. */
+  private storePictures(doc: Node): void {
+    if (!this.options.storePicture) return;
+    const pasted = new Set<string>();
+    doc.descendants(({ attrs: { src } }) => {
+      if (typeof src === 'string' && src.startsWith('data:')) pasted.add(src);
+    });
+    for (const address of pasted) {
+      if (this.storing.has(address)) continue;
+      this.storing.add(address);
+      this.storePicture(address)
+        .catch((error: unknown) => console.error(error))
+        .finally(() => this.storing.delete(address));
+    }
+  }
+
+  private async storePicture(address: string): Promise<void> {
+    const stored = await this.options.storePicture!(address);
+    if (!stored) return;
+    // Loaded before it is shown, or else the text would jump.
+    const picture = new Image();
+    picture.src = shownAddress(stored, this.options.previewId);
+    await picture.decode();
+    if (!this.tell) return;
+    const { doc, tr } = this.editor.state;
+    doc.descendants(({ attrs }, position) => {
+      if (attrs.src === address) tr.setNodeAttribute(position, 'src', stored);
+    });
+    if (tr.docChanged) this.editor.view.dispatch(tr.setMeta('addToHistory', false));
   }
 
   readonly focus = (place?: 'end'): void => void this.editor.commands.focus(place);

@@ -89,7 +89,12 @@ const sizeOf = (name: 'width' | 'height', more = '') => ({
     attributes[name] ? { style: `${name}: ${String(attributes[name])}${more}` } : {},
 });
 
-/** In the window its address also says whose picture it is; in the text it never does. */
+/** In the window the address of a picture also names its letter; in the text it never does. */
+export const shownAddress = (address: string, previewId: number | undefined): string => {
+  const picture = parseCidAddress(address);
+  return previewId && picture && !picture.previewId ? withLetter(address, previewId) : address;
+};
+
 const pictureOf = (previewId: number | undefined) =>
   Image.extend({
     addAttributes() {
@@ -107,9 +112,7 @@ const pictureOf = (previewId: number | undefined) =>
         const dom = document.createElement('img');
         for (const [name, value] of Object.entries(HTMLAttributes))
           if (value) dom.setAttribute(name, String(value));
-        const address = String(HTMLAttributes.src);
-        if (previewId && parseCidAddress(address)?.previewId === undefined)
-          dom.src = withLetter(address, previewId);
+        dom.src = shownAddress(String(HTMLAttributes.src), previewId);
         return { dom };
       },
   }).configure({ inline: true, allowBase64: true });

@@ -115,6 +115,30 @@ it('keeps the colour that a whole part or row of a text has, and that of one par
   ]);
 });
 
+it('names a pasted picture by its address in the store as soon as it is there, also after undo and redo', async () => {
+  const DATA = 'data:image/png;base64,AA==';
+  HTMLImageElement.prototype.decode = () => Promise.resolve();
+  let stored!: (address: string) => void;
+  const storePicture = vi.fn(() => new Promise<string>((resolve) => (stored = resolve)));
+  const text = editorOf('text', { html: '<p>а</p>', label: 'Текст', storePicture });
+  const tell = vi.fn<(written: WrittenText) => void>();
+  text.listen(tell);
+  const { editor } = text;
+  editor.view.pasteHTML(`<p>б<img src="${DATA}"></p>`, new Event('paste') as ClipboardEvent);
+  await vi.waitFor(() => expect(storePicture).toHaveBeenCalledWith(DATA));
+  expect(tell.mock.lastCall![0].html).toContain(DATA);
+  editor.commands.insertContent('в');
+  flushEditor('text');
+  stored('cid:1');
+  await vi.waitFor(() => expect(text.editor.getHTML()).toContain('src="cid:1"'));
+  editor.commands.undo();
+  expect(text.editor.getHTML()).not.toContain('img');
+  editor.commands.redo();
+  flushEditor('text');
+  expect(tell.mock.lastCall![0].html).toContain('src="cid:1"');
+  expect(storePicture).toHaveBeenCalledTimes(1);
+});
+
 it('takes over a text that has changed elsewhere, but not an older state of its own', () => {
   const text = write('<p>а</p>');
   const tell = vi.fn();

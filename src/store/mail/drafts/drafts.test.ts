@@ -17,6 +17,7 @@ import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccounts
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { attachFiles, hasAllFiles } from './attachFiles';
 import { checkBeforeSending } from './checkBeforeSending';
+import { storePasted } from './insertedPictures';
 import { openNewLetter } from './openNewLetter';
 import { openStoredDraft } from './openStoredDraft';
 import { changeSender } from './changeSender';
@@ -206,6 +207,20 @@ it('hands over large pictures seldom while there is no room for them: the window
   expect(refusedNotes.map(Boolean)).toEqual([true, false, false, false, true]);
   refusedNotes = undefined;
   vi.useRealTimers();
+});
+
+it('lets the text name a pasted picture only when that is noted', async () => {
+  const store = aLetter('pasted');
+  const address = 'data:image/jpeg;base64,AA==';
+  refusedNotes = [];
+  expect(await store.dispatch(storePasted('pasted', address))).toBeUndefined();
+  refusedNotes = undefined;
+  store.dispatch(messagesActions.saveAttachedFiles({ index: 'pasted', data: [{ name: 'a.pdf' }] }));
+  const named = await store.dispatch(storePasted('pasted', address));
+  const [picture, ...others] = store.getState().messages.attachedFiles.pasted!;
+  expect(others).toEqual([{ name: 'a.pdf' }]);
+  expect(picture).toMatchObject({ name: 'image.jpeg', content: 'AA==' });
+  expect(named).toBe(`cid:${picture!.contentId}`);
 });
 
 it('puts a letter that a sudden end has cut off beside its draft when its files are gone', async () => {

@@ -1,17 +1,26 @@
 import { parseCidAddress } from '../../../shared/cidAddress';
+import { uuidv4 } from '../../../shared/uuidv4';
 import { dataOf } from '../../requests/dataOf';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
 import { messagesActions } from '../messagesSlice';
 import type { AttachedFile } from '../messagesState';
+import { noteWriting } from './saveDraft';
+import { isFileNoted } from './unfinishedLetters';
 
-/** Puts a picture of the text among the files of its letter: its own place is lost when the program ends. */
+/**
+ * Puts a picture among the files of its letter and notes them: its own place is lost when the program ends. To be called before the
+ * text names the picture, so that no note has the text without it.
+ */
 export const keepInserted =
   (index: string, cid: string): AppThunk<Promise<void>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     const question = { signCids: [], messageCids: [cid] };
     const data = dataOf(await requestMain('getInlineAttachesFromDB', question)) ?? [];
+    // The tab may be closed.
+    if (!getState().messages.messageDrafts[index]) return;
     dispatch(messagesActions.saveAttachedFiles({ index, data }));
+    await dispatch(noteWriting(index));
   };
 
 const isInserted = ({ contentId }: AttachedFile): boolean =>
@@ -24,3 +33,30 @@ export async function showInsertedAgain(messageId: string, files: readonly Attac
   }));
   if (images.length > 0) await requestMain('restoreInlineImages', { messageId, images });
 }
+
+/** The start of the address of a picture whose kind mail programs tell by the ending of its name. */
+const PASTED = /^data:image\/(png|jpe?g|gif|webp|bmp);base64,/i;
+
+/**
+ * Stores a picture that was pasted as a "data:" address and gives its "cid:" address; nothing as long as a sudden end of the
+ * program would take it.
+ */
+export const storePasted =
+  (index: string, address: string): AppThunk<Promise<string | undefined>> =>
+  async (dispatch, getState) => {
+    const [start, ending] = PASTED.exec(address) ?? [];
+    if (!start || !ending || !getState().messages.messageDrafts[index]) return undefined;
+    const content = decodeURIComponent(address.slice(start.length));
+    const find = () =>
+      getState().messages.attachedFiles[index]?.find((file) => isInserted(file) && file.content === content);
+    if (!find()) {
+      const size = Math.floor((content.length * 3) / 4);
+      const picture = { name: `image.${ending.toLowerCase()}`, size, content, contentId: uuidv4() };
+      dispatch(messagesActions.saveAttachedFiles({ index, data: [picture] }));
+    }
+    await dispatch(noteWriting(index));
+    const picture = find();
+    if (!picture || !isFileNoted(index, picture)) return undefined;
+    await showInsertedAgain(index, [picture]);
+    return `cid:${picture.contentId}`;
+  };

@@ -10,8 +10,11 @@ export const readAsShown =
     const now = dispatch(readLetter(index));
     if (!now) return undefined;
     const { draft, sign: chosen } = now;
+    // A pasted picture gets another address when it is stored.
+    const content = (draft.message.content ?? '').replace(/(<img [^>]*?src=")[^"]*/g, '$1');
+    const shown = { ...now, draft: { ...draft, message: { ...draft.message, content } }, files: [] };
     const account = selectAccount(getState(), draft.message.profileId);
     const signer = draft.sign && account?.mailAccountSafetyParams.certificate?.hash;
     const ending = (chosen ?? signatureOf(account))?.html;
-    return JSON.stringify([fingerprint({ ...now, files: [] }), ending, draft.encrypt, signer]);
+    return JSON.stringify([fingerprint(shown), ending, draft.encrypt, signer]);
   };

@@ -14,6 +14,13 @@ export interface Written {
 /** What the store has noted of each, to be found after a sudden end of the program. */
 const noted = new Map<string, Partial<Written>>();
 
+/** The files that are noted whole, by letter. */
+const notedFiles = new Map<string, readonly AttachedFile[]>();
+
+/** Whether a sudden end of the program would leave the file of a letter. */
+export const isFileNoted = (index: string, file: AttachedFile): boolean =>
+  notedFiles.get(index)?.includes(file) ?? false;
+
 /** What is enclosed and on its way to the store, by letter: a newer state or the end of the letter takes its place. */
 const handedOver = new Map<string, readonly string[]>();
 
@@ -39,7 +46,10 @@ export async function noteUnfinished(index: string, now: Written): Promise<void>
   try {
     if (enclosed === undefined) await invokeBackend('noteUnfinishedLetter', { key: index, letter });
     // Without what is enclosed a note cannot stand for another one.
-    else if (await handOver(index, letter, enclosed)) forgetFormer(index);
+    else if (await handOver(index, letter, enclosed)) {
+      notedFiles.set(index, now.files);
+      forgetFormer(index);
+    }
   } catch (error) {
     // An older version may lie there still, to be forgotten with the letter.
     const writeAgain = (known: Partial<Written>) => void (noted.has(index) && noted.set(index, known));
@@ -95,6 +105,7 @@ function inParts(text: string): readonly string[] {
 /** It is safe elsewhere, or done with. */
 export function forgetUnfinished(index: string): void {
   handedOver.delete(index);
+  notedFiles.delete(index);
   forgetFormer(index);
   if (noted.delete(index)) forgetNote(index);
 }
