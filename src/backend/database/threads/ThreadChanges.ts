@@ -3,7 +3,7 @@ import type { Store } from '../Store';
 import { linkMessage, readThreaded, renewThreads, type Threaded } from './changeThreads';
 import { FOLDERS_APART } from './findThreads';
 import { moveLinks } from './threadLinks';
-import { findThread } from './threadMessage';
+import { findThread, type Passed } from './threadMessage';
 import { countThread, updateLocalCount } from './threadParams';
 
 /** Where a letter stands now that has been moved. */
@@ -17,12 +17,13 @@ export class ThreadChanges {
   private left: Threaded[] = [];
   private stayed: { readonly threadId: number; readonly from: number; readonly to: number }[] = [];
   private joined = new Set<number>();
+  private passed: Passed = new Map();
 
   constructor(private readonly store: Store) {}
 
   /** Puts a letter into the thread where it belongs; gives the thread's id. */
   join(msgId: number): number {
-    const threadId = findThread(this.store, msgId);
+    const threadId = findThread(this.store, msgId, this.passed);
     this.joined.add(threadId);
     return threadId;
   }
@@ -56,6 +57,7 @@ export class ThreadChanges {
     this.left = [];
     this.stayed = [];
     this.joined = new Set();
+    this.passed = new Map();
   }
 
   private isApart(folderId: number): boolean {

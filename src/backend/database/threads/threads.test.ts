@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { FolderFlag, MessageFlag } from '../../../constants';
 import { eachMailStore } from '../eachMailStore.fixture';
 import { addAccount } from '../mailStore.fixture';
@@ -48,6 +48,22 @@ it('leaves letters in Trash alone, but reaches others through them', async () =>
   expect(threadOf(deleted!)).not.toBe(threadOf(first!));
   const conversation = dataBase.buildThreadByIdAndAccount('answer', accountId, false);
   expect(conversation.map(({ messageId }) => messageId)).toEqual(['first', 'answer']);
+});
+
+it('joins many answers to a letter in Trash without looking for the others again for each', async () => {
+  const { dataBase, folders, aLetter } = store;
+  const answers = (folderId: number) =>
+    Array.from({ length: 40 }, () => aLetter({ references: ['deleted'], folderId }));
+  await dataBase.saveMessages([
+    aLetter({ messageId: 'deleted', folderId: folders.Trash }),
+    ...answers(folders.Trash),
+  ]);
+  const reading = vi.spyOn(dataBase, 'rows');
+  const saved = await dataBase.saveMessages(answers(folders.INBOX));
+  const read = reading.mock.results.reduce((sum, { value }) => sum + (value as unknown[]).length, 0);
+  const threads = saved.map((one) => one.status === 'fulfilled' && threadOf(one.value));
+  expect(new Set(threads).size).toBe(1);
+  expect(read).toBeLessThan(1000);
 });
 
 it('counts copies of a letter once, as read when one copy is', async () => {
