@@ -39,7 +39,7 @@ const megabytes = (kind: 'Anon' | 'Shmem' | 'File') => (rollup: string) =>
 /** Of each start: milliseconds until something is painted where the preloader stands, then beside it, and of all processors. */
 async function measureStarts(display: TestDisplay) {
   const times = { first: [] as number[], window: [] as number[], processor: [] as number[] };
-  const station = new Workstation(display.env);
+  const station = new Workstation({ display: display.env });
   const painted = async (x: number) => {
     while ((await display.colorAt(x, SCREEN.height / 2)) === 0) await pause(5);
     return performance.now();
@@ -72,7 +72,7 @@ async function measureStarts(display: TestDisplay) {
  * part halves as soon as another browser runs on the machine, and the system takes them out of memory when it likes.
  */
 async function measureMemory(display: TestDisplay) {
-  const station = new Workstation(display.env);
+  const station = new Workstation({ display: display.env });
   const town = await startMailTown();
   try {
     const page = await station.start();

@@ -28,6 +28,7 @@ const PACKAGES = {
     ['libengine-gost-openssl', 'engine:gost.so'],
     ['libxml2-utils', 'xmllint'],
     ['poppler-utils', 'pdftoppm'],
+    ['chromium-headless-shell', 'chromium-headless-shell'],
     ['xvfb', 'Xvfb'],
     ['openbox', 'openbox'],
     ['xdotool', 'xdotool'],

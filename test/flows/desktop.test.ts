@@ -18,7 +18,7 @@ beforeEach(async () => {
   panel = spawn('trayer', ['--edge', 'bottom', '--align', 'left', '--widthtype', 'request'], {
     env: { ...process.env, ...display.env },
   });
-  station = new Workstation(display.env);
+  station = new Workstation({ display: display.env });
 });
 afterEach(async () => {
   await station.end();
@@ -184,7 +184,7 @@ it('tells of new letters on the desktop while its window is hidden, and a click 
 it('takes the place of one that was started without a screen', async () => {
   const screen = { DISPLAY: '', WAYLAND_DISPLAY: '' };
   await station.end();
-  station = new Workstation(screen);
+  station = new Workstation({ display: screen });
   await station.start();
   expect(station.output).toContain('Экран не найден: программа работает без окна');
   const unseen = station.process;

@@ -26,7 +26,7 @@ let station: Workstation;
 describe('the program', () => {
   let page: Page;
   beforeAll(() => {
-    station = new Workstation();
+    station = new Workstation({ hasWholeBrowser: true });
   });
   afterAll(() => station.end());
 
@@ -175,7 +175,7 @@ describe('the program', () => {
 
 describe('a start that meets an obstacle', () => {
   beforeEach(() => {
-    station = new Workstation();
+    station = new Workstation({ hasWholeBrowser: true });
   });
   afterEach(() => station.end());
 

@@ -9,7 +9,7 @@ import { callWorker } from './requests';
 import { seeNotice } from './seeNotice';
 import { Workstation } from './workstation';
 
-const station = new Workstation();
+const station = new Workstation({ hasWholeBrowser: true });
 let page: Page;
 
 /** The list in view: those of other tabs are hidden. */

@@ -42,6 +42,18 @@ const partsAreThere = async (page: Page): Promise<void> => {
   await page.evaluate(`import(${JSON.stringify(await entry.jsonValue())}).then(() => {})`);
 };
 
+const UNSEEN: TestDisplay['env'] = { DISPLAY: '', WAYLAND_DISPLAY: '' };
+
+/** Draws pages as the whole browser does and starts in a third of the time, but knows neither windows nor the clipboard. */
+const HEADLESS_SHELL = '/usr/bin/chromium-headless-shell';
+
+interface WorkstationOptions {
+  /** Where to show the windows; otherwise they are unseen. */
+  readonly display?: TestDisplay['env'];
+  /** For tests of the browser itself or of the clipboard. */
+  readonly hasWholeBrowser?: boolean;
+}
+
 /** The whole program as a user starts it, on folders of its own. */
 export class Workstation {
   readonly home = mkdtempSync(join(tmpdir(), 'workstation-'));
@@ -51,8 +63,13 @@ export class Workstation {
   private readonly words = join(this.home, 'words.json');
   private browser?: Browser;
 
-  /** Its windows are unseen, unless `display` says where to show them. */
-  constructor(private readonly display: TestDisplay['env'] = { DISPLAY: '', WAYLAND_DISPLAY: '' }) {
+  private readonly display: TestDisplay['env'];
+  private readonly browserSetting: NodeJS.ProcessEnv;
+
+  constructor({ display, hasWholeBrowser = display !== undefined }: WorkstationOptions = {}) {
+    this.display = display ?? UNSEEN;
+    const isShellUsed = !hasWholeBrowser && existsSync(HEADLESS_SHELL);
+    this.browserSetting = isShellUsed ? { QUORVEX_TEST_BROWSER: HEADLESS_SHELL } : {};
     for (const name of ['tmp', 'run', 'bin']) mkdirSync(join(this.home, name), { mode: 0o700 });
     // In the place of the desktop's own program for opening things.
     const note = `#!/bin/sh\necho "$1" >> '${join(this.home, 'opened')}'\n`;
@@ -62,6 +79,7 @@ export class Workstation {
   /** Where the program finds folders of its own and the screen. */
   get env(): NodeJS.ProcessEnv {
     return {
+      ...this.browserSetting,
       ...process.env,
       ...this.display,
       HOME: this.home,

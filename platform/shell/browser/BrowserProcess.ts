@@ -127,7 +127,7 @@ export class BrowserProcess {
         '--host-resolver-rules=MAP * ~NOTFOUND',
         // The browser's network service then needs no process of its own.
         '--enable-features=NetworkServiceInProcess2',
-        ...(settings.isOneProcess ? ['--renderer-process-limit=1'] : []),
+        ...(settings.isOneProcess ? ['--renderer-process-limit=1', '--process-per-site'] : []),
         '--password-store=basic',
         ...displaySwitches(settings),
         ...ALWAYS,
@@ -154,6 +154,10 @@ export class BrowserProcess {
         resolve(`Браузер завершился (${signal ?? `код ${code}`})`);
       });
     });
+  }
+
+  get isUnseen(): boolean {
+    return this.#settings.display === 'headless';
   }
 
   get #env(): NodeJS.ProcessEnv {
@@ -200,7 +204,7 @@ export class BrowserProcess {
     const [, , made] = await Promise.all([
       pipe.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
       pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
-      this.#settings.display === 'headless' ? pipe.send('Target.createBrowserContext', {}) : undefined,
+      this.isUnseen ? pipe.send('Target.createBrowserContext', {}) : undefined,
     ]);
     this.#context = made?.browserContextId;
     await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny', browserContextId: this.#context });
@@ -209,7 +213,8 @@ export class BrowserProcess {
 
   /**
    * Opens a page in a window of its own; not again until the last one is there. `onNew` hears of the page before
-   * anything is asked for it.
+   * anything is asked for it. Unseen pages begin empty, and whoever opens one leads it to the address: some unseen browsers
+   * prepare no page while it waits for an answer.
    */
   async openPage(url: string, onNew: (page: NewPage) => void = () => {}): Promise<NewPage> {
     const opened = deferred<NewPage>();
@@ -224,10 +229,9 @@ export class BrowserProcess {
         if (this.#awaitPage && request.url === url) reject(forbiddenBy('DeveloperToolsAvailability'));
       });
     });
-    const called =
-      this.#settings.display === 'headless'
-        ? this.pipe.send('Target.createTarget', { url, browserContextId: this.#context })
-        : this.#callForWindow(url);
+    const called = this.isUnseen
+      ? this.pipe.send('Target.createTarget', { url: 'about:blank', browserContextId: this.#context })
+      : this.#callForWindow(url);
     const missing = called
       .then(() => wait(OPENING_LIMIT_MS, undefined, { ref: false }))
       .then(() => Promise.reject(new ShellError('failing', 'Браузер не открыл окно')));

@@ -151,6 +151,7 @@ export class BrowserWindow implements ShellWindow {
         options.script,
       );
       prepared.resolve();
+      if (browser.isUnseen) await connection.navigate(this.url);
       const lost = browser.ended.then((reason) => Promise.reject(new ShellError('failing', reason)));
       this.#native = await expected.arrived(await Promise.race([screen.promise, refused.promise, lost]));
     } catch (error) {
