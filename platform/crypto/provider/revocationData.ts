@@ -170,7 +170,7 @@ export class RevocationData {
 
   private recentAnswer(url: string, { thumbprint }: CertificateData): OcspAnswer | undefined {
     const known = this.answers.get(ocspMark(url, thumbprint));
-    const counts = known && known.cameAt >= this.anewSince.date && isRecent(known.cameAt, RECENT_MS);
+    const counts = known && known.cameAt > this.anewSince.date && isRecent(known.cameAt, RECENT_MS);
     return counts ? known.answer : undefined;
   }
 
