@@ -228,6 +228,15 @@ it.each([
     'rules within rules',
     `<style>${within(12, (inner) => `div { ${inner} }`, 'a { color: red }')}</style>${'<div>'.repeat(60)}а`,
   ],
+  ['cells that span all others', `<table>${'<tr><td colspan=1000 rowspan=65534>а'.repeat(3000)}</table>`],
+  [
+    'more rules than it has words',
+    `<style>${Array.from({ length: 10_000 }, (_, i) => `p b:not(.a${i}) { color: red }`).join('')}</style>${'<p>а<b>б</b></p>'.repeat(5000)}`,
+  ],
+  [
+    'light tables within light tables',
+    within(400, (inner) => `<table bgcolor="white"><td>а${inner}</table>`, '<font color="white">б</font>'),
+  ],
 ])('shows, quotes and edits a letter at once whose looks take long: %s', async (name, html) => {
   await read(html);
   await mail.evaluate((module, given) => module.quote(given), html);

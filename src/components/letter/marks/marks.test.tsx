@@ -6,6 +6,7 @@ import { contactsSlice } from '../../../store/contacts/contactsSlice';
 import { createAppStore } from '../../../store/createAppStore';
 import type { MailMessage } from '../../../types/mailMessage';
 import { AppTheme } from '../../theme/AppTheme';
+import { pictureOf } from './ProtectionIcon';
 import { ReportStatusPopover } from './ReportStatusPopover';
 
 beforeAll(() => void (process.env.TZ = 'UTC'));
@@ -84,4 +85,15 @@ it('names all when asked, and leaves the row below alone', () => {
   fireEvent.click(screen.getByText('Ещё 1'));
   expect(screen.getAllByRole('listitem')).toHaveLength(3);
   expect(clickedRow).not.toHaveBeenCalled();
+});
+
+it.each([
+  ['protected', { verifyStatus: true }],
+  ['broken', { verifyStatus: false }],
+  ['noProvider', { verifyStatus: true, checkFailure: 'Процесс завершился' }],
+  ['plain', { isBeingChecked: true }],
+])('gives the padlock of an encrypted letter the colour "%s" for a signature with %j', (color, signature) => {
+  const certificate = { status: true, subjectName: 'CN=Анна\r\nE=anna@b.ru' };
+  const envelope = { isDecrypted: true, decryptStatus: true, isSigned: true, From: 'anna@b.ru' };
+  expect(pictureOf({ ...envelope, certificate, ...signature } as MailMessage, false).color).toBe(color);
 });
