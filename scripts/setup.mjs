@@ -169,11 +169,13 @@ function isInstalling(mark) {
   }
 }
 
+const installedState = () => (existsSync(stampFile) ? readFileSync(stampFile, 'utf8') : '');
+
 /** npm packages, once for each state of the lock file and version of Node.js. */
 function installNpmPackages() {
   const lock = readFileSync(join(root, 'package-lock.json'));
-  const state = createHash('sha256').update(lock).update(process.version).digest('hex');
-  const isDone = () => existsSync(stampFile) && readFileSync(stampFile, 'utf8') === state;
+  const state = `${process.version} ${createHash('sha256').update(lock).digest('hex')}`;
+  const isDone = () => installedState() === state;
   if (isDone()) return;
   installSystemPackages(['build']);
   inTurn(() => isDone() || runNpm(state));
@@ -181,8 +183,8 @@ function installNpmPackages() {
 
 function runNpm(state) {
   console.log('Устанавливаются пакеты npm (модуль базы данных собирается около минуты)');
-  // A folder that is there gets only what changed; "npm ci" would empty it first.
-  const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
+  // "install" adds only what has changed. "ci" begins anew: the database module is built for one version of Node.js.
+  const command = installedState().startsWith(`${process.version} `) ? 'install' : 'ci';
   const [npm, ...script] = npmCommand();
   run(npm, [...script, command, '--no-fund', '--no-audit', '--loglevel=error'], ownHeaders());
   mkdirSync(join(root, 'node_modules'), { recursive: true });
