@@ -79,6 +79,28 @@ it.each([
   expect(told()[0]).toContain(told()[1]);
 });
 
+it('tries again later with a letter that cannot be read, and goes on with the others', async () => {
+  const size: RuleCondition = { type: 'size', matchSeverity: '>', value: '0', contacts: [] };
+  const moveTo = { moveTo: true, moveToFolderId: anna.folders.Archive };
+  dataBase.setMailProcessingRules(anna.accountId, [
+    aRule({ id: 'move', conditions: [size], action: moveTo }),
+  ]);
+  const away = vi
+    .spyOn(IMAPSession.prototype, 'moveManyAsync')
+    .mockRejectedValue(new MailError('connection', 'Нет соединения'));
+  for (const subject of ['Damaged', 'Sound']) await write(['anna@office.ru'], subject);
+  await synchronize();
+  away.mockRestore();
+  vi.spyOn(dataBase, 'getSourceSize').mockRejectedValueOnce(new Error('EIO'));
+  later();
+  await synchronize();
+  const moved = async () => (await subjectsIn('Archive')).filter((one) => /Damaged|Sound/.test(one ?? ''));
+  expect(await moved()).toHaveLength(1);
+  later();
+  await synchronize();
+  expect(await moved()).toEqual(['Damaged', 'Sound']);
+});
+
 it('does nothing later on with letters that their rule is no longer for', async () => {
   const { Archive, Trash } = anna.folders;
   const forSubject = (value: string, email: string, moveToFolderId: number) => {

@@ -4,7 +4,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MailProcessingRule } from '../../../types/mailRules';
 import type { RuleRetry } from '../../database/messages/ruleRetries';
 import { dataBase } from '../../singletons';
-import { AutomaticSender } from '../sending/AutomaticSender';
+import { AutomaticSender, reasonsOf } from '../sending/AutomaticSender';
 import { moveToFolder } from './moveToFolder';
 import { readLetterOf, type LetterOfAccount } from './ruledLetter';
 import { presentRule } from './rulesOf';
@@ -52,13 +52,16 @@ async function repeat(
   sender: AutomaticSender,
 ): Promise<readonly RuleFailure[]> {
   const letters: LetterOfAccount[] = [];
-  for (const { previewId, accountId } of due) {
-    const letter = await readLetterOf(rule, previewId);
-    if (letter) letters.push({ ...letter, accountId });
-  }
-  if (letters.length === 0) return [];
-  if (isMove(due[0]!)) return rule.action.moveTo ? moveToFolder(letters, rule) : [];
   const failures: RuleFailure[] = [];
+  for (const retry of due)
+    try {
+      const letter = await readLetterOf(rule, retry.previewId);
+      if (letter) letters.push({ ...letter, accountId: retry.accountId });
+    } catch (error) {
+      failures.push({ cause: reasonsOf(error), retry });
+    }
+  if (letters.length === 0) return failures;
+  if (isMove(due[0]!)) return rule.action.moveTo ? [...failures, ...(await moveToFolder(letters, rule))] : [];
   for (const letter of letters) failures.push(...(await writeLetters(letter, rule, sender)));
   return failures;
 }
