@@ -1,4 +1,4 @@
-import { atMostFor } from '../src/backend/sideBySide';
+import { waitAtMost } from '../src/backend/sideBySide';
 
 /** One mark for each long operation; while there is any, quitting asks the user first. */
 export class BusyStack {
@@ -52,7 +52,7 @@ export class BusyStack {
     this.noteProgress();
     const empty = this.whenEmpty();
     for (let left = patienceMs; !this.isEmpty && left > 0;) {
-      await atMostFor(left, empty);
+      await waitAtMost(left, empty);
       left = this.lastProgress + patienceMs - Date.now();
     }
   }

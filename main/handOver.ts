@@ -12,7 +12,7 @@ import { newCommandKey, serviceOrder } from './serviceOrder';
  * up, once the command has ended: until then the command itself shows it when it has to. The user may close it for good then, or
  * leave it for something else, where it does not come under his hands.
  */
-export async function handOver(app: Application, start: Start, isSecondStart: boolean): Promise<void> {
+export async function handleLaunch(app: Application, start: Start, isSecondStart: boolean): Promise<void> {
   const url = start.args.find(isCommandUrl);
   const { commandWindow } = app;
   const { timesClosed, timesBroughtUp } = commandWindow;

@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs';
-import { giveToOwner } from '../platform/files/giveToOwner';
+import { restoreOwnership } from '../platform/files/giveToOwner';
 import { makeFilesWritable } from '../platform/files/makeWritable';
 import { claimInstance } from '../platform/shell';
 import { OSTREL_DIR, PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
@@ -13,7 +13,7 @@ const start = { args: process.argv.slice(2), folder: process.cwd(), at: performa
  */
 async function main(): Promise<void> {
   // Also when nothing can be opened: its user could not even begin anew.
-  process.on('exit', () => giveToOwner(OSTREL_DIR));
+  process.on('exit', () => restoreOwnership(OSTREL_DIR));
   for (const folder of [OSTREL_DIR, PATH_TO_APP_DATA_DIR]) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
   }
@@ -44,13 +44,13 @@ async function main(): Promise<void> {
 }
 
 async function tell(obstacle: unknown): Promise<void> {
-  const { showObstacle } = await import('./showObstacle');
-  await showObstacle(obstacle);
+  const { showStartupError } = await import('./showObstacle');
+  await showStartupError(obstacle);
 }
 
 await main().catch(async (error: unknown) => {
   await tell(error);
-  const { giveUpOrders } = await import('./giveUpOrders');
-  await giveUpOrders([start]);
+  const { rejectLaunchCommands } = await import('./giveUpOrders');
+  await rejectLaunchCommands([start]);
   process.exit(1);
 });

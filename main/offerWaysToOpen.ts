@@ -22,7 +22,7 @@ const inWords = (error: unknown): string => {
  * The data folder cannot be opened: says why. Only when it is the database that fails may the user set that aside and
  * begin anew. True when all is to be opened once more.
  */
-export async function offerWaysToOpen(shell: DesktopShell, error: unknown): Promise<boolean> {
+export async function offerDatabaseRecovery(shell: DesktopShell, error: unknown): Promise<boolean> {
   console.error(error);
   const [copy] = error instanceof OpenError ? copiesOf(PATH_TO_DB_FILE) : [];
   const trouble: Trouble =
@@ -53,7 +53,10 @@ export async function offerWaysToOpen(shell: DesktopShell, error: unknown): Prom
     if (choice === 'takeCopy') await putInPlace(copy!.path, PATH_TO_DB_FILE);
   } catch (cause) {
     // The database still can't be opened, so the user keeps all ways.
-    return offerWaysToOpen(shell, error instanceof OpenError ? new OpenError(error.file, cause) : cause);
+    return offerDatabaseRecovery(
+      shell,
+      error instanceof OpenError ? new OpenError(error.file, cause) : cause,
+    );
   }
   return choice !== 'quit';
 }

@@ -1,7 +1,7 @@
 import { closeDataFolder } from '../src/backend/dataFolder';
-import { endForSure } from '../src/backend/endForSure';
+import { forceExit } from '../src/backend/endForSure';
 import { removeTempDir } from '../src/backend/files';
-import { atMostFor } from '../src/backend/sideBySide';
+import { waitAtMost } from '../src/backend/sideBySide';
 import type { Application } from './Application';
 import { sendToPage } from './Application';
 
@@ -42,16 +42,16 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
   app.pendingAPIOperations.giveUp(app.starts.end());
   await callOffOrders(app);
   await endRest(app);
-  endForSure();
+  forceExit();
 }
 
 /** What the user has written is stored by now, and web services have their answers. */
 async function endRest(app: Application): Promise<void> {
   void app.shell.setTray(undefined).catch(() => {});
   await Promise.allSettled([app.backendDriver.stop(), app.mailerDriver.stop()]);
-  await atMostFor(END_PATIENCE_MS, app.pendingAPIOperations.allAnswered());
-  await atMostFor(END_PATIENCE_MS, app.shell.quit());
-  await atMostFor(END_PATIENCE_MS, removeTempDir()).catch((error: unknown) =>
+  await waitAtMost(END_PATIENCE_MS, app.pendingAPIOperations.allAnswered());
+  await waitAtMost(END_PATIENCE_MS, app.shell.quit());
+  await waitAtMost(END_PATIENCE_MS, removeTempDir()).catch((error: unknown) =>
     console.error('deleteTmpDir error: ', error),
   );
   try {
@@ -69,11 +69,11 @@ async function finishPage(app: Application): Promise<boolean> {
   if (!app.mainWindow || !app.starts.isListening) return true;
   const done = new Promise<boolean>((resolve) => (app.onPageDone = resolve));
   sendToPage(app, 'programEnds', true);
-  return (await atMostFor(PAGE_PATIENCE_MS, done)) ?? true;
+  return (await waitAtMost(PAGE_PATIENCE_MS, done)) ?? true;
 }
 
 /** The worker knows best what its web services have heard already. For one that hangs, the answers come after its end. */
 async function callOffOrders({ pendingAPIOperations, router }: Application): Promise<void> {
   if (pendingAPIOperations.isEmpty) return;
-  await atMostFor(CALL_OFF_PATIENCE_MS, router.callBackendApiFromMain('callOffOrders', { isEnding: true }));
+  await waitAtMost(CALL_OFF_PATIENCE_MS, router.callBackendApiFromMain('callOffOrders', { isEnding: true }));
 }

@@ -1,5 +1,5 @@
 import { getFileInfo } from '../src/backend/files';
-import { sideBySide } from '../src/backend/sideBySide';
+import { forEachConcurrent } from '../src/backend/sideBySide';
 import type { FileInfo } from '../src/types/fileInfo';
 
 export interface Facts {
@@ -19,6 +19,6 @@ export async function readFacts(paths: readonly string[]): Promise<Facts> {
       (file) => () => files.push(file),
       (error: unknown) => () => failures.push(error),
     );
-  await sideBySide(paths, look, (take) => take());
+  await forEachConcurrent(paths, look, (take) => take());
   return { files, failures };
 }

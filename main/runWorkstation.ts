@@ -1,6 +1,6 @@
 import { startShell, type DesktopShell, type Instance, type Start } from '../platform/shell';
 import { PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
-import { offerWaysToOpen } from './offerWaysToOpen';
+import { offerDatabaseRecovery } from './offerWaysToOpen';
 import { onEndSignal } from './onEndSignal';
 import { shellOptions } from './shellOptions';
 import { WAY_TO_SEE } from './wayToSee';
@@ -38,7 +38,7 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
       // Without a window nobody can see the question about the database: the program gives way to the next start, which can
       // show it.
       if ((await shell).isHeadless) instance.giveWay(() => void shell.then((own) => end(own)));
-      if (!(await offerWaysToOpen(await shell, error))) return end(await shell);
+      if (!(await offerDatabaseRecovery(await shell, error))) return end(await shell);
     }
   }
   const { startApplication } = await import('./startApplication');
@@ -60,8 +60,8 @@ async function endWithout(
 ): Promise<void> {
   instance.beginQuitting();
   await shell.quit();
-  const { giveUpOrders } = await import('./giveUpOrders');
-  await giveUpOrders(starts);
+  const { rejectLaunchCommands } = await import('./giveUpOrders');
+  await rejectLaunchCommands(starts);
   await instance.release();
   process.exit(exitCode);
 }

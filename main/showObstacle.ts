@@ -30,7 +30,7 @@ interface Words {
  * Says on the screen, without any window of the program's own, what is in the way and what to do: who has clicked on its
  * icon sees no terminal. Settles when the message is shown; it outlives this process.
  */
-export async function showObstacle(error: unknown, outlook?: string): Promise<void> {
+export async function showStartupError(error: unknown, outlook?: string): Promise<void> {
   const { title, advice, reason } = wordsFor(error);
   console.error([`${title}: ${messageOf(error)}`, advice].filter(Boolean).join('\n'));
   const text = [advice, outlook, reason].filter(Boolean).join('\n\n');

@@ -5,14 +5,14 @@ import { deferred, type DesktopShell, type Instance, type Start } from '../platf
 import { BackendDriver, SecondaryDriver } from '../src/backend/backendDriver/BackendDriver';
 import { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
 import { startCryptoLog } from '../src/backend/cryptoLog';
-import { onOtherDataBase } from '../src/backend/dataFolder';
+import { onDatabaseReplaced } from '../src/backend/dataFolder';
 import { failure } from '../src/backend/failure';
 import { removeTempSubfoldersOf } from '../src/backend/files';
 import { logger } from '../src/backend/journal';
 import { report, reportEverywhere } from '../src/backend/report';
-import { atMostFor } from '../src/backend/sideBySide';
-import { outliveStrayFailures } from '../src/backend/strayFailures';
-import { rescueResults } from '../src/backend/webApi/families/signAndEncrypt/outliveDelivery';
+import { waitAtMost } from '../src/backend/sideBySide';
+import { logUnhandledErrors } from '../src/backend/strayFailures';
+import { recoverResults } from '../src/backend/webApi/families/signAndEncrypt/outliveDelivery';
 import { postCancel } from '../src/backend/webApi/serviceTransport';
 import { APP_DIR, OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
 import { SECTION } from '../src/constants/sections';
@@ -23,7 +23,7 @@ import { URL_SCHEME } from './commandLine';
 import { CommandWindow } from './CommandWindow';
 import { endWithoutWindow } from './endWithoutWindow';
 import { readAttachmentsBy } from './findResource';
-import { handOver } from './handOver';
+import { handleLaunch } from './handOver';
 import { isMainRequest, runMainRequest } from './mainRequests';
 import { onEndSignal } from './onEndSignal';
 import { PendingOperations } from './PendingOperations';
@@ -31,7 +31,7 @@ import { quitApp } from './quitApp';
 import { StartQueue } from './StartQueue';
 import type { Windows } from './windows/openPages';
 import { showTray } from './windows/showTray';
-import { takeWindows } from './windows/takeWindows';
+import { attachWindowHandlers } from './windows/takeWindows';
 
 export interface Beginning {
   readonly shell: DesktopShell;
@@ -49,7 +49,7 @@ const SYSTEM = { service: SECTION.program, operation: 'Системная опе
 
 /** Starts the workers, wires the desktop's events and opens the windows. */
 export async function startApplication({ shell, instance, start, later, windows }: Beginning): Promise<void> {
-  outliveStrayFailures();
+  logUnhandledErrors();
   const isBusy = new BusyStack();
   const pendingAPIOperations = new PendingOperations(postCancel, (key) =>
     sendToPage(app, 'commandOver', key),
@@ -72,12 +72,12 @@ export async function startApplication({ shell, instance, start, later, windows 
         reportEverywhere(router.pushToPage, 'worker process exited', { title, ...SYSTEM });
         void app.commandWindow.bringUp();
         const tell = (error: unknown) => reportEverywhere(router.pushToPage, error, SYSTEM);
-        void rescueResults(worker.pid).then((records) => records.forEach(tell));
+        void recoverResults(worker.pid).then((records) => records.forEach(tell));
       }
     },
   });
   const opening = deferred();
-  const opened = atMostFor(OPENING_LIMIT_MS, opening.promise);
+  const opened = waitAtMost(OPENING_LIMIT_MS, opening.promise);
   const entry = (file: string) => join(APP_DIR, 'dist', file);
   const attach = (role: 'backend' | 'mailer') => (child: ChildProcess) =>
     router.setupBackendApiRetranslator(child, role);
@@ -97,7 +97,7 @@ export async function startApplication({ shell, instance, start, later, windows 
       { attach: attach('mailer'), onTrouble, startsAfter: opened },
       'Mailer',
     ),
-    starts: new StartQueue((next) => handOver(app, next, next !== start)),
+    starts: new StartQueue((next) => handleLaunch(app, next, next !== start)),
     commandWindow: new CommandWindow(() => app.mainWindow),
     areAllLocalAPICallsAllowed: false,
     isQuitting: false,
@@ -118,11 +118,11 @@ export async function startApplication({ shell, instance, start, later, windows 
     const answer = await router.callBackendApiFromMain('getAttachments', letter);
     return answer?.result ?? [];
   });
-  takeWindows(app, windows);
+  attachWindowHandlers(app, windows);
   // The start picture closes when the main window is shown.
   windows.preloader.on('closed', opening.resolve);
   watchProvider((at) => sendToPage(app, 'certificatesChanged', at));
-  onOtherDataBase((isMixedUp) => {
+  onDatabaseReplaced((isMixedUp) => {
     const title = 'Файл базы данных заменён, пока программа работала';
     const text = isMixedUp
       ? 'Закройте программу, верните файл из резервной копии ещё раз и запустите её снова'

@@ -1,10 +1,10 @@
 import { hasProviderVanished } from '../src/backend/crypto/provider';
 import { findKeyTrouble } from '../src/backend/dataFolder';
 import { failure } from '../src/backend/failure';
-import { tellCutOff } from '../src/backend/mail/sending/tellCutOff';
+import { reportInterruptedSends } from '../src/backend/mail/sending/tellCutOff';
 import { reportEverywhere } from '../src/backend/report';
 import { dataBase } from '../src/backend/singletons';
-import { rescueResults } from '../src/backend/webApi/families/signAndEncrypt/outliveDelivery';
+import { recoverResults } from '../src/backend/webApi/families/signAndEncrypt/outliveDelivery';
 import { PATH_TO_SECRET_KEY, PROVIDER_DIR } from '../src/constants/paths';
 import { APP_WITH_MAIL } from '../src/constants/build';
 import { SECTION } from '../src/constants/sections';
@@ -18,7 +18,7 @@ const KEY_TITLES = {
 let isTold = false;
 
 /** What the user has to know of the time before this start. A page that is loaded again has heard it. */
-export function tellAtStart({ router }: Application): void {
+export function reportStartupProblems({ router }: Application): void {
   if (isTold) return;
   isTold = true;
   const about = { service: SECTION.program, operation: 'Запуск' };
@@ -42,9 +42,9 @@ export function tellAtStart({ router }: Application): void {
   } catch (error) {
     tell(error);
   }
-  void rescueResults().then((records) => records.forEach(tell));
+  void recoverResults().then((records) => records.forEach(tell));
   try {
-    if (APP_WITH_MAIL) tellCutOff(router.pushToPage, true);
+    if (APP_WITH_MAIL) reportInterruptedSends(router.pushToPage, true);
   } catch (error) {
     tell(error);
   }

@@ -1,7 +1,7 @@
 import { pki } from '../../platform/crypto';
 import { handleCertificateImport } from '../../src/backend/crypto/certStore/importCertificate';
 import { convertCertificate } from '../../src/backend/crypto/convertCertificate';
-import { meantCertificate } from '../../src/backend/crypto/meantCertificate';
+import { pickLeafCertificate } from '../../src/backend/crypto/meantCertificate';
 import { isForEncryption } from '../../src/backend/crypto/OstrelCryptoAPI';
 import { readObjectFile } from '../../src/backend/crypto/readObjectFile';
 import { convertX509ToCertificates } from '../../src/backend/crypto/pkiItems';
@@ -141,7 +141,7 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
 
 /** What is encrypted for a contact takes a certificate for that: many people have another one for signatures. */
 async function meantForContact(certificates: readonly pki.Certificate[]): Promise<pki.Certificate> {
-  const meant = meantCertificate(certificates);
+  const meant = pickLeafCertificate(certificates);
   const ofOwner = certificates.filter(
     ({ subjectName, notAfter }) => subjectName === meant.subjectName && !isPast(notAfter),
   );
@@ -149,7 +149,7 @@ async function meantForContact(certificates: readonly pki.Certificate[]): Promis
     ofOwner.map(async (one) => isNotRSA(one.publicKeyAlgorithm) && (await isForEncryption(one))),
   );
   const usable = ofOwner.filter((_, i) => isUsable[i]);
-  return usable.length > 0 ? meantCertificate(usable) : meant;
+  return usable.length > 0 ? pickLeafCertificate(usable) : meant;
 }
 
 function whatWasImported({ itemType, certificate }: ImportedFile | ImportedObject, path: string): string {

@@ -9,8 +9,8 @@ import { installHolder } from '../../platform/crypto/test/providerFolder';
 import { openDataFolder } from '../../src/backend/dataFolder';
 import { aSignOrder, openOperations } from '../../src/backend/crypto/signing.fixture';
 import { unzip } from '../../src/backend/crypto/unzip';
-import { writeTogether } from '../../src/backend/mail/letters/writeTogether';
-import { takeAway } from '../../src/backend/mail/mailings/takeAway';
+import { writeAttachmentFiles } from '../../src/backend/mail/letters/writeTogether';
+import { moveOrDeleteMailedFile } from '../../src/backend/mail/mailings/takeAway';
 import type { MailingSettings } from '../../src/types/mailRules';
 import { DEFAULT_DOCUMENTS_DIR } from '../../src/constants/paths';
 import type { Application } from '../Application';
@@ -78,13 +78,14 @@ describe('every detached signature stays with its document when files of the sam
       await fileHandlers(app as unknown as Application).saveUploadFile({ UploadedFile });
     },
     'come out of a letter': (paths, to) =>
-      writeTogether(
+      writeAttachmentFiles(
         to,
         paths.map((file) => ({ filename: basename(file), body: { file } })),
       ),
     'are moved by a mailing': async (paths, to) => {
       const mailing = { foldersPaths: [] } as unknown as MailingSettings;
-      for (const path of paths) await takeAway(path, { action: 'move', folder: to }, mailing, []);
+      for (const path of paths)
+        await moveOrDeleteMailedFile(path, { action: 'move', folder: to }, mailing, []);
     },
     'are unpacked': async (paths, to) => {
       const zip = new ZipFile();

@@ -10,7 +10,7 @@ import { asErrorMsg, failure, messageOf } from '../../src/backend/failure';
 import {
   cleanFileName,
   createUnderFreeName,
-  discard,
+  removeQuietly,
   ensureArchive,
   expectUnchanged,
   flushNames,
@@ -19,15 +19,15 @@ import {
   isDirectory,
   isFileEncrypted,
   isFileExists,
-  isPassing,
-  namesTogether,
+  isInTempFolder,
+  resolveFileNames,
   readOnlyCopy,
   replaceFile,
-  unfinished,
+  partialPathFor,
 } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { report, reportAll, reporting } from '../../src/backend/report';
-import { inTurn, sideBySide } from '../../src/backend/sideBySide';
+import { serializeByKey, forEachConcurrent } from '../../src/backend/sideBySide';
 import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_LOG_DIR } from '../../src/constants/paths';
 import { SECTION } from '../../src/constants/sections';
 import type { ErrorMsg } from '../../src/types/errors';
@@ -60,19 +60,19 @@ async function copyAll(
   };
   await ensureArchive(folder);
   const copyOne = async (file: FileToCopy): Promise<Copy | { readonly error: unknown }> => {
-    const part = await unfinished(join(folder, 'part'));
+    const part = await partialPathFor(join(folder, 'part'));
     try {
       await copyFile(file.path, part);
       await flushToDisk(part);
       await expectUnchanged(file, CHANGED);
       return { file, part };
     } catch (error) {
-      await discard(part);
+      await removeQuietly(part);
       return { error };
     }
   };
   const copies: Copy[] = [];
-  await sideBySide(files, copyOne, (made, file) => {
+  await forEachConcurrent(files, copyOne, (made, file) => {
     if ('error' in made) fail(file, made.error);
     else copies.push(made);
   });
@@ -94,7 +94,7 @@ async function nameAll({ folder, copies, tell, fail }: Naming): Promise<void> {
   const paths = named.map(({ file }) => file.path);
   // What the files are copied from may have gone with its tab.
   const parts = new Map(copies.map(({ file, part }) => [file.path, part]));
-  const found = await namesTogether(paths, folder, (signature, document) =>
+  const found = await resolveFileNames(paths, folder, (signature, document) =>
     isSignatureOfOther(parts.get(signature) ?? signature, parts.get(document) ?? document, signature),
   );
   const names = new Map(paths.map((path, index) => [path, found[index]!]));
@@ -105,17 +105,17 @@ async function nameAll({ folder, copies, tell, fail }: Naming): Promise<void> {
       const target = join(folder, name ?? basename(file.path));
       return await createUnderFreeName(target, (free) => giveName(part, free));
     } catch (error) {
-      await discard(part);
+      await removeQuietly(part);
       return { error };
     }
   };
-  await sideBySide(copies, give, (made, { file }) => {
+  await forEachConcurrent(copies, give, (made, { file }) => {
     if (typeof made === 'string') tell(made);
     else fail(file, made.error);
   });
 }
 
-const nameInTurn = inTurn(({ folder }: Naming) => resolve(folder), nameAll);
+const nameInTurn = serializeByKey(({ folder }: Naming) => resolve(folder), nameAll);
 
 const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
 
@@ -136,7 +136,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
 
   const open = (path: string): Promise<void> =>
     reporting({ functionName: 'openPath' }, async () => {
-      const isLent = isPassing(path) && (await isFileExists(path)) && !(await isDirectory(path));
+      const isLent = isInTempFolder(path) && (await isFileExists(path)) && !(await isDirectory(path));
       await openFile(shell, isLent ? await readOnlyCopy(path) : path);
     });
 

@@ -9,7 +9,7 @@ import type { Application } from '../Application';
 import { leaveWindow } from '../leaveWindow';
 import { openLink } from '../openLink';
 import { quitApp } from '../quitApp';
-import { tellAtStart } from '../tellAtStart';
+import { reportStartupProblems } from '../tellAtStart';
 import { TempFolders } from '../TempFolders';
 
 /** Window buttons, links, the temp folder and the allowed web services. */
@@ -22,7 +22,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
   return {
     pageReady: async () => {
       app.starts.open();
-      tellAtStart(app);
+      reportStartupProblems(app);
       await tempFolders.removeLost(dataBase.getUnfinishedLetters());
     },
     pageIsDone: (isAllKept) => app.onPageDone?.(isAllKept),

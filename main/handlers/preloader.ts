@@ -1,6 +1,6 @@
-import { earlierProfiles } from '../../src/backend/earlierProfiles';
+import { legacyProfiles } from '../../src/backend/earlierProfiles';
 import { report } from '../../src/backend/report';
-import { atMostFor } from '../../src/backend/sideBySide';
+import { waitAtMost } from '../../src/backend/sideBySide';
 import { dataBase } from '../../src/backend/singletons';
 import { SECTION } from '../../src/constants/sections';
 import type { Handlers, PreloaderRequests } from '../../src/types/messages';
@@ -33,7 +33,7 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
     });
 
   const closePreloader = async (): Promise<void> => {
-    await atMostFor(DRAWING_MS, app.starts.firstPage);
+    await waitAtMost(DRAWING_MS, app.starts.firstPage);
     await app.mainWindow?.show();
     await app.preloader?.close();
   };
@@ -42,14 +42,14 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
     isFirstStart: () => dataBase.checkFirstStart(),
     importProfiles: async () => {
       try {
-        const profiles = await earlierProfiles();
+        const profiles = await legacyProfiles();
         if (profiles.length > 0 && (await askWhetherToImport())) {
           // A program that is killed now offers them no second time: they would replace what the user has made of them.
           dataBase.transaction(() => {
             dataBase.saveImportedProfiles(profiles);
             dataBase.addFirstStart();
           });
-          await atMostFor(READING_MS, havePageRead());
+          await waitAtMost(READING_MS, havePageRead());
         }
       } catch (error) {
         report(error, {

@@ -1,6 +1,6 @@
 import { basename, dirname } from 'node:path';
-import { askAuthoritiesAnew, noticingAnswers } from '../../platform/crypto';
-import { atMostOfEach } from '../../src/backend/sideBySide';
+import { forceRevocationRefresh, trackPendingRevocation } from '../../platform/crypto';
+import { limitConcurrencyByKey } from '../../src/backend/sideBySide';
 import { getSignProps } from '../../src/backend/crypto/getSignProps';
 import { failure } from '../../src/backend/failure';
 import { getFileInfo, isFileExists } from '../../src/backend/files';
@@ -16,7 +16,7 @@ const SERVICE = SECTION.documents;
 const SIGNATURES = { name: 'Файлы подписи', extensions: ['sig', 'sign', 'p7s', 'sgn', 'bin'] };
 
 /** A tab may ask for thousands of files at once; whatever else the page asks for would wait for all of them. */
-const checkInTurn = atMostOfEach(
+const checkInTurn = limitConcurrencyByKey(
   8,
   (...[signature, , document]) => [signature, document ?? signature].map((path) => dirname(path)).join('\n'),
   getSignProps,
@@ -30,7 +30,7 @@ async function check(
   document?: string,
   options?: Parameters<typeof getSignProps>[3],
 ): Promise<SignerProps[]> {
-  const checked = await noticingAnswers(() => checkInTurn(signature, '', document, options));
+  const checked = await trackPendingRevocation(() => checkInTurn(signature, '', document, options));
   if (checked.result.some(({ isPreliminary }) => isPreliminary)) settled.set(signature, checked.settled);
   else settled.delete(signature);
   return checked.result;
@@ -60,7 +60,7 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
           ? known
           : undefined;
       if (showDialog && document === undefined) return {};
-      if (isAsked) askAuthoritiesAnew();
+      if (isAsked) forceRevocationRefresh();
       if (isPatient) await settled.get(filepath);
       const title = `Не удалось выбрать исходный файл для подписи ${name}`;
       const task = { functionName: 'getSignProps', title, service: SERVICE, operation: 'Проверка подписи' };

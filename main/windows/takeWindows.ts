@@ -10,7 +10,7 @@ import { quitApp } from '../quitApp';
 import type { Windows } from './openPages';
 
 /** From now on the application answers its windows, also what they have asked before. */
-export function takeWindows(app: Application, { preloader, main }: Windows): void {
+export function attachWindowHandlers(app: Application, { preloader, main }: Windows): void {
   takeMainWindow(app, main);
   takePreloader(app, preloader);
   const answer = pageAnswerer(app);

@@ -5,7 +5,7 @@ import { UnknownEncryption } from './cms/contentCiphers';
 import { HttpError } from '../http/HttpError';
 import { answerCalls } from '../threads/answerCalls';
 import type { ThreadAnswer } from '../threads/ThreadPool';
-import { underMark } from './threads/stopping';
+import { withCancelFlag } from './threads/stopping';
 import type { BlockingCall, ThreadCall } from './threads/runInThread';
 import { threadFunctions } from './threads/threadFunctions';
 
@@ -20,7 +20,7 @@ const UNREADABLE: Partial<Record<ThreadCall['name'], string>> = {
 async function answer({ name, message, stop }: ThreadCall, signal?: AbortSignal): Promise<ThreadAnswer> {
   try {
     const run = threadFunctions[name] as (message: unknown, signal?: AbortSignal) => unknown;
-    return { result: await underMark(stop, () => run(message, signal)) };
+    return { result: await withCancelFlag(stop, () => run(message, signal)) };
   } catch (error) {
     // Its message reaches the user; the class is lost on the way to the other thread.
     if (error instanceof BerError && !(error instanceof UnknownEncryption)) {

@@ -10,14 +10,18 @@ export { DataFormat, EncryptAlg, HashAlg } from './module/enums';
 export { membersOf } from './module/membersOf';
 export * as pki from './module/pki';
 export * as pkistore from './module/pkiStore';
-export { ServiceWatch } from './module/ServiceWatch';
+export { ServiceCircuitBreaker } from './module/ServiceWatch';
 export * as utils from './module/utils';
 export * as values from './module/values';
 export { configureProvider, type ProviderSettings } from './provider/provider';
-export { askAuthoritiesAnew, noticingAnswers, type OnlineChainResult } from './provider/chainCheck';
+export {
+  forceRevocationRefresh,
+  trackPendingRevocation,
+  type OnlineChainResult,
+} from './provider/chainCheck';
 export { providerChangedAt, watchProvider } from './provider/watchProvider';
 export type { SignerTrust } from './provider/signerTrust';
 export { gravestFault, type ChainLink, type ChainPurpose, type ChainResult } from './trust/chain';
 export { STAMP_REFUSALS } from './trust/refusalsInWords';
 export { WrongPasswordError } from './files/errors';
-export { stoppable, stopWriting } from './threads/stopping';
+export { withAbortSignal, stopWriting } from './threads/stopping';

@@ -10,7 +10,7 @@ const FEW_REFERENCES = 3;
 const pool = new ThreadPool(() => builtFile('xmlThread.js'), 2);
 
 /** As `readXmlSignatures`; nobody stands still while a large document is read. */
-export async function readXmlSignaturesAside(text: string): Promise<(XmlSignature | string)[]> {
+export async function readXmlSignaturesInThread(text: string): Promise<(XmlSignature | string)[]> {
   const references = text.match(/Reference\s*>/g)?.length ?? 0;
   return text.length * Math.max(1, references / FEW_REFERENCES) < LARGE
     ? readXmlSignatures(text)

@@ -40,7 +40,7 @@ function withNames(folder: string, work: (path: string) => void): void {
  * What a start with the administrator's rights has left in a folder goes to the user in whose folder that lies: he could not even read his
  * own letters and keys otherwise.
  */
-export function giveToOwner(folder: string): void {
+export function restoreOwnership(folder: string): void {
   if (process.getuid?.() !== ADMINISTRATOR) return;
   const owner = statSync(dirname(folder));
   if (owner.uid === ADMINISTRATOR) return;

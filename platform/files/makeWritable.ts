@@ -1,6 +1,6 @@
 import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { closeToOthers } from './closeToOthers';
+import { restrictToOwner } from './closeToOthers';
 
 const WRITABLE = 0o200;
 
@@ -35,11 +35,11 @@ function openWhole(folder: string): void {
     const path = join(folder, entry.name);
     try {
       if (entry.isDirectory()) openWhole(path);
-      else closeToOthers(path);
+      else restrictToOwner(path);
     } catch (error) {
       // Another start was quicker, and its program removes files already.
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
     }
   }
-  closeToOthers(folder, 0o700);
+  restrictToOwner(folder, 0o700);
 }

@@ -6,7 +6,7 @@ const MAX_DELAY_MS = 2 ** 31 - 1;
 const seconds = (ms: number): string => `${ms / 1000} с`;
 
 /** Ends an exchange whose server takes too long, or whose caller has given up. */
-export class Patience {
+export class RequestTimeout {
   private readonly controller = new AbortController();
   private readonly total: NodeJS.Timeout | undefined;
   private pause: NodeJS.Timeout | undefined;

@@ -12,7 +12,7 @@ import {
 } from 'node:tls';
 import { endpointOf, webAddress } from './address';
 import { certificateFailure, connectionFailure, HttpError } from './HttpError';
-import { Patience } from './Patience';
+import { RequestTimeout } from './Patience';
 import { proxyRefusal } from './proxyRefusal';
 
 export interface Login {
@@ -93,7 +93,7 @@ export async function examineServer(
 ): Promise<ShownCertificates> {
   const url = webAddress(address);
   if (url.protocol !== 'https:') throw new HttpError('certificate', `${url.host} не использует TLS`);
-  const patience = new Patience(undefined, undefined);
+  const patience = new RequestTimeout(undefined, undefined);
   try {
     patience.waitFor(wayTo(url, proxy), connectMs);
     const socket = await openWayTo(url, proxy, patience.signal);

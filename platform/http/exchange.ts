@@ -13,7 +13,7 @@ import {
   type Login,
 } from './connection';
 import { HttpError } from './HttpError';
-import { Patience } from './Patience';
+import { RequestTimeout } from './Patience';
 import { asksForAnother, isRedirect, redirected, type Step } from './redirect';
 
 export interface HttpLimits {
@@ -67,7 +67,7 @@ const MAX_REDIRECTS = 10;
 
 /** One request and its answer, whatever the status; rejects with a `HttpError` when there is no answer. */
 export async function exchange(request: HttpRequest): Promise<HttpAnswer> {
-  const patience = new Patience(request.timeoutMs, request.signal);
+  const patience = new RequestTimeout(request.timeoutMs, request.signal);
   try {
     const url = webAddress(request.url);
     let step: Step = { url, request: { ...request, login: request.login ?? loginIn(url) } };
@@ -101,7 +101,7 @@ export const headerValue = (answer: Pick<HttpAnswer, 'headers'>, name: string): 
 const loginIn = ({ username, password }: URL): Login | undefined =>
   username ? { user: unescape(username), password: unescape(password) } : undefined;
 
-async function exchangeOnce({ url, request }: Step, patience: Patience): Promise<HttpAnswer> {
+async function exchangeOnce({ url, request }: Step, patience: RequestTimeout): Promise<HttpAnswer> {
   const { timeoutMs, connectMs = CONNECT_MS, silenceMs = timeoutMs ?? SILENCE_MS } = request;
   patience.waitFor(wayTo(url, request.proxy), connectMs);
   const connection = await openConnection(url, request, patience.signal);

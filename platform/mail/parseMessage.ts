@@ -1,7 +1,7 @@
 import { type Entity, isContentField, splitEntity } from './mime/fields';
 import { wholeOf, type LetterSource } from './mime/LetterSource';
 import type { Attachment, ReadMessage } from './mime/readMessage';
-import { openLayers, type Protection } from './smime/openLayers';
+import { unwrapSmime, type Protection } from './smime/openLayers';
 
 export type ParsedMessage = ReadMessage & Protection;
 
@@ -27,7 +27,7 @@ async function fileOf(lines: readonly Entity[], folder: string): Promise<Attachm
 export async function parseMessage(letter: LetterSource, folder: string): Promise<ParsedMessage> {
   const whole = await wholeOf(letter);
   const { fields } = await splitEntity(whole);
-  const { inside, lines, protection } = await openLayers(whole, folder);
+  const { inside, lines, protection } = await unwrapSmime(whole, folder);
   const header = [
     ...fields.filter((field) => !isContentField(field)),
     ...inside.fields.filter(isContentField),

@@ -2,16 +2,16 @@ import { splitEntity } from './mime/fields';
 import { wholeOf, type LetterSource } from './mime/LetterSource';
 import { readMessage } from './mime/readMessage';
 import type { ParsedMessage } from './parseMessage';
-import { letterAmongLines } from './smime/letterAmongLines';
+import { unwrapGatewayNotice } from './smime/letterAmongLines';
 import { protectionOf } from './smime/protectionOf';
 
 /** As `parseMessage`, without any cryptography: nothing for a letter that is signed or encrypted. */
-export async function parseOpenMessage(
+export async function parseUnprotectedMessage(
   letter: LetterSource,
   folder: string,
 ): Promise<ParsedMessage | undefined> {
   const entity = await splitEntity(await wholeOf(letter));
-  if ((await protectionOf(entity)) || (await letterAmongLines(entity))) return undefined;
+  if ((await protectionOf(entity)) || (await unwrapGatewayNotice(entity))) return undefined;
   return {
     ...(await readMessage(entity.fields, entity.body, folder)),
     isSigned: false,

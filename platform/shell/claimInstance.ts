@@ -4,7 +4,13 @@ import { connect, createServer, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { lock } from 'proper-lockfile';
-import { type ComputerMark, isMarkAlive, isSameMark, markFolder, readOtherMark } from './computerMark';
+import {
+  type ComputerMark,
+  isMarkAlive,
+  isSameMark,
+  acquireMachineLock,
+  readOtherMark,
+} from './computerMark';
 import type { Claim, Instance, Start } from './types';
 import { hasScreen } from './windows/findDisplay';
 
@@ -183,7 +189,7 @@ async function listen(folder: string): Promise<Instance> {
   });
   // The process does not live on for later starts alone.
   server.unref();
-  const unmark = await markFolder(folder);
+  const unmark = await acquireMachineLock(folder);
   return {
     onSecondStart(next) {
       listener = next;

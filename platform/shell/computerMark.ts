@@ -44,7 +44,7 @@ export const isSameMark = (one?: ComputerMark, other?: ComputerMark): boolean =>
   one?.computer === other?.computer && one?.count === other?.count;
 
 /** Marks the folder as this computer's until this process ends, or until the given function is called. */
-export async function markFolder(folder: string): Promise<() => void> {
+export async function acquireMachineLock(folder: string): Promise<() => void> {
   const file = markIn(folder);
   const beside = `${file}.part`;
   let count = 0;

@@ -1,4 +1,4 @@
-import { withoutPiles } from '../text/withoutPiles';
+import { limitCombiningMarks } from '../text/withoutPiles';
 
 /** A property as version 4.0 knows it, whatever the version of the card that it was read from. */
 export interface VCardProperty {
@@ -27,7 +27,7 @@ const escape = (text: string): string => text.replace(/\r?\n/g, '\n').replace(/[
 const escapeOne = (character: string): string => (character === '\n' ? '\\n' : `\\${character}`);
 
 const unescape = (value: string): string =>
-  withoutPiles(
+  limitCombiningMarks(
     value.includes('\\')
       ? value.replace(/\\([\\,;:nN])/g, (_, character: string) => (/n/i.test(character) ? '\n' : character))
       : value,

@@ -2,7 +2,7 @@ import { existsSync, openSync, statSync, unwatchFile, watchFile } from 'node:fs'
 import { writeFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { utils } from '../../platform/crypto';
-import { giveToOwner } from '../../platform/files/giveToOwner';
+import { restoreOwnership } from '../../platform/files/giveToOwner';
 import { ONE_HOUR, ONE_MINUTE } from '../constants';
 import { OSTREL_DIR, PATH_TO_DB_FILE, PATH_TO_DB_MARK } from '../constants/paths';
 import { completeStoredCertificates } from './crypto/completeCertificates';
@@ -16,7 +16,7 @@ import {
   noteOpened,
   OpenError,
   renumber,
-  setForeignLogAside,
+  quarantineForeignWal,
   upgradeIfOlder,
 } from './database';
 import { emptyTempDir, importXsd, keepTempDir, makeDefaultDirsSync } from './files';
@@ -71,7 +71,7 @@ export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   await emptyTempDir();
   expectDataBase();
   forgetOpened();
-  await setForeignLogAside(PATH_TO_DB_FILE);
+  await quarantineForeignWal(PATH_TO_DB_FILE);
   await upgradeIfOlder(onUpgrade);
   openStores('main');
   noteOpened(PATH_TO_DB_FILE);
@@ -93,7 +93,7 @@ const LOOKED_AT_EVERY_MS = 5000;
  * Calls back once when a backup of the database was restored while it is open. If the file was replaced (`isMixedUp` false), the next start
  * opens the backup. If its content was overwritten, the program soon mixes both up, and the backup has to be restored again.
  */
-export function onOtherDataBase(tell: (isMixedUp: boolean) => void): void {
+export function onDatabaseReplaced(tell: (isMixedUp: boolean) => void): void {
   let opened: number | undefined;
   watchFile(PATH_TO_DB_FILE, { persistent: false, interval: LOOKED_AT_EVERY_MS }, (now) => {
     // The file cannot be seen for a moment.
@@ -112,5 +112,5 @@ export function onOtherDataBase(tell: (isMixedUp: boolean) => void): void {
 export function closeDataFolder(): void {
   dataBase.close();
   endNote(PATH_TO_DB_FILE);
-  giveToOwner(OSTREL_DIR);
+  restoreOwnership(OSTREL_DIR);
 }

@@ -9,7 +9,7 @@ import { getSignProps } from './crypto/getSignProps';
 import { asErrorMsg } from './failure';
 import { getFileInfo, isBinExtension, isDirectory, isGone, isTaken, isUnfinished } from './files';
 import { report, reportAll } from './report';
-import { sideBySide } from './sideBySide';
+import { forEachConcurrent } from './sideBySide';
 
 /** What is told of a file that cannot be read stands under this. */
 export const PROPERTIES = { service: SECTION.documents, operation: 'Получение свойств документа' };
@@ -38,7 +38,7 @@ export async function describeAll(
       return report(error, { functionName: 'getPropertiesByFilePath', ...PROPERTIES });
     }
   };
-  await sideBySide(paths, describe, (found) => {
+  await forEachConcurrent(paths, describe, (found) => {
     goesOn();
     if ('id' in found) data.push(found);
     else errorMsgs.push(found);
@@ -77,7 +77,7 @@ export async function describeFolder(
   };
   const data: DescribedFile[] = [];
   const finished = entries.filter(({ name }) => !isUnfinished(name));
-  await sideBySide(finished, describe, (file) => {
+  await forEachConcurrent(finished, describe, (file) => {
     if (!file) return;
     data.push(file);
     note(file);

@@ -2,7 +2,7 @@ import { CertStore } from './crypto/certStore/CertStore';
 import { convertCertificateToPkiItem } from './crypto/pkiItems';
 import { DataBase } from './database';
 import { logger } from './journal';
-import { handOn } from './singletons';
+import { setStores } from './singletons';
 
 /**
  * Opens database, certificate store and journal for this process; each entry point does so once. Only the main process
@@ -20,5 +20,5 @@ export function openStores(role: 'main' | 'worker'): void {
   dataBase.journal = (record) => logger.error(record);
   logger.findSettings = () => (dataBase.isOpen ? dataBase.getJournalSettings()[0] : undefined);
   const certStore = new CertStore();
-  handOn({ dataBase, certStore });
+  setStores({ dataBase, certStore });
 }

@@ -12,7 +12,7 @@ import {
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { replaceFile } from '../../platform/crypto/provider/files';
-import { closeToOthers } from '../../platform/files/closeToOthers';
+import { restrictToOwner } from '../../platform/files/closeToOthers';
 import { renameFileSync } from '../../platform/files/renameFile';
 import { syncFolder, syncToDisk } from '../../platform/files/syncToDisk';
 import { PATH_TO_SECRET_KEY } from '../constants/paths';
@@ -120,7 +120,7 @@ function keptKeys(keyFile: string): string[] {
 export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): boolean {
   try {
     readKey(keyFile);
-    closeToOthers(keyFile);
+    restrictToOwner(keyFile);
     return false;
   } catch (error) {
     const code = (error as NodeJS.ErrnoException).code;

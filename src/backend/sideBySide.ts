@@ -7,7 +7,7 @@ import { cancelled } from '../../platform/threads/ThreadPool';
  * `work` must not fail: it tells of failures in its result. What it may do only after all earlier items, it does behind
  * `turn`: another item is worked on while it waits.
  */
-export async function sideBySide<Item, Result>(
+export async function forEachConcurrent<Item, Result>(
   items: readonly Item[],
   work: (item: Item, turn: () => Promise<void>) => Promise<Result>,
   handOn: (result: Result, item: Item) => void,
@@ -40,7 +40,7 @@ export async function sideBySide<Item, Result>(
 }
 
 /** Has at most so many run at once; the others wait in the order in which they come. */
-export function atMost<Given extends unknown[], Result>(
+export function limitConcurrency<Given extends unknown[], Result>(
   count: number,
   work: (...given: Given) => Promise<Result>,
 ): (...given: Given) => Promise<Result> {
@@ -60,7 +60,7 @@ export function atMost<Given extends unknown[], Result>(
 }
 
 /** The same for the work of each key: nobody waits for a folder that has nothing to do with his own. */
-export function atMostOfEach<Given extends unknown[], Result>(
+export function limitConcurrencyByKey<Given extends unknown[], Result>(
   count: number,
   keyOf: (...given: Given) => string,
   work: (...given: Given) => Promise<Result>,
@@ -68,7 +68,7 @@ export function atMostOfEach<Given extends unknown[], Result>(
   const known = new Map<string, { readonly run: typeof work; open: number }>();
   return async (...given) => {
     const key = keyOf(...given);
-    const own = known.get(key) ?? { run: atMost(count, work), open: 0 };
+    const own = known.get(key) ?? { run: limitConcurrency(count, work), open: 0 };
     known.set(key, own);
     own.open++;
     try {
@@ -80,7 +80,7 @@ export function atMostOfEach<Given extends unknown[], Result>(
 }
 
 /** Has items with the same key wait for one another, in the order in which they come. */
-export function inTurn<Item, Result>(
+export function serializeByKey<Item, Result>(
   keyOf: (item: Item) => string,
   work: (item: Item) => Promise<Result>,
 ): (item: Item) => Promise<Result> {
@@ -97,7 +97,7 @@ export function inTurn<Item, Result>(
 }
 
 /** Waits for work, but no longer than so many milliseconds: then it goes on by itself, and there is no result. */
-export async function atMostFor<Result>(ms: number, work: Promise<Result>): Promise<Result | undefined> {
+export async function waitAtMost<Result>(ms: number, work: Promise<Result>): Promise<Result | undefined> {
   const timer = new AbortController();
   const end = sleep(ms, undefined, { signal: timer.signal }).catch(() => undefined);
   try {
@@ -108,7 +108,7 @@ export async function atMostFor<Result>(ms: number, work: Promise<Result>): Prom
 }
 
 /** Waits for work, but no longer than until `stop`: then it goes on by itself. */
-export async function unlessStopped<Result>(
+export async function untilAborted<Result>(
   stop: AbortSignal | undefined,
   work: Promise<Result>,
 ): Promise<Result> {
@@ -127,7 +127,7 @@ export async function unlessStopped<Result>(
 }
 
 /** Waits for work that says from time to time that it goes on, and fails when it has said nothing for so many milliseconds. */
-export async function unlessSilent<Result>(
+export async function withIdleTimeout<Result>(
   ms: number,
   work: (goesOn: () => void) => Promise<Result>,
 ): Promise<Result> {

@@ -10,7 +10,7 @@ export let certStore: CertStore;
 /** A program that ends before its data folder is open still answers web services. */
 export let areStoresOpen = false;
 
-export function handOn(opened: { readonly dataBase: DataBase; readonly certStore: CertStore }): void {
+export function setStores(opened: { readonly dataBase: DataBase; readonly certStore: CertStore }): void {
   ({ dataBase, certStore } = opened);
   areStoresOpen = true;
 }

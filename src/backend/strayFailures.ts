@@ -2,7 +2,7 @@ import { SECTION } from '../constants/sections';
 import { report } from './report';
 
 /** What else runs in this process goes on after a failure that nobody has waited for: it is journalled. */
-export function outliveStrayFailures(): void {
+export function logUnhandledErrors(): void {
   process.on('unhandledRejection', (error) => {
     console.error(error);
     const about = { title: 'Непредвиденная ошибка', service: SECTION.program };

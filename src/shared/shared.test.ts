@@ -24,7 +24,7 @@ import { addressesIn, isRecipient, personIn, splitAddresses, withOpenDomains } f
 import { showDirectionMarks } from './showDirectionMarks';
 import { signingTimeInWords } from './signingTimeInWords';
 import { phoneDigits, phoneFinder } from './phoneDigits';
-import { withNamesApart } from './withNamesApart';
+import { splitFullName } from './withNamesApart';
 
 const HOUR = 3_600_000;
 
@@ -73,7 +73,7 @@ describe('texts for the user', () => {
     ['Марина Ковалёва', undefined, 'Марина Ковалёва', undefined],
     ['ООО «Волна строй»', undefined, 'ООО «Волна строй»', undefined],
   ])('takes the names of %s apart', (whole, surname, name, middleName) => {
-    const told = withNamesApart({ name: whole });
+    const told = splitFullName({ name: whole });
     expect([told.surname, told.name, told.middleName]).toEqual([surname, name, middleName]);
   });
 

@@ -4,7 +4,7 @@ import type { LocalContact } from '../types/contacts';
 const isPatronymic = (word = ''): boolean => /(ич|вна|чна)$/i.test(word);
 
 /** Certificates and letters have names in one piece. What is no person's full name stays as it is. */
-export function withNamesApart(contact: Partial<LocalContact>): Partial<LocalContact> {
+export function splitFullName(contact: Partial<LocalContact>): Partial<LocalContact> {
   const words = contact.name?.trim().split(/\s+/) ?? [];
   if (contact.middleName || words.length > 3) return contact;
   const [first, second, third] = words;

@@ -1,5 +1,5 @@
 /** Hands on together what comes one by one, so that the window changes its state once for many reports. */
-export class Gathering<T> {
+export class Batcher<T> {
   private readonly waiting: T[] = [];
   private timer?: ReturnType<typeof setTimeout>;
 

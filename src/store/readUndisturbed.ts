@@ -5,7 +5,7 @@ import type { AppThunk, RootState } from './state';
  * the change and would undo it: then it is read once more. Of several readings at a time the last one alone does so, and the others end
  * with it: each that saves its answer disturbs all others. `replaced` gives the parts of the state that are saved anew.
  */
-export function readUndisturbed<T>(
+export function reloadUntilStable<T>(
   replaced: (state: RootState) => readonly unknown[],
   read: (state: RootState) => Promise<T>,
   save: (found: T) => AppThunk,

@@ -46,7 +46,7 @@ export interface ApiQuestions {
   showCertificate(shown: { readonly cert: PkiItem }): object;
   certificateRequest(wish: { readonly template: CertificateRequestTemplate }): CertificateRequestAnswer;
   /** Answered when the letter has gone out, or its tab was closed and the letter is kept. */
-  newLetter(letter: LetterOrder): { readonly isCanceled: boolean };
+  newLetter(letter: LetterRequest): { readonly isCanceled: boolean };
 }
 
 export type ApiQuestionKind = keyof ApiQuestions;
@@ -180,7 +180,7 @@ export type CertificateRequestAnswer =
   { readonly isCanceled: true } | { readonly isCanceled?: false; readonly cert: PkiItem };
 
 /** A letter that a service or a program has begun. */
-export interface LetterOrder {
+export interface LetterRequest {
   readonly to: readonly string[];
   readonly cc: readonly string[];
   readonly bcc: readonly string[];

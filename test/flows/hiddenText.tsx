@@ -6,7 +6,7 @@ import type { TextEditor } from '../../src/components/richText/editorOf';
 import { toHtml } from '../../src/components/richText/toHtml';
 import { toPlainText } from '../../src/components/richText/toPlainText';
 import { AppTheme } from '../../src/components/theme/AppTheme';
-import { readOpenly } from '../../src/components/unhide/readOpenly';
+import { parseVisibleHtml } from '../../src/components/unhide/readOpenly';
 import { cleanOrder } from '../../src/components/webApi/cleanOrder';
 import { findEditor, releaseEditor } from '../../src/store/richText/openEditors';
 import type { APIParams } from '../../src/types/webApi';
@@ -48,7 +48,7 @@ async function edit(html: string, pasted?: string): Promise<Taken> {
 
 const ROADS: Readonly<Record<string, (html: string) => Promise<Taken>>> = {
   async quoted(html) {
-    const quote = readOpenly(`<body>${html}</body>`).innerHTML;
+    const quote = parseVisibleHtml(`<body>${html}</body>`).innerHTML;
     draw(<LetterFrame title="Цитата" html={`<p id="first">Цитата</p>${quote}`} onMailto={() => {}} />);
     const frame = await until(() => screen.querySelector('iframe'));
     const text = await until(() => frame.contentDocument?.querySelector('p')?.parentElement);

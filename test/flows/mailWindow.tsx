@@ -2,7 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { FileDropArea } from '../../src/components/documents/FileDropArea';
 import { LetterFrame } from '../../src/components/letter/LetterFrame';
 import { RichText, RichTextToolbar } from '../../src/components/richText/RichText';
-import { readOpenly } from '../../src/components/unhide/readOpenly';
+import { parseVisibleHtml } from '../../src/components/unhide/readOpenly';
 import type { Area } from '../../src/components/shell/area';
 import { AppRoot } from '../../src/components/shell/AppRoot';
 import { joinAreas } from '../../src/components/shell/joinAreas';
@@ -14,7 +14,7 @@ import { initialUserState } from '../../src/store/user/userState';
 import { userActions } from '../../src/store/user/userSlice';
 
 /** A letter as an answer quotes it. */
-export const quote = (html: string): string => readOpenly(html, () => true).innerHTML;
+export const quote = (html: string): string => parseVisibleHtml(html, () => true).innerHTML;
 
 /** What the screens below have told their owners. */
 export const heard = {

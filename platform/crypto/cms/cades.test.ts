@@ -26,7 +26,7 @@ import { parseCertificate } from '../x509/certificate';
 import { cadesLevel, checkStamp, stampsOf, type StampKind } from './cades';
 import { attribute, evidenceOf } from './evidence';
 import { sign } from './sign';
-import { signWithStamps, type StampOrder } from './signWithStamps';
+import { signWithStamps, type TimestampOptions } from './signWithStamps';
 import { DATA, encodeSignedData, readSignedData, type SignedData } from './signedData';
 import { AttributeOid, withUnsigned } from './signerInfo';
 import { evidenceBytes } from './stampImprints';
@@ -50,7 +50,7 @@ const contract = { kind: 'file', path: testFile('contract', 'Договор') } 
 
 describe('CAdES', () => {
   let services: Awaited<ReturnType<typeof serveWorld>>;
-  let order: Omit<StampOrder, 'level'>;
+  let order: Omit<TimestampOptions, 'level'>;
 
   beforeAll(async () => {
     services = await serveWorld(world);

@@ -1,4 +1,4 @@
-import { expectRunning } from '../threads/stopping';
+import { throwIfCancelled } from '../threads/stopping';
 import { createHasher, hashNameByOid, type HashName } from '../algorithms/hash';
 import { BerError, Tag, contextSet } from '../asn1/ber';
 import { joinBytes } from '../bytes';
@@ -65,7 +65,7 @@ export function enclosedString(reader: StructureReader, at: number): Head {
 export function readContent(content: Content, use: (piece: Uint8Array) => void): void {
   if (content.kind === 'digest') throw new ContentError('Известен только хэш содержимого');
   const look = (piece: Uint8Array): void => {
-    expectRunning();
+    throwIfCancelled();
     use(piece);
   };
   withContent(content, (source) => {

@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import { renameFileSync } from '../../files/renameFile';
 import { syncToDisk } from '../../files/syncToDisk';
-import { expectRunning } from '../threads/stopping';
+import { throwIfCancelled } from '../threads/stopping';
 import type { Encoding } from './content';
 import { PemEncoder } from './pemEncoder';
 import { unfinishedFile } from './unfinishedFile';
@@ -48,7 +48,7 @@ class NewFile implements Sink {
   }
 
   private writeAll(bytes: Uint8Array): void {
-    expectRunning();
+    throwIfCancelled();
     for (let done = 0; done < bytes.length;) done += writeSync(this.file!, bytes, done);
   }
 

@@ -16,7 +16,7 @@ import { archiveDigest, evidenceBytes, makeHashIndex, type ArchivedSigner } from
 const STAMP_HASH: HashName = 'zode256';
 
 /** The stamps and evidence that a new signature shall get, and who gives them. */
-export interface StampOrder {
+export interface TimestampOptions {
   /** Every level from T upwards brings its own stamps. */
   readonly level: 'BES' | 'T' | 'XLT1' | 'A';
   readonly stampContent?: boolean;
@@ -28,7 +28,7 @@ export interface StampOrder {
   readonly signal?: AbortSignal;
 }
 
-export async function signWithStamps(request: SignRequest, order: StampOrder): Promise<SignedData> {
+export async function signWithStamps(request: SignRequest, order: TimestampOptions): Promise<SignedData> {
   if (request.withoutAttributes && (order.level !== 'BES' || order.stampContent)) {
     throw new Error('Для подписи CAdES нужны подписанные атрибуты');
   }
@@ -67,7 +67,7 @@ export async function signWithStamps(request: SignRequest, order: StampOrder): P
 }
 
 const requestStamp = (
-  { timeStampService, signal }: StampOrder,
+  { timeStampService, signal }: TimestampOptions,
   digest: Uint8Array,
 ): Promise<TimeStampToken> =>
   requestTimeStamp({
@@ -102,7 +102,7 @@ function expectRightTime({ time }: TimeStampToken, { notBefore, notAfter }: Cert
 /** Adds the stamp over everything; the digest of the content is made with the hash of the stamp. */
 async function addArchiveStamp(
   archived: ArchivedSigner,
-  order: StampOrder,
+  order: TimestampOptions,
   contentDigest: Uint8Array,
 ): Promise<SignedData> {
   const { signedData, signer } = archived;

@@ -12,7 +12,7 @@ const GAP_MS = 1000;
  * run does not wait for them. When the connection breaks after a file was signed, it is tried again every second: all remaining
  * files would fail at once otherwise.
  */
-export class ServiceWatch {
+export class ServiceCircuitBreaker {
   private silences = 0;
   /** When the last of them ended. */
   private silentAt = -Infinity;

@@ -6,7 +6,15 @@ import { setTimeout } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { closeServers, serve } from '../../http/test/servers';
 import { ServiceError, type Unreachable } from '../../threads/ThreadPool';
-import { DataFormat, ServiceWatch, cms, configureProvider, stoppable, utils, type pki } from '../index';
+import {
+  DataFormat,
+  ServiceCircuitBreaker,
+  cms,
+  configureProvider,
+  withAbortSignal,
+  utils,
+  type pki,
+} from '../index';
 import { provider } from '../provider/provider';
 import {
   AUTHORITY,
@@ -153,13 +161,13 @@ describe('CAdES signatures', () => {
     data.content = { type: SignedDataContentType.url, data: testFile('silent', 'Договор') };
     const stop = new AbortController();
     silent.once('connection', () => stop.abort());
-    const signed = done((callback) => data.signAsync(ivan, callback, new ServiceWatch(stop.signal)));
+    const signed = done((callback) => data.signAsync(ivan, callback, new ServiceCircuitBreaker(stop.signal)));
     await expect(signed).rejects.toThrow('Операция отменена');
     silent.close();
   });
 
   it('are given up for a whole run once their service stays silent, but not for one silence that many have met', async () => {
-    const services = new ServiceWatch();
+    const services = new ServiceCircuitBreaker();
     const sign = () => services.ask(() => Promise.resolve('подписан'));
     const fail = (reason: Unreachable) =>
       services.ask(async () => {
@@ -173,7 +181,7 @@ describe('CAdES signatures', () => {
   });
 
   it('are tried again when the connection breaks in the middle of a run, but not at its beginning', async () => {
-    const services = new ServiceWatch();
+    const services = new ServiceCircuitBreaker();
     const failures: Error[] = [];
     const sign = () =>
       services.ask(() => {
@@ -195,7 +203,7 @@ it('a stopped signature reads no further in its file', async () => {
   truncateSync(path, 100_000_000_000);
   const data = new cms.SignedData();
   data.content = { type: SignedDataContentType.url, data: path };
-  const signed = stoppable(AbortSignal.timeout(500), () =>
+  const signed = withAbortSignal(AbortSignal.timeout(500), () =>
     done((callback) => data.signAsync(ivan, callback)),
   );
   await expect(signed).rejects.toThrow('Операция отменена');

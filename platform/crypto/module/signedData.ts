@@ -17,7 +17,7 @@ import { Certificate } from './certificate';
 import { CertificateCollection } from './collections';
 import { DataFormat, SignedDataContentType } from './enums';
 import { membersOf } from './membersOf';
-import { ServiceWatch } from './ServiceWatch';
+import { ServiceCircuitBreaker } from './ServiceWatch';
 import { CadesParams, TimestampParams, stampWishes } from './signParams';
 import { Signer, SignerCollection, SignerHandle } from './signer';
 
@@ -178,7 +178,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     return encodeSignedData(this.data, encodingOf(format));
   }
 
-  signAsync(certificate: Certificate, callback: Callback, services = new ServiceWatch()): void {
+  signAsync(certificate: Certificate, callback: Callback, services = new ServiceCircuitBreaker()): void {
     report(async () => {
       const message = this.signMessage(certificate);
       try {

@@ -10,7 +10,7 @@ import { isProviderReady, provider } from '../provider/provider';
 import { checkSignerTrust, readEvidence, type SignerTrust } from '../provider/signerTrust';
 import { parseTimeStampToken } from '../trust/timeStamp';
 import type { CertificateData } from '../x509/certificate';
-import { keep } from '../x509/lazy';
+import { cacheGetter } from '../x509/lazy';
 import { BaseObject } from './baseObject';
 import { Certificate } from './certificate';
 import { CertificateCollection } from './collections';
@@ -37,12 +37,12 @@ export class SignerHandle {
   }
 
   get evidence() {
-    return keep(this, 'evidence', readEvidence(this.signedData, this.info));
+    return cacheGetter(this, 'evidence', readEvidence(this.signedData, this.info));
   }
 
   /** The certificate that the signature carries for this signer. */
   get carried(): CertificateData | undefined {
-    return keep(this, 'carried', findSignerCertificate(this.signedData, this.info));
+    return cacheGetter(this, 'carried', findSignerCertificate(this.signedData, this.info));
   }
 
   /** The one certificate whose chain is shown and whose key has to verify the signature. */

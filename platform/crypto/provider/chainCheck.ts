@@ -34,7 +34,7 @@ export interface ChainCheck {
 }
 
 export type OnlineChainResult = ChainResult & {
-  /** An authority has not answered yet, see `noticingAnswers`. */
+  /** An authority has not answered yet, see `trackPendingRevocation`. */
   readonly isPreliminary?: boolean;
 };
 
@@ -164,7 +164,7 @@ const answers = new AsyncLocalStorage<Promise<void>[]>();
  * Runs checks, and tells when the authorities that their preliminary verdicts wait for have answered or are given up: the
  * same checks may end otherwise then.
  */
-export async function noticingAnswers<T>(
+export async function trackPendingRevocation<T>(
   checks: () => Promise<T>,
 ): Promise<{ readonly result: T; readonly isPreliminary: boolean; readonly settled: Promise<unknown> }> {
   const awaited: Promise<void>[] = [];
@@ -173,7 +173,7 @@ export async function noticingAnswers<T>(
 }
 
 /** For a user who wants to know now: nobody is spared who was out of reach or has answered just before. */
-export function askAuthoritiesAnew(): void {
+export function forceRevocationRefresh(): void {
   if (isProviderReady()) provider().revocationData.askAnew();
 }
 

@@ -11,7 +11,7 @@ import {
   writeSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { closeToOthers } from '../../files/closeToOthers';
+import { restrictToOwner } from '../../files/closeToOthers';
 import { renameFileSync } from '../../files/renameFile';
 import { syncFolder, syncToDisk } from '../../files/syncToDisk';
 
@@ -25,7 +25,7 @@ export function makePrivateFolder(path: string): void {
   mkdirSync(path, { recursive: true, mode: 0o700 });
   const found = lstatSync(path);
   if (!found.isDirectory()) throw new Error(`${path} is no folder`);
-  if (process.platform !== 'win32' && (found.mode & 0o777) !== 0o700) closeToOthers(path, 0o700);
+  if (process.platform !== 'win32' && (found.mode & 0o777) !== 0o700) restrictToOwner(path, 0o700);
   for (const name of readdirSync(path)) {
     const file = join(path, name);
     if (!name.startsWith(UNFINISHED)) continue;

@@ -6,7 +6,7 @@ import { findSignerCertificate } from '../cms/verifySigner';
 import type { HashName } from '../algorithms/hash';
 import { gravestFault, type ChainLink } from '../trust/chain';
 import type { ServiceConnection } from '../trust/http';
-import { statusByList } from '../trust/listStatus';
+import { statusFromCrl } from '../trust/listStatus';
 import { checkOcspAnswer } from '../trust/ocsp';
 import { chainFaultInWords } from '../trust/refusalsInWords';
 import { parseTimeStampToken } from '../trust/timeStamp';
@@ -98,7 +98,7 @@ async function findProofs(links: readonly ChainLink[]): Promise<(Found | undefin
           return { proof: { kind: 'answer', der: answer.der }, responder: verdict.responder } as const;
       }
       const [list] = revocationLists
-        .filter((one) => statusByList(one, question).state === 'good')
+        .filter((one) => statusFromCrl(one, question).state === 'good')
         .sort((a, b) => b.thisUpdate.getTime() - a.thisUpdate.getTime());
       return list && ({ proof: { kind: 'list', der: list.der } } as const);
     }),

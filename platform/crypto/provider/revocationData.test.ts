@@ -23,7 +23,7 @@ import { buildRevocationList } from '../test/buildRevocationList';
 import { aProviderFolder } from '../test/providerFolder';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
-import { askAuthoritiesAnew, checkChain, checkChainOnline, noticingAnswers } from './chainCheck';
+import { forceRevocationRefresh, checkChain, checkChainOnline, trackPendingRevocation } from './chainCheck';
 import { PATIENCE_MS, RevocationData } from './revocationData';
 import type { SendRequest } from '../trust/http';
 import { buildOcspRequest } from '../trust/ocsp';
@@ -192,9 +192,9 @@ describe('revocation data', () => {
     await checkChainOnline({ certificate: withNothing });
     const first = ask();
     // Somebody wants to know about another file.
-    setTimeout(askAuthoritiesAnew, 500);
+    setTimeout(forceRevocationRefresh, 500);
     expect(await first).toMatchObject({ state: 'valid', isPreliminary: true });
-    const { result, settled } = await noticingAnswers(ask);
+    const { result, settled } = await trackPendingRevocation(ask);
     expect(result).toMatchObject({ state: 'valid', isPreliminary: true });
     putAtOnce('slow.crl', issuer.revocationListWith(person, []));
     await settled;
@@ -272,7 +272,7 @@ describe('revocation data', () => {
     writeFileSync(inFolder('rekeyed.crl'), listOf(issuer, { from: 10, until: -9 }, revoked));
     expect(await ask(revoked)).toMatchObject({ reason: 'revoked' });
     writeFileSync(inFolder('rekeyed.crl'), listOf(next, { from: 1, until: -9 }));
-    askAuthoritiesAnew();
+    forceRevocationRefresh();
     expect(await ask(other)).toMatchObject({ state: 'valid' });
     expect(await ask(later)).toMatchObject({ state: 'valid' });
     expect(await ask(revoked)).toMatchObject({ reason: 'revoked' });
@@ -360,7 +360,7 @@ describe('revocation data', () => {
     writeFileSync(inFolder('hold.crl'), issuer.revocationListWith(person, reason));
     expect(await ask()).toMatchObject({ reason: 'revoked' });
     writeFileSync(inFolder('hold.crl'), issuer.revocationList());
-    askAuthoritiesAnew();
+    forceRevocationRefresh();
     expect((await ask()).state).toBe('valid');
   });
 
@@ -389,7 +389,7 @@ describe('revocation data', () => {
       put(...accusing);
       expect(await ask()).toMatchObject({ reason: 'revoked' });
       put(...good);
-      askAuthoritiesAnew();
+      forceRevocationRefresh();
       // The list is fetched for somebody else.
       if (by === 'service') await ask(parseCertificate(other.certificate));
       expect((await ask()).state).toBe('valid');
@@ -441,7 +441,7 @@ describe('revocation data', () => {
     writeFileSync(inFolder('future.crl'), listOf(issuer, { from: -999, until: -1999 }));
     expect(await ask()).toMatchObject({ reason: 'revocationUnknown' });
     writeFileSync(inFolder('future.crl'), issuer.revocationList());
-    askAuthoritiesAnew();
+    forceRevocationRefresh();
     expect((await ask()).state).toBe('valid');
   });
 
@@ -454,7 +454,7 @@ describe('revocation data', () => {
     const ask = ({ certificate }: Holder) =>
       checkChainOnline({ certificate: parseCertificate(certificate), revocationLists: enclosed });
     await ask(other!);
-    const { result, settled } = await noticingAnswers(() => ask(person!));
+    const { result, settled } = await trackPendingRevocation(() => ask(person!));
     expect(result).toMatchObject({ state: 'valid', isPreliminary: true });
     issuer.revoke(person!);
     const both = [other!, person!].flatMap(({ certificateFile }) => ['-cert', certificateFile]);
@@ -554,11 +554,11 @@ describe('revocation data', () => {
     expect((await ask()).state).toBe('invalid');
     writeFileSync(inFolder('back.crl'), issuer.revocationList());
     expect((await ask()).state).toBe('invalid');
-    askAuthoritiesAnew();
+    forceRevocationRefresh();
     expect((await ask()).state).toBe('valid');
     writeFileSync(inFolder('back.crl'), issuer.revocationListWith(person, []));
     expect((await ask()).state).toBe('valid');
-    askAuthoritiesAnew();
+    forceRevocationRefresh();
     expect(await ask()).toMatchObject({ reason: 'revoked' });
   });
 

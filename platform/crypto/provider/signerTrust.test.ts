@@ -10,7 +10,7 @@ import { PERSON, serveWorld, STAMP_SERVICE, TestAuthority, testWorld, type Holde
 import { aProviderFolder, trustWorld } from '../test/providerFolder';
 import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
-import { askAuthoritiesAnew, checkChainOnline } from './chainCheck';
+import { forceRevocationRefresh, checkChainOnline } from './chainCheck';
 import { configureProvider, provider } from './provider';
 import { checkSignerTrust } from './signerTrust';
 
@@ -116,7 +116,7 @@ it.each([
         revoked: moment === 'revoked' ? [{ serial, time: at(-5), reason: 1 }] : [],
         signer: parsePkcs8(world.issuer.key),
       }) as typeof list;
-      askAuthoritiesAnew();
+      forceRevocationRefresh();
       // The list that names the signer is fetched for somebody else.
       await checkChainOnline({ certificate: parseCertificate(colleague.certificate) });
       if (moment !== 'revoked') trust = await check();

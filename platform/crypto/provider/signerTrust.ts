@@ -27,7 +27,7 @@ export interface SignerTrust {
    * revoked. The signature is neither to be relied on nor broken then.
    */
   readonly doubtedService?: ChainResult;
-  /** An authority has not answered yet, see `noticingAnswers`. */
+  /** An authority has not answered yet, see `trackPendingRevocation`. */
   readonly isPreliminary: boolean;
 }
 

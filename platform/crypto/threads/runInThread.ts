@@ -2,7 +2,7 @@ import { availableParallelism } from 'node:os';
 import { MessageChannel, Worker, receiveMessageOnPort, type MessagePort } from 'node:worker_threads';
 import { builtFile } from '../../threads/builtFile';
 import { ThreadPool, type ThreadAnswer } from '../../threads/ThreadPool';
-import { markOfCaller } from './stopping';
+import { callerCancelFlag } from './stopping';
 import type { ThreadFunctions } from './threadFunctions';
 
 export interface ThreadCall {
@@ -31,7 +31,7 @@ export function runInThread<Name extends keyof ThreadFunctions>(
   message: Message<Name>,
   signal?: AbortSignal,
 ): Promise<Result<Name>> {
-  return pool.run({ name, message, stop: markOfCaller() } satisfies ThreadCall, signal) as Promise<
+  return pool.run({ name, message, stop: callerCancelFlag() } satisfies ThreadCall, signal) as Promise<
     Result<Name>
   >;
 }

@@ -20,13 +20,13 @@ export const stopWriting = (): void => void Atomics.store(flag, 0, 1);
 let mark: Int32Array | undefined;
 
 /** Work on files looks at this between two pieces. */
-export function expectRunning(): void {
+export function throwIfCancelled(): void {
   if (Atomics.load(flag, 0) === 1) throw new Error('Программа завершает работу');
   if (mark && Atomics.load(mark, 0) === 1) throw new Error('Операция отменена');
 }
 
 /** Runs a function of a thread that its caller may stop, as long as it does not wait. */
-export function underMark<T>(of: Int32Array | undefined, run: () => T): T {
+export function withCancelFlag<T>(of: Int32Array | undefined, run: () => T): T {
   mark = of;
   try {
     return run();
@@ -39,13 +39,14 @@ const signals = new AsyncLocalStorage<AbortSignal | undefined>();
 const marks = new WeakMap<AbortSignal, Int32Array>();
 
 /** Whatever threads do for this work, they leave as soon as the signal comes. */
-export const stoppable = <T>(signal: AbortSignal | undefined, work: () => T): T => signals.run(signal, work);
+export const withAbortSignal = <T>(signal: AbortSignal | undefined, work: () => T): T =>
+  signals.run(signal, work);
 
 /** The signal that stops the work in which this is asked. */
 export const signalOfCaller = (): AbortSignal | undefined => signals.getStore();
 
 /** The mark by which threads see the signal of the work that calls them. */
-export function markOfCaller(): Int32Array | undefined {
+export function callerCancelFlag(): Int32Array | undefined {
   const signal = signalOfCaller();
   if (!signal) return undefined;
   const known = marks.get(signal);

@@ -12,7 +12,7 @@ import {
   type EncryptRequest,
 } from '../cms/envelopedData';
 import { sign, type SignRequest } from '../cms/sign';
-import { signWithStamps, type StampOrder } from '../cms/signWithStamps';
+import { signWithStamps, type TimestampOptions } from '../cms/signWithStamps';
 import { readSignedData, writeContent, writeSignedData, type SignedData } from '../cms/signedData';
 import { readSignerInfo } from '../cms/signerInfo';
 import { verifySigner, type SignerCheck } from '../cms/verifySigner';
@@ -23,7 +23,7 @@ import { requestOcsp } from '../trust/ocsp';
 import type { TimeStampRefusal } from '../trust/timeStamp';
 import { parseCertificate } from '../x509/certificate';
 
-export interface StampOrderMessage extends Omit<StampOrder, 'signal'> {
+export interface StampOrderMessage extends Omit<TimestampOptions, 'signal'> {
   readonly providerFolder: string;
 }
 

@@ -67,7 +67,7 @@ export const isKeyStolen = ({ reason }: Revocation): boolean => STOLEN_KEY.inclu
  * What a revocation list says. Only a list signed with the very key that signed the certificate counts: authorities
  * that changed their key keep a list for each. To clear a certificate a list also has to be understood and of its time.
  */
-export function statusByList(list: RevocationListData, question: StatusQuestion): RevocationStatus {
+export function statusFromCrl(list: RevocationListData, question: StatusQuestion): RevocationStatus {
   const { certificate, issuer, now } = question;
   if (!sameName(list.issuer, certificate.issuer) || !isSignedBy(list, issuer)) return { state: 'unknown' };
   // Of one key's certificates some may say that it signs lists, and others not: whom it has revoked is revoked by all.

@@ -31,7 +31,7 @@ import {
   isConclusive,
   isRevokedLater,
   mayBeBackdated,
-  statusByList,
+  statusFromCrl,
   type RevocationStatus,
   type StatusQuestion,
 } from './listStatus';
@@ -273,7 +273,7 @@ function responderRefusal(responder: CertificateData, check: OcspCheck): OcspRef
   const question = { certificate: responder, issuer, time: producedAt, now, countsAlways: mayBeBackdated };
   const isRevoked =
     !isNeverRevoked(responder, 'ocspSigning') &&
-    revocationLists.some((list) => statusByList(list, question).state === 'revoked');
+    revocationLists.some((list) => statusFromCrl(list, question).state === 'revoked');
   return isRevoked ? 'responderRevoked' : undefined;
 }
 
@@ -313,7 +313,7 @@ export function checkOcspAnswer(check: OcspCheck): OcspVerdict {
 }
 
 /** The same as a status, for the check of a chain. */
-export function statusByAnswer(
+export function statusFromOcsp(
   answer: OcspAnswer,
   question: StatusQuestion & Pick<OcspCheck, 'certificates' | 'revocationLists'>,
 ): RevocationStatus {

@@ -1,7 +1,7 @@
 import type { CertificateData } from '../x509/certificate';
 import type { RevocationListData } from '../x509/revocationList';
-import { ON_HOLD, statusByList, type RevocationStatus, type StatusQuestion } from './listStatus';
-import { statusByAnswer, type OcspAnswer } from './ocsp';
+import { ON_HOLD, statusFromCrl, type RevocationStatus, type StatusQuestion } from './listStatus';
+import { statusFromOcsp, type OcspAnswer } from './ocsp';
 
 /** What all revocation data together say: "revoked" outweighs "good", unless a hold was lifted later. */
 export function revocationStatus({
@@ -16,9 +16,9 @@ export function revocationStatus({
   readonly certificates: readonly CertificateData[];
 }): RevocationStatus {
   const all = [
-    ...revocationLists.map((list) => attempt(() => statusByList(list, question))),
+    ...revocationLists.map((list) => attempt(() => statusFromCrl(list, question))),
     ...ocspResponses.map((answer) =>
-      attempt(() => statusByAnswer(answer, { ...question, revocationLists, certificates })),
+      attempt(() => statusFromOcsp(answer, { ...question, revocationLists, certificates })),
     ),
   ];
   const statuses = all.flatMap((status) => (status.state === 'unknown' ? [] : [status]));

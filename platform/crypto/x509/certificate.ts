@@ -33,7 +33,7 @@ import {
   type TypedExtension,
 } from './extensions';
 import { readGeneralNames, type GeneralName } from './generalNames';
-import { keep, readOr } from './lazy';
+import { cacheGetter, readOr } from './lazy';
 import { attributeOf, friendlyName, nameText, readableName, sameName } from './names';
 import {
   expectSameAlgorithm,
@@ -163,58 +163,58 @@ class Certificate implements CertificateData {
   }
 
   get serial(): string {
-    return keep(this, 'serial', serialText(this.serialBytes));
+    return cacheGetter(this, 'serial', serialText(this.serialBytes));
   }
   get issuerName(): string {
-    return keep(this, 'issuerName', nameText(this.issuer));
+    return cacheGetter(this, 'issuerName', nameText(this.issuer));
   }
   get subjectName(): string {
-    return keep(this, 'subjectName', nameText(this.subject));
+    return cacheGetter(this, 'subjectName', nameText(this.subject));
   }
   get issuerFriendlyName(): string {
-    return keep(this, 'issuerFriendlyName', friendlyName(this.issuer));
+    return cacheGetter(this, 'issuerFriendlyName', friendlyName(this.issuer));
   }
   get subjectFriendlyName(): string {
     const alternative = this.subjectAltNames.find((name) => 'text' in name);
-    return keep(
+    return cacheGetter(
       this,
       'subjectFriendlyName',
       friendlyName(this.subject) || (alternative && 'text' in alternative ? alternative.text : ''),
     );
   }
   get organizationName(): string {
-    return keep(this, 'organizationName', attributeOf(this.subject, '2.5.4.10') ?? '');
+    return cacheGetter(this, 'organizationName', attributeOf(this.subject, '2.5.4.10') ?? '');
   }
   get publicKey(): PublicKey {
-    return keep(this, 'publicKey', parsePublicKey(this.spki));
+    return cacheGetter(this, 'publicKey', parsePublicKey(this.spki));
   }
   get subjectKeyId(): Uint8Array | undefined {
     const read = (): Uint8Array | undefined =>
       this.#extension('subjectKeyIdentifier', (value) => octetsOf(readWhole(value, Tag.octetString)));
-    return keep(this, 'subjectKeyId', readOr(read, undefined));
+    return cacheGetter(this, 'subjectKeyId', readOr(read, undefined));
   }
   get authorityKeyId(): Uint8Array | undefined {
     const read = (): Uint8Array | undefined => this.#extension('authorityKeyIdentifier', readAuthorityKeyId);
-    return keep(this, 'authorityKeyId', readOr(read, undefined));
+    return cacheGetter(this, 'authorityKeyId', readOr(read, undefined));
   }
   get ocspUrls(): readonly string[] {
     const urls = this.#urls('authorityInfoAccess', (value) => readInformationAccess(value, ACCESS_OCSP));
-    return keep(this, 'ocspUrls', urls);
+    return cacheGetter(this, 'ocspUrls', urls);
   }
   get caIssuerUrls(): readonly string[] {
     const urls = this.#urls('authorityInfoAccess', (value) =>
       readInformationAccess(value, ACCESS_CA_ISSUERS),
     );
-    return keep(this, 'caIssuerUrls', urls);
+    return cacheGetter(this, 'caIssuerUrls', urls);
   }
   get crlUrls(): readonly string[] {
-    return keep(this, 'crlUrls', this.#urls('crlDistributionPoints', readPointUrls));
+    return cacheGetter(this, 'crlUrls', this.#urls('crlDistributionPoints', readPointUrls));
   }
   get thumbprint(): string {
-    return keep(this, 'thumbprint', createHash('sha1').update(this.der).digest('hex'));
+    return cacheGetter(this, 'thumbprint', createHash('sha1').update(this.der).digest('hex'));
   }
   get isSelfSigned(): boolean {
-    return keep(this, 'isSelfSigned', this.#verifiesItself());
+    return cacheGetter(this, 'isSelfSigned', this.#verifiesItself());
   }
 
   #verifiesItself(): boolean {

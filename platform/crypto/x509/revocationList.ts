@@ -16,7 +16,7 @@ import { equalBytes } from '../bytes';
 import type { CertificateData } from './certificate';
 import { ExtensionOid, readAuthorityKeyId, readExtensions, type Extension } from './extensions';
 import { readGeneralNames } from './generalNames';
-import { keep, readOr } from './lazy';
+import { cacheGetter, readOr } from './lazy';
 import { friendlyName, nameText, readableName, sameName } from './names';
 import { expectSameAlgorithm, readSigned, type AlgorithmIdentifier, type SignedPart } from './signed';
 
@@ -149,26 +149,26 @@ class RevocationList implements RevocationListData {
   }
 
   get issuerName(): string {
-    return keep(this, 'issuerName', nameText(this.issuer));
+    return cacheGetter(this, 'issuerName', nameText(this.issuer));
   }
   get issuerFriendlyName(): string {
-    return keep(this, 'issuerFriendlyName', friendlyName(this.issuer));
+    return cacheGetter(this, 'issuerFriendlyName', friendlyName(this.issuer));
   }
   get authorityKeyId(): Uint8Array | undefined {
     const extension = this.extensions.get(ExtensionOid.authorityKeyIdentifier);
     const read = (): Uint8Array | undefined => extension && readAuthorityKeyId(extension.value);
-    return keep(this, 'authorityKeyId', readOr(read, undefined));
+    return cacheGetter(this, 'authorityKeyId', readOr(read, undefined));
   }
   get crlNumber(): string {
     const number = this.extensions.get(ExtensionOid.crlNumber);
     const read = (): string => (number ? String(integerOf(readWhole(number.value, Tag.integer))) : '');
-    return keep(this, 'crlNumber', readOr(read, ''));
+    return cacheGetter(this, 'crlNumber', readOr(read, ''));
   }
   get isDelta(): boolean {
     return this.extensions.has(ExtensionOid.deltaCrlIndicator);
   }
   get thumbprint(): string {
-    return keep(this, 'thumbprint', createHash('sha1').update(this.der).digest('hex'));
+    return cacheGetter(this, 'thumbprint', createHash('sha1').update(this.der).digest('hex'));
   }
 
   find(certificate: Pick<CertificateData, 'serialBytes' | 'issuer'>): Revocation | undefined {

@@ -10,7 +10,7 @@ import {
 } from '@cantoo/pdf-lib';
 import { expectPackedOnce } from './boundedParsers';
 import type { DocumentCipher } from './DocumentCipher';
-import type { ObjectList } from './objectList';
+import type { XrefTable } from './objectList';
 import { bytesOfDecrypted, type PdfText, withTexts } from './texts';
 
 interface ListedObject {
@@ -24,13 +24,13 @@ interface Part {
 }
 
 /** The objects of a file as its own list leads to them. */
-export class ListedObjects {
+export class XrefObjects {
   private readonly context = PDFContext.create();
   private readonly streams = new Map<number, readonly Part[]>();
 
   constructor(
     private readonly bytes: Buffer,
-    private readonly places: ObjectList['places'],
+    private readonly places: XrefTable['places'],
     private readonly cipher?: DocumentCipher,
   ) {}
 

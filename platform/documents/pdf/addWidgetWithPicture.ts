@@ -9,7 +9,7 @@ import {
   type PDFImage,
   type PDFPage,
 } from '@cantoo/pdf-lib';
-import { freePlace } from './freePlace';
+import { findFreeStampPosition } from './freePlace';
 import type { OpenPdf } from './openPdf';
 import { valueAt } from './valueAt';
 import { type Area, type Position, type Size, type VisiblePage, visiblePage } from './visiblePage';
@@ -42,7 +42,12 @@ export function addWidgetWithPicture(
   const seen = visiblePage(page);
   if (size.width > seen.width || size.height > seen.height) throw new Error('Штамп больше страницы');
   const { context } = pdf.document;
-  const place = freePlace(seen, size, nearestInside(seen, size, position), earlierPictures(page, seen));
+  const place = findFreeStampPosition(
+    seen,
+    size,
+    nearestInside(seen, size, position),
+    earlierPictures(page, seen),
+  );
   const [width, height] = [PDFNumber.of(size.width), PDFNumber.of(size.height)];
   const appearance = context.stream(
     ['q', '1 0 0 1 0 0 cm', `${width} 0 0 ${height} 0 0 cm`, `/${PICTURE} Do`, 'Q'].join('\n'),

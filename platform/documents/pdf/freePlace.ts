@@ -12,7 +12,12 @@ function hides(one: Area, other: Area): boolean {
 }
 
 /** The wanted place of a picture, or the next one above it that hides no other; below it where there is no room above. */
-export function freePlace(page: Size, size: Size, wanted: Position, others: readonly Area[]): Position {
+export function findFreeStampPosition(
+  page: Size,
+  size: Size,
+  wanted: Position,
+  others: readonly Area[],
+): Position {
   const search = (next: (hidden: Area) => number): Position | undefined => {
     for (let { x, y } = wanted; y >= 0 && y + size.height <= page.height;) {
       const hidden = others.find((other) => hides({ ...size, x, y }, other));

@@ -4,7 +4,7 @@ import { PDFDict, PDFName, PDFParser } from '@cantoo/pdf-lib';
  * Whether a file holds several versions of something, or several documents. Without a sound list of its objects nobody can
  * say which of them a reader shows.
  */
-export async function holdsCopies(bytes: Buffer): Promise<boolean> {
+export async function hasSeveralRevisions(bytes: Buffer): Promise<boolean> {
   const parser = PDFParser.forBytesWithOptions(bytes);
   const context = parser['context'];
   const assign = context.assign.bind(context);

@@ -13,7 +13,7 @@ import {
 export type Place = { readonly at: number } | { readonly stream: number; readonly index: number };
 
 /** The file's own list of its objects. */
-export interface ObjectList {
+export interface XrefTable {
   /** Where its newest part begins. */
   readonly start: number;
   /** The object that leads to the pages. */
@@ -33,7 +33,7 @@ const END_BYTES = 1024;
 const MAX_OBJECTS = 8_388_608;
 
 /** Throws when it cannot be read. */
-export function readObjectList(bytes: Buffer): ObjectList {
+export function readXrefTable(bytes: Buffer): XrefTable {
   const ending = bytes.subarray(-END_BYTES).toString('latin1');
   const newest = Number(/.*startxref\s+(\d+)/s.exec(ending)![1]);
   const { trailer: end } = readSection(bytes, newest);

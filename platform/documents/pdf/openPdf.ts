@@ -12,10 +12,10 @@ import {
 } from '@cantoo/pdf-lib';
 import './boundedParsers';
 import { DocumentCipher } from './DocumentCipher';
-import { holdsCopies } from './holdsCopies';
-import type { ObjectList } from './objectList';
+import { hasSeveralRevisions } from './holdsCopies';
+import type { XrefTable } from './objectList';
 import { recognisePages } from './recognisePages';
-import { soundObjectList } from './soundObjectList';
+import { readValidXref } from './soundObjectList';
 import { valueAt } from './valueAt';
 
 /** A document that grows: whatever is added stands behind its old bytes, so that signatures inside stay valid. */
@@ -26,7 +26,7 @@ export interface OpenPdf {
   readonly changed: Set<PDFRef>;
   readonly lastNumber: number;
   /** Nothing can be added to a file whose list misleads its readers: without one the file is written anew. */
-  readonly list?: ObjectList;
+  readonly list?: XrefTable;
   readonly cipher?: DocumentCipher;
   /** Two fields of one name would count as one. */
   readonly fieldNames: Set<string>;
@@ -56,9 +56,9 @@ export async function openPdf(bytes: Buffer): Promise<OpenPdf> {
 async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher' | 'list'>> {
   const asItIs = await PDFDocument.load(bytes, { ...READING, ignoreEncryption: true }).catch(tellUnreadable);
   const { document, cipher } = asItIs.isEncrypted ? await decrypt(bytes, asItIs) : { document: asItIs };
-  let list: ObjectList | undefined;
+  let list: XrefTable | undefined;
   try {
-    list = soundObjectList(bytes, document.context, cipher);
+    list = readValidXref(bytes, document.context, cipher);
     recognisePages(document);
     // Where the tree of the pages is damaged, none may be found: a copy without a stamp would be no success.
     if (document.getPages().length === 0) throw new Error('No pages');
@@ -69,7 +69,7 @@ async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher' 
   if (!list && cipher) throw new Error('Документ PDF повреждён и зашифрован');
   // The signatures of the document cover its damaged bytes.
   if (!list && bytes.includes('/ByteRange')) throw new Error('Документ PDF повреждён и подписан');
-  if (!list && (await holdsCopies(bytes))) tellUnreadable();
+  if (!list && (await hasSeveralRevisions(bytes))) tellUnreadable();
   return { document, cipher, list };
 }
 

@@ -7,8 +7,8 @@ import {
   PDFStream,
 } from '@cantoo/pdf-lib';
 import type { DocumentCipher } from './DocumentCipher';
-import { ListedObjects } from './ListedObjects';
-import { type ObjectList, readObjectList } from './objectList';
+import { XrefObjects } from './ListedObjects';
+import { type XrefTable, readXrefTable } from './objectList';
 
 /**
  * Gives the file's own list of its objects. Readers that find it damaged look through the whole file instead; once
@@ -18,18 +18,18 @@ import { type ObjectList, readObjectList } from './objectList';
  * that readers show would come into the stamped copy, unseen until then. Such a file is refused, and what the list calls
  * deleted is taken out of the document.
  */
-export function soundObjectList(
+export function readValidXref(
   bytes: Buffer,
   context: PDFContext,
   cipher?: DocumentCipher,
-): ObjectList | undefined {
+): XrefTable | undefined {
   const deleted: PDFRef[] = [];
-  let list: ObjectList;
+  let list: XrefTable;
   let isAsListed: boolean;
   try {
-    list = readObjectList(bytes);
+    list = readXrefTable(bytes);
     isAsListed = list.root === String(context.trailerInfo.Root);
-    const objects = new ListedObjects(bytes, list.places, cipher);
+    const objects = new XrefObjects(bytes, list.places, cipher);
     for (const [ref, object] of context.enumerateIndirectObjects()) {
       // Some programs give the lists themselves wrong places; nobody looks for them there.
       if (isObjectList(object)) continue;

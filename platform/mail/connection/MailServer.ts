@@ -16,7 +16,7 @@ export interface MailServer {
 }
 
 /** How long a server may be silent before the session gives up. */
-export interface MailPatience {
+export interface MailTimeouts {
   readonly connectMs: number;
   readonly greetingMs: number;
   /** Once the session speaks, also in the middle of a letter. */
@@ -25,7 +25,7 @@ export interface MailPatience {
   readonly acceptanceMs: number;
 }
 
-export const PATIENCE: MailPatience = {
+export const DEFAULT_MAIL_TIMEOUTS: MailTimeouts = {
   connectMs: 15_000,
   greetingMs: 15_000,
   silenceMs: 60_000,

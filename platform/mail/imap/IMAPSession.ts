@@ -1,5 +1,5 @@
 import { MailError } from '../connection/MailError';
-import { PATIENCE, type MailPatience, type MailServer } from '../connection/MailServer';
+import { DEFAULT_MAIL_TIMEOUTS, type MailTimeouts, type MailServer } from '../connection/MailServer';
 import { withCrlf } from '../mime/crlf';
 import type { LetterSource } from '../mime/LetterSource';
 import {
@@ -55,7 +55,7 @@ export class IMAPSession {
 
   constructor(
     readonly server: MailServer,
-    private readonly patience: MailPatience = PATIENCE,
+    private readonly patience: MailTimeouts = DEFAULT_MAIL_TIMEOUTS,
   ) {}
 
   loginIfNeededAsync(): Promise<void> {

@@ -1,7 +1,7 @@
 import type { Writable } from 'node:stream';
 import type { ImapFlow, ImapFlowOptions, ImapTransport } from 'imapflow';
 import { brokenConnection, isBusyText, MailError, noTls, refusedLogin } from '../connection/MailError';
-import { tlsOptions, type MailPatience, type MailServer } from '../connection/MailServer';
+import { tlsOptions, type MailTimeouts, type MailServer } from '../connection/MailServer';
 import { openZodeStream } from '../connection/openZodeStream';
 
 export interface ImapWord {
@@ -30,7 +30,7 @@ interface RawCommands {
 export type ImapClient = ImapFlow & RawCommands;
 
 /** Opens a connection and logs in. */
-export async function connectImap(server: MailServer, patience: MailPatience): Promise<ImapClient> {
+export async function connectImap(server: MailServer, patience: MailTimeouts): Promise<ImapClient> {
   const { connectionType, strictZode, hostname, port, username, password } = server;
   const options: ImapFlowOptions = {
     host: hostname,
@@ -69,7 +69,7 @@ export async function connectImap(server: MailServer, patience: MailPatience): P
   return client as ImapClient;
 }
 
-async function zodeTransport(server: MailServer, { connectMs }: MailPatience): Promise<ImapTransport> {
+async function zodeTransport(server: MailServer, { connectMs }: MailTimeouts): Promise<ImapTransport> {
   const stream = await openZodeStream(server, 'imap', connectMs);
   return {
     connect(_, onConnect) {

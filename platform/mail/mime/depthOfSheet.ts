@@ -28,7 +28,7 @@ function isQuoted(css: string, start: number): boolean {
  * How many rules, functions and other brackets of a style sheet a browser opens within one another. It is endless where a name is
  * written as nobody does who doesn't want an address to be taken for something else.
  */
-export function depthOfSheet(css: string): number {
+export function cssNestingDepth(css: string): number {
   const open: string[] = [];
   let deepest = 0;
   let at = 0;

@@ -1,5 +1,5 @@
 import { defaultTreeAdapter, Parser, type DefaultTreeAdapterMap, type Token } from 'parse5';
-import { depthOfSheet } from './depthOfSheet';
+import { cssNestingDepth } from './depthOfSheet';
 
 /** Twice as many as browsers keep. Beyond some thousands they need minutes for a letter, or crash. */
 const MAX_DEPTH = 1000;
@@ -10,7 +10,8 @@ const MAX_ATTRIBUTES = 1000;
 const count = (text: string, sign: RegExp): number => text.match(sign)?.length ?? 0;
 
 /** Large newsletters have thousands of rules in one sheet, but hardly any within one another. */
-const isTooDeep = (css: string): boolean => count(css, /[{([]/g) > MAX_DEPTH && depthOfSheet(css) > MAX_DEPTH;
+const isTooDeep = (css: string): boolean =>
+  count(css, /[{([]/g) > MAX_DEPTH && cssNestingDepth(css) > MAX_DEPTH;
 
 /** The tokenizer's types do not tell of these. */
 interface Inner {

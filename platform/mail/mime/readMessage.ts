@@ -9,7 +9,7 @@ import {
 } from 'mailparser';
 import { detectExtension } from 'nodemailer/lib/mime-funcs';
 import { saysNothing } from '../../text/Charsets';
-import { isShortage } from '../isShortage';
+import { isOutOfResources } from '../isShortage';
 import { addressTexts } from './addresses';
 import { dateOf } from './dateOf';
 import { fieldValue, headerOf, MAX_HEADER, type Field } from './fields';
@@ -29,7 +29,7 @@ import { readableFields, readableName } from './readableFields';
 import { readableText } from './textOfHtml';
 import { textToHtml } from './textToHtml';
 import { UnlabelledText } from './UnlabelledText';
-import { withoutPiles } from '../../text/withoutPiles';
+import { limitCombiningMarks } from '../../text/withoutPiles';
 
 export interface MessageHeader {
   /** Nothing when the letter has none that can be read. */
@@ -89,7 +89,7 @@ export async function readMessage(
   try {
     return await parse(fields, body, folder);
   } catch (error) {
-    if (isShortage(error)) throw error;
+    if (isOutOfResources(error)) throw error;
     const sane = fields.filter(({ text }) => text.length < MAX_FIELD).slice(0, MAX_FIELDS);
     const empty = await parse(sane, { ...body, end: body.start }, folder);
     const source = await gather(joined(headerOf(fields), '\r\n', piecesOf(body)), folder);
@@ -216,7 +216,7 @@ async function parse(fields: readonly Field[], body: Stretch, folder: string): P
     ),
     htmlInlineAttachments: [...pictures],
     HtmlRendering: isPage ? html : textToHtml(seen || plain),
-    PlainTextRendering: withoutPiles(seen || plain),
+    PlainTextRendering: limitCombiningMarks(seen || plain),
   };
 }
 
@@ -276,7 +276,7 @@ async function* withoutEndlessText(letter: AsyncIterable<Uint8Array>, attachment
 
 function describe({ filename, contentType, cid }: AttachmentStream) {
   const isEnvelope = /^application\/(x-)?pkcs7-mime$/i.test(contentType);
-  const given = withoutPiles(readableName(filename))
+  const given = limitCombiningMarks(readableName(filename))
     .replace(/[\\/]/g, '-')
     .replace(/\p{Cc}/gu, '')
     .trim();
@@ -312,7 +312,7 @@ function decoded(id: string): string {
 
 function toHeader(fields: readonly Field[], headers: Headers): MessageHeader {
   const people = (name: string) =>
-    addressTexts(headers.get(name) as AddressObject | AddressObject[] | undefined).map(withoutPiles);
+    addressTexts(headers.get(name) as AddressObject | AddressObject[] | undefined).map(limitCombiningMarks);
   const ids = (name: string) => {
     const value = fieldValue(fields, name);
     return (value.match(/<[^<>]+>/g) ?? value.split(/\s+/)).map(bareMessageId).filter(Boolean);
@@ -325,7 +325,7 @@ function toHeader(fields: readonly Field[], headers: Headers): MessageHeader {
     cc: people('cc'),
     bcc: people('bcc'),
     replyTo: people('reply-to'),
-    subject: withoutPiles(String(headers.get('subject') ?? '')),
+    subject: limitCombiningMarks(String(headers.get('subject') ?? '')),
     messageID: bareMessageId(fieldValue(fields, 'message-id')),
     inReplyTo: ids('in-reply-to'),
     references: ids('references'),

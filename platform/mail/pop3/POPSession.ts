@@ -9,7 +9,7 @@ import {
   refusedLogin,
   type MailFailure,
 } from '../connection/MailError';
-import { PATIENCE, type MailPatience, type MailServer } from '../connection/MailServer';
+import { DEFAULT_MAIL_TIMEOUTS, type MailTimeouts, type MailServer } from '../connection/MailServer';
 import { openZodeStream, type MailStream } from '../connection/openZodeStream';
 import { writeNewFile } from '../connection/writeNewFile';
 import { MAX_IN_MEMORY, type LetterSource } from '../mime/LetterSource';
@@ -40,7 +40,7 @@ export class POPSession {
 
   constructor(
     readonly server: MailServer,
-    private readonly patience: MailPatience = PATIENCE,
+    private readonly patience: MailTimeouts = DEFAULT_MAIL_TIMEOUTS,
   ) {}
 
   get isDisconnected(): boolean {

@@ -1,12 +1,12 @@
 import { connect as connectSocket, isIP, type Socket } from 'node:net';
 import { connect as connectTls } from 'node:tls';
-import { tlsOptions, type MailPatience, type MailServer } from '../connection/MailServer';
+import { tlsOptions, type MailTimeouts, type MailServer } from '../connection/MailServer';
 
 /** Waits until the socket is ready, but no longer than told. */
 function ready(
   socket: Socket,
   event: 'connect' | 'secureConnect',
-  { connectMs }: MailPatience,
+  { connectMs }: MailTimeouts,
 ): Promise<Socket> {
   return new Promise((resolve, reject) => {
     const late = () => socket.destroy(Object.assign(new Error('no connection'), { code: 'ETIMEDOUT' }));
@@ -17,7 +17,7 @@ function ready(
 }
 
 /** Makes a connection a protected one. */
-export function protect(server: MailServer, patience: MailPatience, socket?: Socket): Promise<Socket> {
+export function protect(server: MailServer, patience: MailTimeouts, socket?: Socket): Promise<Socket> {
   const { hostname: host, port } = server;
   const servername = isIP(host) ? undefined : host;
   return ready(
@@ -27,7 +27,7 @@ export function protect(server: MailServer, patience: MailPatience, socket?: Soc
   );
 }
 
-export const openSocket = (server: MailServer, patience: MailPatience): Promise<Socket> =>
+export const openSocket = (server: MailServer, patience: MailTimeouts): Promise<Socket> =>
   server.connectionType === 'ConnectionTypeTLS'
     ? protect(server, patience)
     : ready(connectSocket(server.port, server.hostname), 'connect', patience);

@@ -30,7 +30,7 @@ const endingAt = (part: Entity, end: number): Entity => ({ ...part, body: { ...p
  * them: that part, if there are no others. The next gateway on its way may have done the same to what has come of it. The lines may
  * also be the words of somebody who forwards the protected letter.
  */
-export async function letterAmongLines(
+export async function unwrapGatewayNotice(
   { fields, body }: Entity,
   gateways = MAX_GATEWAYS,
 ): Promise<LetterAmongLines | undefined> {
@@ -52,6 +52,6 @@ export async function letterAmongLines(
   if (place === undefined) return undefined;
   const [letter] = parts.splice(place, 1);
   if (!isMixed(letter!)) return { letter: letter!, lines: parts };
-  const inner = await letterAmongLines(letter!, gateways - 1);
+  const inner = await unwrapGatewayNotice(letter!, gateways - 1);
   return inner && { letter: inner.letter, lines: [...parts, ...inner.lines] };
 }

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
 import { cms, DataFormat, membersOf, pki } from '../../crypto';
-import { isShortage } from '../isShortage';
+import { isOutOfResources } from '../isShortage';
 import { crlfPieces } from '../mime/crlf';
 import { isContentField, splitEntity, structuredField, type Entity } from '../mime/fields';
 import { gather, piecesOf, wholeOf, type LetterSource, type Stretch } from '../mime/LetterSource';
-import { letterAmongLines } from './letterAmongLines';
+import { unwrapGatewayNotice } from './letterAmongLines';
 import { isNamedAsFile, protectionOf } from './protectionOf';
-import { settled, signedContent } from './settled';
+import { promisifyCallback, signedContent } from './settled';
 import { signedParts } from './signedParts';
 
 /** What the signatures and envelopes of a letter have shown. */
@@ -43,7 +43,7 @@ interface OpenedLetter {
 }
 
 /** Takes signatures and envelopes off a letter, one after another. What does not open stays as it is. */
-export async function openLayers(letter: Stretch, folder: string): Promise<OpenedLetter> {
+export async function unwrapSmime(letter: Stretch, folder: string): Promise<OpenedLetter> {
   let inside = await splitEntity(letter);
   let lines: readonly Entity[] = [];
   let protection: Protection = {
@@ -54,7 +54,7 @@ export async function openLayers(letter: Stretch, folder: string): Promise<Opene
   };
   for (let count = 0; count < MAX_LAYERS; count++) {
     // Whoever adds a line on the way cannot read what is inside: further in, all parts are the sender's own.
-    const amongLines = count === 0 ? await letterAmongLines(inside) : undefined;
+    const amongLines = count === 0 ? await unwrapGatewayNotice(inside) : undefined;
     const layer = await openLayer(amongLines?.letter ?? inside, folder);
     // The lines may be a letter that brings an encrypted document.
     if (!layer || (amongLines && !layer.inside && isNamedAsFile(amongLines.letter))) break;
@@ -120,7 +120,7 @@ async function openEnclosed(data: LetterSource, folder: string): Promise<Layer |
   const inside = await tryTo(folder, async () => {
     if ('content' in data) return wholeOf({ content: signedData.content!.data as Uint8Array });
     const file = join(folder, randomUUID());
-    await settled((done) => signedData.writeContent(file, done));
+    await promisifyCallback((done) => signedData.writeContent(file, done));
     return wholeOf({ file });
   });
   return { found, inside };
@@ -130,11 +130,13 @@ async function openEnvelope(data: LetterSource, folder: string): Promise<Layer> 
   const cipher = new pki.Cipher();
   const inside = await tryTo(folder, async () => {
     if ('content' in data) {
-      const content = await settled<Uint8Array>((done) => cipher.decryptBytesAsync(data.content, done));
+      const content = await promisifyCallback<Uint8Array>((done) =>
+        cipher.decryptBytesAsync(data.content, done),
+      );
       return wholeOf({ content });
     }
     const file = join(folder, randomUUID());
-    await settled((done) => cipher.decryptAsync(data.file, file, done));
+    await promisifyCallback((done) => cipher.decryptAsync(data.file, file, done));
     return wholeOf({ file });
   });
   return { found: { isEncrypted: true, decryptResult: inside !== undefined }, inside };
@@ -142,7 +144,7 @@ async function openEnvelope(data: LetterSource, folder: string): Promise<Layer> 
 
 async function load(data: LetterSource): Promise<cms.SignedData> {
   const signedData = new cms.SignedData();
-  await settled((done) =>
+  await promisifyCallback((done) =>
     'file' in data
       ? signedData.loadAsync(data.file, undefined, done)
       : signedData.importAsync(data.content, undefined, done),
@@ -164,7 +166,8 @@ async function check(signedData: cms.SignedData, folder: string): Promise<Partia
   return {
     isSigned: true,
     verifyResult:
-      (await tryTo(folder, () => settled<boolean>((done) => signedData.verifyAsync(done)))) ?? false,
+      (await tryTo(folder, () => promisifyCallback<boolean>((done) => signedData.verifyAsync(done)))) ??
+      false,
     signerCertificate,
     cosignerCertificates,
     signerIssuers: authoritiesIn(first!.certificateValues),
@@ -195,7 +198,7 @@ async function tryTo<T>(folder: string, work: () => Promise<T>): Promise<T | und
     try {
       return await work();
     } catch (error) {
-      if (isShortage(error) || String(error).includes(folder)) throw error;
+      if (isOutOfResources(error) || String(error).includes(folder)) throw error;
       if (isAgain) return undefined;
     }
 }

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { cms, DataFormat, EncryptAlg, pki } from '../../crypto';
 import { headerOf, isContentField, splitEntity } from '../mime/fields';
 import { gather, joined, piecesOf, wholeOf, type LetterSource } from '../mime/LetterSource';
-import { settled, signedContent } from './settled';
+import { promisifyCallback, signedContent } from './settled';
 
 /** RFC 9215: what mail calls the hash of a signature; other names follow RFC 5751. */
 const HASH_NAMES: Readonly<Record<string, string>> = {
@@ -59,7 +59,9 @@ export async function signMessage(
   const signedData = new cms.SignedData();
   signedData.policies = ['detached'];
   signedData.content = signedContent(content);
-  await settled((done) => signedData.signAsync(pki.Certificate.import(Buffer.from(certificate)), done));
+  await promisifyCallback((done) =>
+    signedData.signAsync(pki.Certificate.import(Buffer.from(certificate)), done),
+  );
   const hash = HASH_NAMES[signedData.signers(0).signatureDigestAlgorithm] ?? 'unknown';
   const boundary = `signed-${randomUUID()}`;
   const type = `Content-Type: multipart/signed; protocol="application/pkcs7-signature";\r\n micalg="${hash}"; boundary="${boundary}"`;
@@ -111,9 +113,9 @@ async function encrypt(
 ): Promise<LetterSource> {
   if ('content' in letter) {
     const { content } = letter;
-    return { content: await settled((done) => cipher.encryptBytesAsync(content, done, algorithm)) };
+    return { content: await promisifyCallback((done) => cipher.encryptBytesAsync(content, done, algorithm)) };
   }
   const file = join(folder, randomUUID());
-  await settled((done) => cipher.encryptAsync(letter.file, file, done, algorithm, DataFormat.DER));
+  await promisifyCallback((done) => cipher.encryptAsync(letter.file, file, done, algorithm, DataFormat.DER));
   return { file };
 }

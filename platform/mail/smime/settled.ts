@@ -3,7 +3,7 @@ import type { Callback } from '../../crypto/module/callbacks';
 import type { LetterSource } from '../mime/LetterSource';
 
 /** Waits for an operation of the crypto layer. */
-export const settled = <T = void>(start: (callback: Callback<T>) => void): Promise<T> =>
+export const promisifyCallback = <T = void>(start: (callback: Callback<T>) => void): Promise<T> =>
   new Promise((resolve, reject) => {
     start((error, result) => (error === null ? resolve(result as T) : reject(new Error(error))));
   });

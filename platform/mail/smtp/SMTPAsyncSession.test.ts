@@ -2,7 +2,7 @@ import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, it } from 'vitest';
-import { PATIENCE } from '../connection/MailServer';
+import { DEFAULT_MAIL_TIMEOUTS } from '../connection/MailServer';
 import { closeScripted, serveScript, type Script } from '../test/scriptedServer';
 import { startSmtp } from '../test/smtpServer';
 import { SMTPAsyncSession } from './SMTPAsyncSession';
@@ -103,7 +103,7 @@ it.each<[string, Script, number]>([
 
 it('says that a letter may have gone out when the server has got it and not confirmed it', async () => {
   const { server } = await serveScript('smtp', { '.': 'SILENCE' });
-  const session = new SMTPAsyncSession(server, { ...PATIENCE, acceptanceMs: 300 });
+  const session = new SMTPAsyncSession(server, { ...DEFAULT_MAIL_TIMEOUTS, acceptanceMs: 300 });
   const sent = session.sendMessageOperation('anna@x', ['boris@x'], { content }, false);
   await expect(sent).rejects.toMatchObject({
     failure: 'uncertain',

@@ -4,7 +4,12 @@ import type { Socket } from 'node:net';
 import { Readable } from 'node:stream';
 import type SMTPConnection from 'nodemailer/lib/smtp-connection';
 import { MailError, refusedLogin } from '../connection/MailError';
-import { PATIENCE, tlsOptions, type MailPatience, type MailServer } from '../connection/MailServer';
+import {
+  DEFAULT_MAIL_TIMEOUTS,
+  tlsOptions,
+  type MailTimeouts,
+  type MailServer,
+} from '../connection/MailServer';
 import { openZodeStream } from '../connection/openZodeStream';
 import type { LetterSource } from '../mime/LetterSource';
 import { smtpFailure, type SmtpFailure } from './smtpFailure';
@@ -31,7 +36,7 @@ export class SMTPAsyncSession {
 
   constructor(
     readonly server: MailServer,
-    private readonly patience: MailPatience = PATIENCE,
+    private readonly patience: MailTimeouts = DEFAULT_MAIL_TIMEOUTS,
   ) {}
 
   /**

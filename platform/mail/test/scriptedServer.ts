@@ -1,6 +1,6 @@
 import { createServer, type AddressInfo } from 'node:net';
 import { onTestFinished } from 'vitest';
-import { PATIENCE, type MailServer } from '../connection/MailServer';
+import { DEFAULT_MAIL_TIMEOUTS, type MailServer } from '../connection/MailServer';
 
 /** What a server says to a command: lines, nothing at all, or the end of the connection. */
 type Reply = string | 'SILENCE' | 'END';
@@ -34,9 +34,9 @@ const USUAL: Readonly<Record<'imap' | 'pop3' | 'smtp', Script>> = {
 
 /** Lets this test's sessions wait for silent servers longer than a test may take: code that waits for one fails the test. */
 export function neverGiveUp(): void {
-  const { silenceMs } = PATIENCE;
-  Object.assign(PATIENCE, { silenceMs: 3_600_000 });
-  onTestFinished(() => void Object.assign(PATIENCE, { silenceMs }));
+  const { silenceMs } = DEFAULT_MAIL_TIMEOUTS;
+  Object.assign(DEFAULT_MAIL_TIMEOUTS, { silenceMs: 3_600_000 });
+  onTestFinished(() => void Object.assign(DEFAULT_MAIL_TIMEOUTS, { silenceMs }));
 }
 
 const closers = new Set<() => void>();

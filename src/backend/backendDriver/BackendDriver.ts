@@ -1,5 +1,5 @@
 import { fork, type ChildProcess } from 'node:child_process';
-import { atMostFor } from '../sideBySide';
+import { waitAtMost } from '../sideBySide';
 
 const LONGEST_PAUSE_MS = 60_000;
 /** A worker that has run this long counts as healthy again: the next restart comes at once. */
@@ -74,10 +74,10 @@ export class BackendDriver {
     if (!child || child.exitCode !== null || child.signalCode !== null) return;
     const ended = new Promise<true>((resolve) => child.once('exit', () => resolve(true)));
     if (child.connected) child.disconnect();
-    const hasEnded = await atMostFor(STOP_PATIENCE_MS, ended);
+    const hasEnded = await waitAtMost(STOP_PATIENCE_MS, ended);
     if (hasEnded) return;
     child.kill('SIGKILL');
-    await atMostFor(KILL_PATIENCE_MS, ended);
+    await waitAtMost(KILL_PATIENCE_MS, ended);
   }
 
   /** The current child; fetch it at each call, since a restart makes a new one. */

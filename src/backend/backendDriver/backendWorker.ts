@@ -2,12 +2,12 @@ import { APP_WITH_MAIL } from '../../constants/build';
 import { SECTION } from '../../constants/sections';
 import { failure } from '../failure';
 import { logger } from '../journal';
-import { keepSignersJudged } from '../mail/letters/judgeSignersAnew';
+import { scheduleSignerVerification } from '../mail/letters/judgeSignersAnew';
 import { sentCopies } from '../mail/sending/keepCopy';
 import { openStores } from '../openStores';
 import { dataBase } from '../singletons';
-import { outliveStrayFailures } from '../strayFailures';
-import { callOffOrders } from '../webApi/runningCommands';
+import { logUnhandledErrors } from '../strayFailures';
+import { cancelServiceCommands } from '../webApi/runningCommands';
 import { workerFunctions } from './functions';
 import { breakOffBatches } from './functions/batches';
 import { lettersDone } from './functions/sending';
@@ -15,7 +15,7 @@ import { backendJobs } from './periodicJobs';
 import { setupApiProcessing } from './setupApiProcessing';
 import { endWithMainProcess } from '../channel/workerMessages';
 
-outliveStrayFailures();
+logUnhandledErrors();
 openStores('worker');
 setupApiProcessing(workerFunctions);
 try {
@@ -25,10 +25,10 @@ try {
   console.error(error);
 }
 const jobs = backendJobs();
-if (APP_WITH_MAIL) keepSignersJudged();
+if (APP_WITH_MAIL) scheduleSignerVerification();
 endWithMainProcess(async () => {
   // Only a main process that has died has left orders.
-  await Promise.all([callOffOrders(true), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]);
+  await Promise.all([cancelServiceCommands(true), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]);
   await lettersDone();
   await sentCopies();
 });

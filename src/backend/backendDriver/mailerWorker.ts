@@ -5,10 +5,10 @@ import { logger } from '../journal';
 import { Mailer } from '../mail/mailings/Mailer';
 import { sentCopies } from '../mail/sending/keepCopy';
 import { openStores } from '../openStores';
-import { outliveStrayFailures } from '../strayFailures';
+import { logUnhandledErrors } from '../strayFailures';
 import { endWithMainProcess, setupApiProcessingForMailer } from '../channel/workerMessages';
 
-outliveStrayFailures();
+logUnhandledErrors();
 openStores('worker');
 const jobs = APP_WITH_MAIL ? [new Mailer(180_000, 20_000)] : [];
 for (const job of jobs) setupApiProcessingForMailer(job);

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { dirname } from 'node:path';
-import { type pki, ServiceWatch } from '../../../platform/crypto';
+import { type pki, ServiceCircuitBreaker } from '../../../platform/crypto';
 import { isPast } from '../../shared/isPast';
 import type { ProcessFileRequest } from '../../types/batches';
 import type { FileInfo } from '../../types/fileInfo';
@@ -35,7 +35,7 @@ export interface Batch {
   readonly isDetachedSignAndEncrypt: boolean;
   /** The power of attorney and its signatures. */
   readonly powersOfAttorney: readonly FileInfo[];
-  readonly services: ServiceWatch;
+  readonly services: ServiceCircuitBreaker;
   readonly settings: ProcessFileRequest;
 }
 
@@ -79,7 +79,7 @@ export async function openBatch(settings: ProcessFileRequest, stop?: AbortSignal
     powersOfAttorney: await Promise.all(
       (sign || archiving ? attorney : []).map((path) => readAttorney(path!)),
     ),
-    services: new ServiceWatch(stop),
+    services: new ServiceCircuitBreaker(stop),
     settings,
   };
 }

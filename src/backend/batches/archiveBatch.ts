@@ -3,7 +3,7 @@ import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import type { ResultFileInfo } from '../../types/processing';
 import { encryptFile } from '../crypto/encryptFile';
-import { copyTogether, getFileInfo } from '../files';
+import { copyWithSignatures, getFileInfo } from '../files';
 import { report } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
@@ -74,7 +74,7 @@ export async function archiveBatch(
   if (batch.pathCopy && resolve(batch.pathCopy) !== resolve(batch.folder) && isMade && !stop?.aborted) {
     const { path } = encrypted || plain;
     const title = `Не удалось скопировать файл ${path}`;
-    const copy = async () => (await copyTogether([path], batch.pathCopy, (own) => own))[0]!;
+    const copy = async () => (await copyWithSignatures([path], batch.pathCopy, (own) => own))[0]!;
     const copied = await attempt('Копирование', title, copy);
     archives.push(copied && { ...copied, isCopy: true });
   }

@@ -6,7 +6,7 @@ import {
   copyFilePromise,
   expectUnchanged,
   getFileInfo,
-  holdSame,
+  haveSameContent,
   isTaken,
   withoutExtensions,
 } from '../files';
@@ -49,7 +49,7 @@ async function layRelated(files: readonly FileInfo[], folder: string): Promise<[
     const places = files.map(({ name }) => join(folder, beforeAllExtensions(name, number)));
     const taken = await Promise.all(places.map(isTaken));
     const isFit = async (place: string, index: number) =>
-      !taken[index] || (await holdSame(files[index]!.path, place).catch(() => false));
+      !taken[index] || (await haveSameContent(files[index]!.path, place).catch(() => false));
     if ((await Promise.all(places.map(isFit))).includes(false)) continue;
     return Promise.all(
       files.map(async (file, index): Promise<[string, FileInfo]> => {

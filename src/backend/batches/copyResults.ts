@@ -1,7 +1,7 @@
 import { dirname, resolve } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
-import { copyTogether, discard, expectUnchanged, getFileInfo, nameBeside } from '../files';
+import { copyWithSignatures, removeQuietly, expectUnchanged, getFileInfo, documentNameFor } from '../files';
 import { reporting } from '../report';
 import type { Batch } from './Batch';
 import { besideSource, type Job, type Made, stepOf } from './steps';
@@ -29,15 +29,15 @@ export async function copyResults(
   const forms = source?.fromTmpDir ? files.filter(({ isFinal, path }) => isFinal && path !== main) : [];
   const paths = [main, document?.path, ...forms.map(({ path }) => path)].filter((path) => path !== undefined);
   const placeOf = (path: string): string =>
-    besideSource(filePath, path === document?.path ? nameBeside(main!, path) : path);
+    besideSource(filePath, path === document?.path ? documentNameFor(main!, path) : path);
   const copy = async (): Promise<FileInfo[]> => {
-    const copies = await copyTogether(paths, batch.pathCopy, placeOf);
+    const copies = await copyWithSignatures(paths, batch.pathCopy, placeOf);
     try {
       const asSigned = [confirmed, source, document].find((noted) => noted?.path === document?.path);
       if (document && asSigned) await expectUnchanged(asSigned);
       return await Promise.all(copies.map(getFileInfo));
     } catch (error) {
-      await Promise.all(copies.map(discard));
+      await Promise.all(copies.map(removeQuietly));
       throw error;
     }
   };

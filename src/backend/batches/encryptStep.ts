@@ -2,7 +2,14 @@ import { basename, dirname, join } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { encryptFile, type EncryptOrder } from '../crypto/encryptFile';
-import { discard, getFileInfo, giveNames, giveUnsignedName, isPassing, unfinished } from '../files';
+import {
+  removeQuietly,
+  getFileInfo,
+  giveNames,
+  giveUnsignedName,
+  isInTempFolder,
+  partialPathFor,
+} from '../files';
 import { reporting } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
@@ -26,7 +33,7 @@ export async function encryptStep(batch: Batch, job: Job, signed: Made): Promise
   // Final is by now only the stamped copy of the document.
   const copies = signed.files.filter(({ isFinal }) => isFinal);
   const others = [...archive, ...signed.files.filter(({ isFinal }) => !isFinal)];
-  if (!batch.isDeleting && !copies.some((copy) => isPassing(copy.path))) {
+  if (!batch.isDeleting && !copies.some((copy) => isInTempFolder(copy.path))) {
     return { ...signed, files: [...others, ...encrypted, ...copies], main: path };
   }
   // Nothing readable stays behind, or goes where the source does not stay. With a detached signature the copy lies in the encrypted archive already.
@@ -105,7 +112,7 @@ async function encryptPair(
     const readable = readableOf(encrypted[0]!.path);
     return { encrypted, archive: [await reporting(task, () => getFileInfo(readable))] };
   } finally {
-    await discard(part);
+    await removeQuietly(part);
   }
 }
 
@@ -117,11 +124,11 @@ async function archivePair(
 ): Promise<string> {
   const documents = files.filter(({ isOriginalFile, isMCHD }) => isOriginalFile || isMCHD);
   const archiveIn = async (folder: string): Promise<string> => {
-    const part = await unfinished(join(folder, ARCHIVE));
+    const part = await partialPathFor(join(folder, ARCHIVE));
     try {
       return await archiveAsSigned(pathsOf(files), documents, folder, { into: part });
     } catch (error) {
-      await discard(part);
+      await removeQuietly(part);
       throw error;
     }
   };

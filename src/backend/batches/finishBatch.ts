@@ -4,9 +4,9 @@ import type { ProcessFileResult, ResultStatus } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import { failure } from '../failure';
-import { expectUnchanged, flushNames, isPassing, removeFile } from '../files';
+import { expectUnchanged, flushNames, isInTempFolder, removeFile } from '../files';
 import { report, reporting } from '../report';
-import { atMostFor } from '../sideBySide';
+import { waitAtMost } from '../sideBySide';
 import { archiveBatch, NO_ARCHIVE } from './archiveBatch';
 import type { Batch } from './Batch';
 import type { FileOutcome } from './processOneFile';
@@ -42,7 +42,7 @@ export async function finishBatch(
     ? await archiveBatch(batch, { files: placesOf(files), originals, stop })
     : withoutArchive(batch, files, stop);
   // Before their sources go, which may lie on another drive.
-  if (!stop?.aborted) await atMostFor(FLUSHING_MS, flushResults(batch, files));
+  if (!stop?.aborted) await waitAtMost(FLUSHING_MS, flushResults(batch, files));
   if (stop?.aborted) return endStopped(files, archive.archives);
 
   const isAllWritten = isArchived === batch.archiving && archive.errors.length === 0;
@@ -64,7 +64,7 @@ export async function finishBatch(
 async function flushResults(batch: Batch, files: readonly FinishedFile[]): Promise<void> {
   const own = files.map(({ filePath }) => batch.selectedPath || dirname(filePath));
   for (const folder of new Set([...own, batch.folder, batch.pathCopy]))
-    if (folder !== '' && !isPassing(folder)) await flushNames(folder);
+    if (folder !== '' && !isInTempFolder(folder)) await flushNames(folder);
 }
 
 /** The other files are done, and whoever reads of the failed ones alone would look for them in an archive. */

@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import { stoppable } from '../../../platform/crypto';
+import { withAbortSignal } from '../../../platform/crypto';
 import { SECTION } from '../../constants/sections';
 import type { ProcessFileRequest, ProcessFileResult } from '../../types/batches';
 import type { PageChannels } from '../../types/messages';
@@ -8,7 +8,7 @@ import { attorneyCarrier, attorneyLister } from './attorneyCarrier';
 import { type Batch, openBatch } from './Batch';
 import { finishBatch, type FinishedFile } from './finishBatch';
 import { failed, type FileOutcome, processOneFile } from './processOneFile';
-import { inTurn, sideBySide } from '../sideBySide';
+import { serializeByKey, forEachConcurrent } from '../sideBySide';
 import { cancelled, type Job } from './steps';
 
 /** Sends the page a message under a name that it listens to. */
@@ -34,7 +34,7 @@ export async function processFile(
       ...(error && { errorMsgs: [error] }),
     });
   const result = await openBatch(first, stop).then(
-    (batch) => stoppable(stop, () => runBatch(batch, requests, tellOutcome, stop)),
+    (batch) => withAbortSignal(stop, () => runBatch(batch, requests, tellOutcome, stop)),
     (cause: unknown) => refuseBatch(cause, requests, tellOutcome),
   );
   tell(`processFile::result${first.callbackChannel}`, result);
@@ -52,7 +52,7 @@ async function runBatch(
   const listed = attorneyLister(batch);
   const finished: FinishedFile[] = [];
   // Results of one name get their numbers in the order of the requests.
-  const work = inTurn(
+  const work = serializeByKey(
     ({ request }: Item) => basename(request.filePath),
     async (item) => {
       const outcome = stop?.aborted ? undefined : await processOneFile(batch, carryAttorney, item);
@@ -61,7 +61,7 @@ async function runBatch(
     },
   );
   const begin = (request: ProcessFileRequest, turn: Item['turn']) => work({ request, turn });
-  await sideBySide(requests, begin, (made, request) => {
+  await forEachConcurrent(requests, begin, (made, request) => {
     const outcome = { ...made, files: made.files && listed(made.files) };
     if (outcome.error && !stop?.aborted) report(outcome.error, {});
     tellOutcome(outcome, request);

@@ -5,7 +5,7 @@ import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import type { ResultFileInfo } from '../../types/processing';
 import { asErrorMsg, failure } from '../failure';
-import { expectConfirmed, isFileExistsAndReadable, lookAt } from '../files';
+import { expectConfirmed, isFileExistsAndReadable, statIfExists } from '../files';
 import { reporting } from '../report';
 import type { CarryAttorney } from './attorneyCarrier';
 import type { Batch } from './Batch';
@@ -63,7 +63,7 @@ async function makeAll(batch: Batch, carryAttorney: CarryAttorney, job: Job): Pr
     expectConfirmed(confirmed),
   );
   const source = await reporting(stepOf(operation, `Не удалось открыть файл ${filePath}`), () =>
-    lookAt(filePath),
+    statIfExists(filePath),
   );
   const signed: Made = batch.sign ? await signStep(batch, carryAttorney, job) : { files: [] };
   const made = batch.encrypt && !batch.archiving ? await encryptStep(batch, job, signed) : signed;
@@ -88,7 +88,7 @@ async function makeAll(batch: Batch, carryAttorney: CarryAttorney, job: Job): Pr
 /** Without signing, the archive of the batch takes the files as they are. */
 async function takeSource(batch: Batch, { filePath, confirmed }: Job['request']): Promise<FileOutcome> {
   const without = (error: ErrorMsg): FileOutcome => ({ ...failed(error), files: [], isMinor: true });
-  const source = await lookAt(filePath).catch(() => undefined);
+  const source = await statIfExists(filePath).catch(() => undefined);
   if (!source || !(await isFileExistsAndReadable(filePath))) {
     const about = { service: SECTION.documents, operation: 'Архивирование', text: 'processFile' };
     return without(failure({ ...about, title: `Нет доступа к файлу ${filePath}` }));

@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import { stoppable } from '../../../platform/crypto';
+import { withAbortSignal } from '../../../platform/crypto';
 import { SECTION } from '../../constants/sections';
 import type { ReverseProcessRequest } from '../../types/batches';
 import type { ReverseBatch } from '../../types/messages';
@@ -8,7 +8,7 @@ import { reportAll } from '../report';
 import { statusOf } from './finishBatch';
 import { cancelled, journalCancelled } from './steps';
 import type { Tell } from './processFile';
-import { inTurn, sideBySide } from '../sideBySide';
+import { serializeByKey, forEachConcurrent } from '../sideBySide';
 
 /**
  * Takes each file one step apart: out of its signature, its encryption or its archive. The page gets one message for
@@ -23,18 +23,18 @@ export async function reverseProcessFile(
   if (!first) return;
   let failures = 0;
   // Files of one name get their counters in the order of the requests.
-  const work = inTurn(
+  const work = serializeByKey(
     ({ filePath }: ReverseProcessRequest) => basename(filePath),
     async ({ filePath, tmpDirName, callbackChannel }) => {
       const result = stop?.aborted
         ? { data: [], errorMsgs: [cancelled(filePath)] }
-        : await stoppable(stop, () => reverseProcess([filePath], tmpDirName, unzipNeeded, true));
+        : await withAbortSignal(stop, () => reverseProcess([filePath], tmpDirName, unzipNeeded, true));
       // Nobody waits for a large archive that stands before his own.
       tell(`reverseProcessFile::${callbackChannel}`, result);
       return result;
     },
   );
-  await sideBySide(files, work, (result) => {
+  await forEachConcurrent(files, work, (result) => {
     if (result.errorMsgs.length === 0) return;
     failures++;
     const about = { service: SECTION.documents, operation: 'Обратные операции' };

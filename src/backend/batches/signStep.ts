@@ -5,17 +5,17 @@ import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { signFile, type SignOrder } from '../crypto/signFile';
 import { stampToFile } from '../crypto/stampToFile';
-import { discard, expectUnchanged, getFileInfo, isPassing } from '../files';
+import { removeQuietly, expectUnchanged, getFileInfo, isInTempFolder } from '../files';
 import { isErrorMsg } from '../failure';
 import { report, reporting } from '../report';
 import type { CarryAttorney } from './attorneyCarrier';
 import { type Batch, isResultAnArchive } from './Batch';
 import { archiveAsSigned } from './originals';
-import { inTurn } from '../sideBySide';
+import { serializeByKey } from '../sideBySide';
 import { folderFor, type Job, journalStep, type Made, pathsOf, saving, stepOf } from './steps';
 
 /** A further signature goes into the file itself: of two at once, one would be lost. */
-const signInTurn = inTurn(({ filePath }: SignOrder) => resolve(filePath), signFile);
+const signInTurn = serializeByKey(({ filePath }: SignOrder) => resolve(filePath), signFile);
 
 const isRefused = (error: unknown): boolean =>
   ['EACCES', 'EPERM', 'EROFS'].includes((error as NodeJS.ErrnoException).code!);
@@ -56,7 +56,7 @@ export async function signStep(
         : 'не создана только печатная форма';
       const title = `Документ подписан, ${lack}: ${basename(filePath)}`;
       // What lay beside a source that goes would go as well. Where that is encrypted, nobody wants a readable copy of it.
-      const isSourceGoing = batch.isDeleting || isPassing(filePath);
+      const isSourceGoing = batch.isDeleting || isInTempFolder(filePath);
       const elsewhere = (batch.encrypt ? workDir : batch.selectedPath) || undefined;
       const stampInto = (folder?: string) => stampToFile({ filePath, pdfArbitraryArea: imageArea, folder });
       const stamp = async () => {
@@ -69,7 +69,7 @@ export async function signStep(
           if (confirmed) await expectUnchanged(confirmed);
           return await getFileInfo(copy);
         } catch (error) {
-          await discard(copy);
+          await removeQuietly(copy);
           throw error;
         }
       };

@@ -8,7 +8,7 @@ import type {
   WorkerMessage,
 } from '../../types/messages';
 import type { Autosynchronizer } from '../Autosynchronizer';
-import { endForSure } from '../endForSure';
+import { forceExit } from '../endForSure';
 
 /** The worker's side of the channel to the main process. */
 function post(message: WorkerMessage): void {
@@ -61,10 +61,10 @@ const FINISH_PATIENCE_MS = 3000;
 export function endWithMainProcess(finish: () => Promise<unknown>): void {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
   const end = (): void => {
-    setTimeout(endForSure, FINISH_PATIENCE_MS);
+    setTimeout(forceExit, FINISH_PATIENCE_MS);
     void finish()
       .catch((error: unknown) => console.error(error))
-      .finally(endForSure);
+      .finally(forceExit);
   };
   // The main process may have gone while this one was still loading.
   if (process.connected) process.on('disconnect', end);

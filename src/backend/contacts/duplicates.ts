@@ -10,7 +10,7 @@ import type {
 } from '../../types/contacts';
 import { deleteLocalContactQuery, getEmailArrayInTableQuery } from '../database';
 import { LISTED } from '../database/statements';
-import { tryPart } from '../database/tryPart';
+import { trySavepoint } from '../database/tryPart';
 import { dataBase } from '../singletons';
 import { joinContacts } from './joinContacts';
 
@@ -53,7 +53,7 @@ export function mergeContacts(orders: readonly MergeOrder[]): {
   readonly failures: readonly unknown[];
 } {
   return dataBase.transaction(() => {
-    const results = orders.map((order) => tryPart(dataBase, () => mergeGroup(order)));
+    const results = orders.map((order) => trySavepoint(dataBase, () => mergeGroup(order)));
     return {
       contacts: results.map((one) => (one.status === 'fulfilled' ? one.value : null)),
       failures: results.flatMap((one) => (one.status === 'rejected' ? [one.reason as unknown] : [])),

@@ -6,9 +6,9 @@ import { SECTION } from '../../constants/sections';
 import { groupByKey } from '../../shared/lists';
 import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact, VCardImportResult } from '../../types/contacts';
-import { tryPart } from '../database/tryPart';
+import { trySavepoint } from '../database/tryPart';
 import { asErrorMsg } from '../failure';
-import { lookAt } from '../files';
+import { statIfExists } from '../files';
 import { dataBase } from '../singletons';
 import { convertVcardToLocalContacts } from './cards/convertVcardToLocalContacts';
 import { isGroupCard, membersOf, uidOf } from './cards/groupCards';
@@ -17,7 +17,7 @@ import { getContactsGroupArr } from './duplicates';
 
 /** Puts the contacts of a file into a local address book, in the groups that the file names: all of them or none. */
 export async function vCardToLocalContacts(path: string, bookId: number): Promise<VCardImportResult> {
-  await lookAt(path);
+  await statIfExists(path);
   const cards = readVCards(await readFile(path));
   // Each step takes long with thousands of contacts: others get their turn in between.
   await nextTurn();
@@ -94,7 +94,7 @@ function storeTree(contacts: readonly LocalContact[], groupCards: readonly VCard
         const subgroup = newGroups.get(uid) ?? storedGroups.get(uid);
         // A subgroup belongs to the first group that names it. A group that would lie in itself stays where it is.
         if (subgroup === undefined || placed.has(subgroup)) continue;
-        const { status } = tryPart(dataBase, () => dataBase.groupByGroup(subgroup, groupId));
+        const { status } = trySavepoint(dataBase, () => dataBase.groupByGroup(subgroup, groupId));
         if (status === 'fulfilled') placed.add(subgroup);
       }
     }

@@ -7,15 +7,15 @@ import { deflateRaw } from 'node:zlib';
 import { ZipFile } from 'yazl';
 import { streamToFile } from '../../../platform/files/streamToFile';
 import { asErrorMsg, failure, messageOf } from '../failure';
-import { atMost } from '../sideBySide';
-import { fillUnsignedFile, flushToDisk, isPassing, namesTogether } from '../files';
+import { limitConcurrency } from '../sideBySide';
+import { fillUnsignedFile, flushToDisk, isInTempFolder, resolveFileNames } from '../files';
 import { isSignatureOfOther } from './detachedContent';
 import { isSuspicious, MAX_FILES } from './unzip';
 
 export interface ArchiveOptions {
   /** The archive is named after the first file, however many there are. */
   readonly isNamedAfterFirst?: boolean;
-  /** For files that lie elsewhere than they belong: there they would get their names, see `namesTogether`. */
+  /** For files that lie elsewhere than they belong: there they would get their names, see `resolveFileNames`. */
   readonly placeOf?: (file: string) => string;
   /** A file that is to become the archive, in the place of a new one; whoever has made its name gives it another. */
   readonly into?: string;
@@ -34,11 +34,11 @@ export async function archiveFiles(
     if (files.length > MAX_FILES) throw new Error(`В архив помещается не больше ${MAX_FILES} файлов`);
     const places = files.map((file) => withFitName(placeOf(file)));
     const fileIn = new Map(places.map((place, index) => [place, files[index]!]));
-    const names = await namesTogether(places, undefined, (signature, document) =>
+    const names = await resolveFileNames(places, undefined, (signature, document) =>
       isSignatureOfOther(fileIn.get(signature)!, fileIn.get(document)!, signature),
     );
     // Thousands of files must not be open at once.
-    const describeInTurn = atMost(8, describe);
+    const describeInTurn = limitConcurrency(8, describe);
     const entries = await Promise.all(files.map((file, index) => describeInTurn(file, names[index]!)));
     const unpacked = entries.reduce((sum, { size }) => sum + size, 0);
     const name = isNamedAfterFirst ? `${basename(files[0]!)}.zip` : 'archived.zip';
@@ -54,7 +54,7 @@ export async function archiveFiles(
     };
     if (!into) return await fillUnsignedFile(join(pathToFolder, name), write);
     await write(into);
-    if (!isPassing(into)) await flushToDisk(into);
+    if (!isInTempFolder(into)) await flushToDisk(into);
     return into;
   } catch (error) {
     throw asErrorMsg(error, 'archiveFiles', { title: 'Не удалось выполнить архивирование' });

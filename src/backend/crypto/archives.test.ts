@@ -5,7 +5,7 @@ import { basename, join } from 'node:path';
 import { crc32, deflateRawSync } from 'node:zlib';
 import { encode } from 'iconv-lite';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { stoppable } from '../../../platform/crypto';
+import { withAbortSignal } from '../../../platform/crypto';
 import { archiveFiles } from './archiveFiles';
 import { unzip } from './unzip';
 
@@ -104,7 +104,7 @@ it('gives up all files that are being unpacked when it is stopped, and leaves no
   const files = Array.from({ length: 8 }, (_, number) => aFile(`${number}.mp4`, randomBytes(10_000_000)));
   const archive = await archiveFiles(files, folder);
   for (const ms of [20, 40, 60]) {
-    const unpacking = stoppable(AbortSignal.timeout(ms), () => unzip(archive, target));
+    const unpacking = withAbortSignal(AbortSignal.timeout(ms), () => unzip(archive, target));
     await expect(unpacking).rejects.toMatchObject({ title: /^Не удалось разархивировать/ });
     expect(readdirSync(target)).toEqual([]);
   }

@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { asErrorMsg } from '../failure';
-import { lookAt } from '../files/expectUnchanged';
+import { statIfExists } from '../files/expectUnchanged';
 
 export type FileEncoding = 'DER' | 'PEM';
 
@@ -11,7 +11,7 @@ const PEM_STARTS = ['--', 'MI'];
 /** The `DataFormat` by name in which a signature, an encrypted file, a certificate or a list is to be read. */
 export async function getFileEncoding(path: string): Promise<FileEncoding> {
   try {
-    await lookAt(path);
+    await statIfExists(path);
     const file = await open(path);
     try {
       const start = Buffer.alloc(2);

@@ -9,7 +9,7 @@ import type { SignerProps } from '../../types/signatures';
 import { asErrorMsg, failure } from '../failure';
 import { factsOf, isBinExtension } from '../files';
 import { report } from '../report';
-import { sideBySide } from '../sideBySide';
+import { forEachConcurrent } from '../sideBySide';
 import { findOtherDocument, provideContent } from './detachedContent';
 import { loadAsyncPromise } from './OstrelCryptoAPI';
 import { isCspAvailable, PROVIDER_MISSING } from './provider';
@@ -70,7 +70,7 @@ export async function getSignProps(
       }
     };
     // Authorities of several signers may be silent: they are waited for together.
-    await sideBySide(signers, check, (found) => void signProps.push(found));
+    await forEachConcurrent(signers, check, (found) => void signProps.push(found));
     if (content === undefined || isChosen) return signProps;
     return await judgeMisfits(signProps, { signedData, signers, shownPath, content });
   } finally {

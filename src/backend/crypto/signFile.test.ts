@@ -17,7 +17,7 @@ import { pki } from '../../../platform/crypto';
 import { openssl, testWorld, type TestWorld } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import type { SignParams } from '../../types/processing';
-import { copyFilePromise, copyTogether } from '../files';
+import { copyFilePromise, copyWithSignatures } from '../files';
 import { archiveFiles } from './archiveFiles';
 import * as signProps from './getSignProps';
 import * as signatures from './isSignature';
@@ -150,7 +150,7 @@ it('has results on the disk before they get their names, so that a power cut lea
     await archiveFiles([filePath], folder),
     await archiveFiles([filePath], folder, { into: join(folder, 'part') }),
     await copyFilePromise(filePath, folder),
-    ...(await copyTogether([filePath], folder, (path) => path)),
+    ...(await copyWithSignatures([filePath], folder, (path) => path)),
   ];
   sync.mockRestore();
   expect(paths.filter((path) => !flushed.has(statSync(path).ino))).toEqual([]);

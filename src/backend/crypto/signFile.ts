@@ -1,6 +1,6 @@
 import { access, constants } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
-import { cms, membersOf, type pki, type ServiceWatch } from '../../../platform/crypto';
+import { cms, membersOf, type pki, type ServiceCircuitBreaker } from '../../../platform/crypto';
 import { copyFile } from '../../../platform/files/copyFile';
 import type { FileFacts } from '../../types/fileInfo';
 import type { ResultFileInfo, SignParams, StepResult } from '../../types/processing';
@@ -8,7 +8,7 @@ import { asErrorMsg, failure } from '../failure';
 import {
   copyFilePromise,
   createUnderFreeName,
-  discard,
+  removeQuietly,
   expectConfirmed,
   expectUnchanged,
   flushToDisk,
@@ -16,11 +16,11 @@ import {
   giveNames,
   hasSignatureBeside,
   isTaken,
-  lookAt,
-  nameBeside,
+  statIfExists,
+  documentNameFor,
   notAsConfirmed,
   replaceUnchanged,
-  unfinished,
+  partialPathFor,
   whileLocked,
 } from '../files';
 import { provideContent } from './detachedContent';
@@ -48,7 +48,7 @@ export interface SignOrder {
   readonly tmpDirPath?: string;
   readonly isResultAnArchive: boolean;
   /** Of the run that the file belongs to. */
-  readonly services?: ServiceWatch;
+  readonly services?: ServiceCircuitBreaker;
 }
 
 /** Signed data that is ready to be signed. */
@@ -95,7 +95,7 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
     const source = prepared.isCosigned || isSourceUnwanted ? undefined : filePath;
     const other = document ?? source;
     // Somebody may have deleted it since: the signature is made all the same.
-    const found = other && (order.tmpDirPath ? await getFileInfo(other) : await lookAt(other));
+    const found = other && (order.tmpDirPath ? await getFileInfo(other) : await statIfExists(other));
     if (found) files.push({ ...found, isOriginalFile: document !== undefined });
     return { files, remark };
   } catch (error) {
@@ -242,9 +242,9 @@ async function save(
     // The encrypted archive holds it: nobody wants it readable beside that.
     !willBeEncryptAfterSign &&
     resolve(dirname(document)) !== resolve(selectedPath);
-  const part = await unfinished(target);
-  const isPair = isCopied && nameBeside(target, document) === basename(withoutExtension(target));
-  const pair = isPair ? await unfinished(target) : undefined;
+  const part = await partialPathFor(target);
+  const isPair = isCopied && documentNameFor(target, document) === basename(withoutExtension(target));
+  const pair = isPair ? await partialPathFor(target) : undefined;
   let copy: string | undefined;
   try {
     await saveAsyncPromise(signedData, encoding, part, filePath);
@@ -259,7 +259,7 @@ async function save(
     );
     return { signature, copy: pair ? withoutExtension(signature) : copy };
   } catch (error) {
-    await Promise.all([part, pair, copy].map((path) => path && discard(path)));
+    await Promise.all([part, pair, copy].map((path) => path && removeQuietly(path)));
     throw error;
   }
 }

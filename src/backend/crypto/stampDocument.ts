@@ -12,7 +12,7 @@ import type { ErrorMsg } from '../../types/errors';
 import type { StampAreaSettings } from '../../types/pdfStamp';
 import { failure, messageOf } from '../failure';
 
-export interface StampOrder {
+export interface PdfStampOptions {
   readonly filePath: string;
   /** Of a file that was read already. */
   readonly content?: Uint8Array;
@@ -26,7 +26,7 @@ export async function stampDocument({
   filePath,
   content,
   pdfArbitraryArea,
-}: StampOrder): Promise<Uint8Array> {
+}: PdfStampOptions): Promise<Uint8Array> {
   const pdf = await openPdf(
     content ? Buffer.from(content.buffer, content.byteOffset, content.byteLength) : await readFile(filePath),
   );

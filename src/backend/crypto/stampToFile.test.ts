@@ -5,7 +5,7 @@ import { basename, join } from 'node:path';
 import { deflateSync } from 'node:zlib';
 import { degrees, PDFArray, PDFDict, PDFDocument, PDFName, type PDFRef } from '@cantoo/pdf-lib';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { stoppable } from '../../../platform/crypto/threads/stopping';
+import { withAbortSignal } from '../../../platform/crypto/threads/stopping';
 import type { PdfMarkedArea, StampAreaSettings } from '../../types/pdfStamp';
 import { stampToFile } from './stampToFile';
 
@@ -198,7 +198,7 @@ describe('a document with peculiarities', () => {
   it('puts no stamp on what still waits for one when the work is stopped', async () => {
     writeFileSync(source, await aDocument([0]));
     const stop = new AbortController();
-    const copies = stoppable(stop.signal, () =>
+    const copies = withAbortSignal(stop.signal, () =>
       [1, 2, 3, 4].map(() => stampToFile({ filePath: source, pdfArbitraryArea: anArea() })),
     );
     stop.abort();
@@ -211,7 +211,7 @@ describe('a document with peculiarities', () => {
     const silent = join(folder, 'сеть.pdf');
     execFileSync('mkfifo', [silent]);
     const stop = new AbortController();
-    const waiting = stoppable(stop.signal, () =>
+    const waiting = withAbortSignal(stop.signal, () =>
       stampToFile({ filePath: silent, pdfArbitraryArea: anArea() }),
     );
     expect(await stampToFile({ filePath: source, pdfArbitraryArea: anArea() })).toContain('договор_штамп');

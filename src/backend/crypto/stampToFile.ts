@@ -4,11 +4,11 @@ import { signalOfCaller } from '../../../platform/crypto/threads/stopping';
 import { builtFile } from '../../../platform/threads/builtFile';
 import { ThreadPool } from '../../../platform/threads/ThreadPool';
 import { failure } from '../failure';
-import { discard, fillUnsignedFile, shortenBy } from '../files';
-import { inTurn, unlessStopped } from '../sideBySide';
-import type { StampedDocument, StampOrder } from './stampDocument';
+import { removeQuietly, fillUnsignedFile, shortenBy } from '../files';
+import { serializeByKey, untilAborted } from '../sideBySide';
+import type { StampedDocument, PdfStampOptions } from './stampDocument';
 
-interface StampRequest extends StampOrder {
+interface StampRequest extends PdfStampOptions {
   /** For the copy; beside the file when left out. */
   readonly folder?: string;
 }
@@ -16,7 +16,7 @@ interface StampRequest extends StampOrder {
 /** Each document is held in memory whole, and so is its copy. */
 const SMALL_BYTES = 5_000_000;
 const threads = new ThreadPool(() => builtFile('stampThread.js'), 3);
-const stampLarge = inTurn(() => 'large', stamp);
+const stampLarge = serializeByKey(() => 'large', stamp);
 
 const ENDING = '_штамп';
 /** With room for a number and the endings of signatures and encrypted files. */
@@ -46,7 +46,7 @@ export async function stampToFile({
     const content = await readUnlessLarge(filePath);
     return (content ? stamp : stampLarge)({ filePath, content, pdfArbitraryArea, copy, stop });
   };
-  return unlessStopped(stop, make());
+  return untilAborted(stop, make());
 }
 
 /** Gives nothing for a large file, but waits until it can be read. */
@@ -62,17 +62,17 @@ async function readUnlessLarge(filePath: string): Promise<Uint8Array | undefined
   }
 }
 
-interface StampJob extends StampOrder {
+interface StampJob extends PdfStampOptions {
   /** Where the stamped copy goes. */
   readonly copy: string;
   readonly stop?: AbortSignal;
 }
 
 async function stamp({ copy, stop, ...order }: StampJob): Promise<string> {
-  const stamped = (await unlessStopped(stop, threads.run(order, stop))) as StampedDocument;
+  const stamped = (await untilAborted(stop, threads.run(order, stop))) as StampedDocument;
   if ('error' in stamped) throw stamped.error;
   const path = await fillUnsignedFile(copy, (part) => writeFile(part, stamped.bytes));
   // Nobody hears of it any more.
-  if (stop?.aborted) await discard(path);
+  if (stop?.aborted) await removeQuietly(path);
   return path;
 }

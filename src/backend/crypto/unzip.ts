@@ -6,8 +6,14 @@ import { signalOfCaller } from '../../../platform/crypto/threads/stopping';
 import { streamToFile } from '../../../platform/files/streamToFile';
 import { someNames } from '../../shared/someNames';
 import { failure, messageOf } from '../failure';
-import { discard, fillNewFile, hasSignatureExtension, inTempSubfolder, namesTogether } from '../files';
-import { sideBySide } from '../sideBySide';
+import {
+  removeQuietly,
+  fillNewFile,
+  hasSignatureExtension,
+  inTempSubfolder,
+  resolveFileNames,
+} from '../files';
+import { forEachConcurrent } from '../sideBySide';
 import { archivedPath, isFolder, isNoteOfMac } from './archivedName';
 import { isSignatureOfOther } from './detachedContent';
 import { hasMoreEntries, openArchive } from './openArchive';
@@ -48,7 +54,7 @@ export async function unzip(
       const { paths, damaged } = await inTempSubfolder(async (folder) => {
         const early = new Map<Entry, Promise<string>>();
         const isOthers = belongsElsewhere(archive, entries, { folder, early });
-        const names = await namesTogether(entries.map(archivedPath), tmpDirPath, isOthers);
+        const names = await resolveFileNames(entries.map(archivedPath), tmpDirPath, isOthers);
         const places = names.map((name) => join(tmpDirPath, name));
         const fill = async (entry: Entry, path: string): Promise<void> => {
           const written = await early.get(entry)?.catch(() => undefined);
@@ -96,12 +102,12 @@ async function writeFiles(
     }
   };
   const surplus: string[] = [];
-  await sideBySide([...entries.entries()], write, (written) => {
+  await forEachConcurrent([...entries.entries()], write, (written) => {
     if (typeof written === 'string') (end ? surplus : paths).push(written);
     else if (isAboutArchive(written.cause) && !signalOfCaller()?.aborted) damaged.push(written);
     else end ??= written;
   });
-  await Promise.all(surplus.map(discard));
+  await Promise.all(surplus.map(removeQuietly));
   if (!signalOfCaller()?.aborted) for (const path of paths) await onExtracted?.(path);
   if (end) throw end.cause;
   return { paths, damaged };

@@ -1,8 +1,8 @@
 import { accessSync, constants, existsSync } from 'node:fs';
 import Sqlite from 'better-sqlite3';
-import { closeToOthers } from '../../../platform/files/closeToOthers';
+import { restrictToOwner } from '../../../platform/files/closeToOthers';
 import { PATH_TO_DB_FILE, PATH_TO_SECRET_KEY } from '../../constants/paths';
-import { whatIsWritten } from '../../shared/whatIsWritten';
+import { letterFingerprint } from '../../shared/whatIsWritten';
 import { makeDefaultDirsSync } from '../files';
 import { makeSecretKey, secretsIn, type Secrets } from '../secrets';
 import { isBusy } from './isBusy';
@@ -65,7 +65,7 @@ export class Connection implements Store {
       if (role === 'main') makeWritable(file);
       else expectOpened(file);
       this.connection = new Sqlite(file, { timeout: this.busyMs, fileMustExist: role === 'worker' });
-      if (role === 'main') closeToOthers(file);
+      if (role === 'main') restrictToOwner(file);
       this.setUp(this.connection);
       if (role === 'main') prepareFile(this, this.connection, file);
       else this.expectCurrentVersion();
@@ -90,7 +90,7 @@ export class Connection implements Store {
     // Deleted letters must not stay readable in the file.
     connection.pragma('secure_delete = on');
     for (const [name, seal] of sealingFunctions(this.secrets)) connection.function(name, seal);
-    connection.function('what_is_written', { deterministic: true }, whatIsWritten);
+    connection.function('what_is_written', { deterministic: true }, letterFingerprint);
     connection.function('is_sealed_source', isSealedSource);
   }
 
@@ -250,7 +250,7 @@ export class Connection implements Store {
 /** Backups often come back as files that nobody may change. One that stays so is no database to work with. */
 function makeWritable(file: string): void {
   for (const path of [file, `${file}-wal`, `${file}-shm`].filter((one) => existsSync(one))) {
-    closeToOthers(path);
+    restrictToOwner(path);
     accessSync(path, constants.R_OK | constants.W_OK);
   }
 }

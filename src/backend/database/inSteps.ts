@@ -8,7 +8,7 @@ const STEP_MS = 30;
  * Does the work for each of the items, many in one transaction, with a pause between the transactions. What fails
  * undoes its own transaction only. `finish` ends each: what many items have in common is then done once for all.
  */
-export async function inSteps<Item>(
+export async function runInBatches<Item>(
   store: Store,
   items: readonly Item[],
   work: (item: Item) => void,

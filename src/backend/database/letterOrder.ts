@@ -8,7 +8,7 @@ export function orderFieldKeyToName(key?: string): 'subject' | 'from' | 'to' | '
   return key === 'contactNameDataKey' ? 'from' : 'date';
 }
 
-export interface LetterOrder {
+export interface LetterSortOrder {
   readonly column: ReturnType<typeof orderFieldKeyToName>;
   readonly direction: 'ASC' | 'DESC';
 }
@@ -17,7 +17,7 @@ export interface LetterOrder {
 export function letterOrder(request: {
   readonly orderField?: string;
   readonly orderAscending?: string;
-}): LetterOrder {
+}): LetterSortOrder {
   const direction = (request.orderAscending ?? 'DESC').toUpperCase();
   if (direction !== 'ASC' && direction !== 'DESC')
     throw new Error(`No such sort direction: ${request.orderAscending}`);
@@ -25,7 +25,7 @@ export function letterOrder(request: {
 }
 
 /** What stands behind ORDER BY: of one sender or subject the newest letters come first. */
-export const inOrder = ({ column, direction }: LetterOrder, letter = ''): string =>
+export const inOrder = ({ column, direction }: LetterSortOrder, letter = ''): string =>
   column === 'date'
     ? `${letter}date ${direction}, ${letter}id`
     : `${letter}"${column}" ${direction}, ${letter}date DESC, ${letter}id`;

@@ -11,7 +11,7 @@ import {
   isOtherFile,
   noteOpened,
   renumber,
-  setForeignLogAside,
+  quarantineForeignWal,
 } from '.';
 
 const newFile = (): string => join(mkdtempSync(join(tmpdir(), 'db-')), 'a.db');
@@ -27,7 +27,7 @@ const checkpoint = (store: DataBase) => store.rows('PRAGMA wal_checkpoint(passiv
 
 /** What the next start finds in the file. */
 async function nextStart(file: string) {
-  await setForeignLogAside(file);
+  await quarantineForeignWal(file);
   const store = new DataBase({ file });
   const found = {
     ...store.row('PRAGMA integrity_check'),

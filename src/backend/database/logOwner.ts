@@ -42,7 +42,7 @@ function isOtherAtStart(file: string): boolean {
 }
 
 /** Sets the log of another file aside, before the database is opened. */
-export async function setForeignLogAside(file: string): Promise<void> {
+export async function quarantineForeignWal(file: string): Promise<void> {
   const [log, aside] = [`${file}-wal`, `${file}-wal.foreign`];
   // Deleted letters can be read in it.
   const { ctimeMs } = await stat(aside).catch(() => ({ ctimeMs: Infinity }));

@@ -1,10 +1,10 @@
 import { FolderFlag } from '../../constants';
 import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
 import { listSpecialFolders } from './accounts/listSpecialFolders';
-import { settlePlaces } from './addressBooks/settlePlaces';
-import { restoreLists } from './contacts/ldapContacts';
+import { repairGroupMembership } from './addressBooks/settlePlaces';
+import { restoreContactDetails } from './contacts/ldapContacts';
 import { joinRepeatedFolders } from './folders/joinRepeatedFolders';
-import { giveOwnTexts } from './messages/giveOwnTexts';
+import { repairDecryptedTexts } from './messages/giveOwnTexts';
 import type { Store } from './Store';
 import { COUNT_THREADS } from './threads/threadParams';
 
@@ -62,8 +62,8 @@ const divideOrganizations = (table: string): string =>
 
 /** What earlier versions have stored wrongly, in the order in which it is put right: later steps build on earlier ones. */
 const MENDS: readonly (string | ((store: Store) => void))[] = [
-  giveOwnTexts,
-  restoreLists,
+  repairDecryptedTexts,
+  restoreContactDetails,
   // A UID of a letter that is kept only here now means that the server still has a copy.
   'UPDATE Preview SET UID = 0 WHERE localMessage = 1 AND UID <> 0',
   // Attachments of encrypted letters are counted when they are read. Otherwise all of them would be opened before the next new letter.
@@ -139,7 +139,7 @@ const MENDS: readonly (string | ((store: Store) => void))[] = [
 
   ...['local_contacts', 'CardDavContact'].map(divideOrganizations),
   listSpecialFolders,
-  settlePlaces,
+  repairGroupMembership,
   // The time stamps of directories came from this computer's clock or from another directory, so that some people were never fetched.
   // Without any stamp, people who have left the directory would be deleted here, too.
   `UPDATE tblLdapFolders SET lastUpdate = '19700101000000.0Z' WHERE lastUpdate > ''`,

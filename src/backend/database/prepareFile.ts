@@ -1,7 +1,7 @@
 import { closeSync, openSync, rmSync, statfsSync, statSync } from 'node:fs';
 import { dirname, sep } from 'node:path';
 import type Sqlite from 'better-sqlite3';
-import { closeToOthers } from '../../../platform/files/closeToOthers';
+import { restrictToOwner } from '../../../platform/files/closeToOthers';
 import { renameFileSync } from '../../../platform/files/renameFile';
 import { syncToDisk } from '../../../platform/files/syncToDisk';
 import { ONE_DAY } from '../../constants';
@@ -286,7 +286,7 @@ function copyBefore(connection: Sqlite.Database, file: string, version: number):
   removeHalf();
   try {
     connection.prepare('VACUUM INTO ?').run(beside);
-    closeToOthers(beside);
+    restrictToOwner(beside);
     flushSync(beside);
     renameFileSync(beside, copy);
   } catch (cause) {

@@ -6,7 +6,7 @@ import { LISTED } from './statements';
 import type { Store } from './Store';
 
 /** Adds what letters carry that the store hands out: their flags as fields and, unless they are told in brief, their references. */
-export function allAsStored(
+export function toStoredPreviews(
   store: Store,
   rows: readonly PreviewRow[],
   { isBrief }: RowsWanted = {},
@@ -39,7 +39,8 @@ export function allAsStored(
   });
 }
 
-export const asStored = (store: Store, row: PreviewRow): StoredPreview => allAsStored(store, [row])[0]!;
+export const toStoredPreview = (store: Store, row: PreviewRow): StoredPreview =>
+  toStoredPreviews(store, [row])[0]!;
 
 /** As much of its text as a row of a list can show. */
 export const shownText = (letter: string): string => `substr(${letter}.plainText, 1, 400) AS plainText`;
@@ -73,7 +74,7 @@ function readFound(
   const ids = only ? found.filter((id) => only.has(id)) : found;
   const rows = store.rows<PreviewRow>(rowsQuery, JSON.stringify(ids));
   const letters = new Map(rows.map((row) => [row.id, row]));
-  return allAsStored(
+  return toStoredPreviews(
     store,
     ids.flatMap((id) => letters.get(id) ?? []),
     wanted,

@@ -6,7 +6,7 @@ import { FileEncodingError } from '../../shared/FileEncodingError';
 import type { ErrorMsg, ServiceResult } from '../../types/errors';
 import type { MCHDFileProps } from '../../types/powersOfAttorney';
 import { asErrorMsg, failure } from '../failure';
-import { getFileInfo, lookAt } from '../files';
+import { getFileInfo, statIfExists } from '../files';
 
 /** Dozens of times what a power of attorney takes; a larger file would keep the window waiting. */
 const MAX_BYTES = 1024 * 1024;
@@ -21,7 +21,7 @@ export function getXMLEncoding(bytes: Uint8Array, fileName: string): string {
 }
 
 async function readXml(path: string, fileName: string): Promise<string> {
-  await lookAt(path);
+  await statIfExists(path);
   const bytes = await readFile(path);
   return new TextDecoder(getXMLEncoding(bytes, fileName), { fatal: true }).decode(bytes);
 }

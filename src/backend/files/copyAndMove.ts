@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { copyFile } from '../../../platform/files/copyFile';
 import { DEFAULT_DOCUMENTS_DIR } from '../../constants/paths';
 import { asErrorMsg } from '../failure';
-import { discard } from './discard';
+import { removeQuietly } from './discard';
 import { flushNames, flushToDisk } from './flushToDisk';
 import { createUnderFreeName, fillNewFile, giveName } from './freeNames';
 import { removeFile } from './removeFile';
@@ -39,7 +39,7 @@ export async function moveFilePromise(file: string, copyDir: string, name = base
         await flushNames(copyDir);
         await removeFile(file);
       } catch (failed) {
-        await discard(copy);
+        await removeQuietly(copy);
         throw failed;
       }
       return copy;

@@ -1,16 +1,16 @@
 import { join, resolve } from 'node:path';
 import { copyFile } from '../../../platform/files/copyFile';
 import { asErrorMsg } from '../failure';
-import { inTurn } from '../sideBySide';
-import { discard } from './discard';
+import { serializeByKey } from '../sideBySide';
+import { removeQuietly } from './discard';
 import { ensureArchive } from './copyAndMove';
 import { flushToDisk } from './flushToDisk';
 import { giveNames } from './freeNames';
-import { namesTogether } from './namesTogether';
-import { isPassing } from './tempFolders';
-import { unfinished } from './unfinished';
+import { resolveFileNames } from './namesTogether';
+import { isInTempFolder } from './tempFolders';
+import { partialPathFor } from './unfinished';
 
-type IsOthers = Parameters<typeof namesTogether>[2];
+type IsOthers = Parameters<typeof resolveFileNames>[2];
 
 interface Copies {
   readonly folder: string;
@@ -24,7 +24,7 @@ interface Copies {
 /** Gives all of them their names, or none. */
 async function nameAll({ folder, parts, places, isOthers }: Copies): Promise<string[]> {
   for (;;) {
-    const paths = (await namesTogether(places, folder, isOthers)).map((name) => join(folder, name));
+    const paths = (await resolveFileNames(places, folder, isOthers)).map((name) => join(folder, name));
     try {
       await giveNames(paths.map((path, index) => [parts[index]!, path]));
       return paths;
@@ -35,13 +35,13 @@ async function nameAll({ folder, parts, places, isOthers }: Copies): Promise<str
   }
 }
 
-const nameInTurn = inTurn(({ folder }: Copies) => resolve(folder), nameAll);
+const nameInTurn = serializeByKey(({ folder }: Copies) => resolve(folder), nameAll);
 
 /**
- * Has each of `writers` make a file, and gives them their names when all are whole, as `namesTogether` chooses them by what `sort`
+ * Has each of `writers` make a file, and gives them their names when all are whole, as `resolveFileNames` chooses them by what `sort`
  * tells of the finished files. A failure leaves none of them.
  */
-export async function fillTogether(
+export async function writeAllOrNone(
   folder: string,
   writers: readonly ((part: string) => Promise<unknown>)[],
   sort: (parts: readonly string[]) => Promise<Pick<Copies, 'places' | 'isOthers'>>,
@@ -49,15 +49,15 @@ export async function fillTogether(
   const parts: string[] = [];
   try {
     for (const write of writers) {
-      const part = await unfinished(join(folder, 'part'));
+      const part = await partialPathFor(join(folder, 'part'));
       parts.push(part);
       await write(part);
       // What was signed in a folder that will go lies nowhere else.
-      if (!isPassing(part)) await flushToDisk(part);
+      if (!isInTempFolder(part)) await flushToDisk(part);
     }
     return await nameInTurn({ folder, parts, ...(await sort(parts)) });
   } catch (cause) {
-    await Promise.all(parts.map(discard));
+    await Promise.all(parts.map(removeQuietly));
     throw cause;
   }
 }
@@ -67,7 +67,7 @@ export async function fillTogether(
  * copy their own at the same moment, and come to lie beside no signature that is there: with the document of another one it would seem
  * broken.
  */
-export async function copyTogether(
+export async function copyWithSignatures(
   paths: readonly string[],
   folder: string,
   placeOf: (path: string) => string,
@@ -78,7 +78,7 @@ export async function copyTogether(
     await ensureArchive(folder);
     const places = paths.map(placeOf);
     const isOthers = (signature: string) => Promise.resolve(!places.includes(signature));
-    return await fillTogether(folder, paths.map(copy), () => Promise.resolve({ places, isOthers }));
+    return await writeAllOrNone(folder, paths.map(copy), () => Promise.resolve({ places, isOthers }));
   } catch (cause) {
     throw asErrorMsg(cause, 'copyTogether', { title: `Не удалось скопировать файл ${last}` });
   }

@@ -1,5 +1,5 @@
 import { chmodSync, lstatSync, mkdirSync, statSync } from 'node:fs';
-import { closeToOthers } from '../../../platform/files/closeToOthers';
+import { restrictToOwner } from '../../../platform/files/closeToOthers';
 import { makeWritable } from '../../../platform/files/makeWritable';
 import { isFreeOrOwn } from '../../constants/ownTempDir';
 import {
@@ -38,7 +38,7 @@ export function makeDefaultDirsSync(): void {
   }
   makeArchive();
   // An earlier version may have left them open, though letters lie there as others may read them.
-  for (const folder of [PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR]) closeToOthers(folder, OWNER_ONLY);
+  for (const folder of [PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR]) restrictToOwner(folder, OWNER_ONLY);
   makePrivateTempDir();
 }
 

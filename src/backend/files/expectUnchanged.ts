@@ -4,7 +4,7 @@ import type { FileFacts, FileInfo } from '../../types/fileInfo';
 import { fileInfoOf } from './getFileInfo';
 
 /** A file of the user's before anything is made of it. Nothing when it is not there: the operation tells of that. */
-export async function lookAt(path: string): Promise<FileInfo | undefined> {
+export async function statIfExists(path: string): Promise<FileInfo | undefined> {
   const found = await stat(path).catch(() => undefined);
   // Reading from a pipe or a device may never end.
   if (found && !found.isFile()) throw new Error('Это не файл');
@@ -19,7 +19,7 @@ export async function expectUnchanged(
   noted: FileFacts,
   message = `Файл изменился во время обработки: ${noted.path}`,
 ): Promise<void> {
-  const now = await lookAt(noted.path);
+  const now = await statIfExists(noted.path);
   if (now && factsDiffer(noted, now, ['size', 'mtime'])) throw new Error(message);
 }
 

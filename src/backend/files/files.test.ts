@@ -18,7 +18,7 @@ import { chmod, copyFile, link, lstat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
-import { giveToOwner } from '../../../platform/files/giveToOwner';
+import { restoreOwnership } from '../../../platform/files/giveToOwner';
 import { makeFilesWritable } from '../../../platform/files/makeWritable';
 import { ONE_DAY } from '../../constants';
 import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR, TEMP_DIR } from '../../constants/paths';
@@ -27,7 +27,7 @@ import {
   addIndexIfFileExists,
   cleanFileName,
   copyFilePromise,
-  copyTogether,
+  copyWithSignatures,
   emptyTempDir,
   fillNewFile,
   flushToDisk,
@@ -43,11 +43,11 @@ import {
   makeDefaultDirsSync,
   makeTempSubfolder,
   moveFilePromise,
-  namesTogether,
+  resolveFileNames,
   removeTempSubfolder,
   removeTempSubfoldersOf,
   replaceUnchanged,
-  unfinished,
+  partialPathFor,
   writeNewFile,
 } from '.';
 
@@ -80,7 +80,7 @@ it('replaces and copies files where all belong to somebody else, who alone may s
   expect(statSync(path).gid).toBe(group);
   const copies = [
     await copyFilePromise(path, newFolder()),
-    ...(await copyTogether([path], newFolder(), (file) => file)),
+    ...(await copyWithSignatures([path], newFolder(), (file) => file)),
   ];
   vi.mocked(chmod).mockReset();
   vi.mocked(copyFile).mockReset();
@@ -132,7 +132,7 @@ describe('free names', () => {
   it('go to all of several files, or to none', async () => {
     const folder = newFolder();
     const [a, b, c] = ['a', 'b', 'c'].map((name) => join(folder, name));
-    const parts = [await unfinished(a!), await unfinished(b!), await unfinished(c!)] as const;
+    const parts = [await partialPathFor(a!), await partialPathFor(b!), await partialPathFor(c!)] as const;
     for (const path of [...parts, c!]) writeFileSync(path, basename(path));
     const before = readdirSync(folder);
     const naming = giveNames([a!, b!, c!].map((name, index) => [parts[index]!, name]));
@@ -143,7 +143,7 @@ describe('free names', () => {
 
   it('are cleared of what a killed process has left', async () => {
     const folder = newFolder();
-    const own = basename(await unfinished(join(newFolder(), 'a')));
+    const own = basename(await partialPathFor(join(newFolder(), 'a')));
     const of = (pid: number) => own.replace(`${process.pid}`, `${pid}`);
     const dead = spawnSync('true').pid;
     const onOtherComputer = `.${dead}-0af-1.part`;
@@ -155,28 +155,32 @@ describe('free names', () => {
   it('share a number when they belong together, and are no two alike in any letters', async () => {
     const paths = ['1/а.txt', '2/а.txt.sig', '2/а.txt', '3/А.TXT', '3/б.txt', '1/а.txt'];
     const expected = ['а.txt', 'а(1).txt.sig', 'а(1).txt', 'А(2).TXT', 'б.txt', 'а(3).txt'];
-    expect(await namesTogether(paths)).toEqual(expected);
+    expect(await resolveFileNames(paths)).toEqual(expected);
     const folder = newFolder();
     writeFileSync(join(folder, 'а.txt.sig'), '');
-    expect(await namesTogether(paths.slice(0, 3), folder)).toEqual(['а.txt', 'а(1).txt.sig', 'а(1).txt']);
+    expect(await resolveFileNames(paths.slice(0, 3), folder)).toEqual(['а.txt', 'а(1).txt.sig', 'а(1).txt']);
     writeFileSync(join(folder, 'а(1).txt'), '');
-    expect(await namesTogether(paths.slice(1, 3), folder)).toEqual(['а(2).txt.sig', 'а(2).txt']);
+    expect(await resolveFileNames(paths.slice(1, 3), folder)).toEqual(['а(2).txt.sig', 'а(2).txt']);
     // Among many the names are the same, also beside the signature of another document.
     writeFileSync(join(folder, 'в.txt.sig'), '');
     const others = Array.from({ length: 100 }, (_, i) => `4/${i}.txt`);
     const many = [...paths.slice(1, 3), '3/в.txt', ...others];
-    const found = await namesTogether(many, folder, () => Promise.resolve(true));
+    const found = await resolveFileNames(many, folder, () => Promise.resolve(true));
     expect(found).toEqual(['а(2).txt.sig', 'а(2).txt', 'в(1).txt', ...others.map((path) => basename(path))]);
     // The second signature of a document must not come to lie beside a stranger's.
     const twice = ['1/а.txt', '2/а.txt', '3/а(1).txt.sig', '3/а.txt', '3/а.txt.sig'];
-    expect((await namesTogether(twice)).slice(2)).toEqual(['а(2)(1).txt.sig', 'а(2).txt', 'а(2).txt.sig']);
+    expect((await resolveFileNames(twice)).slice(2)).toEqual(['а(2)(1).txt.sig', 'а(2).txt', 'а(2).txt.sig']);
     // On a Mac "й" is written with other bytes.
     const fromMac = ['1/й.txt'.normalize('NFD'), '1/й.txt.sig', '2/й.txt'];
-    expect(await namesTogether(fromMac)).toEqual(['й.txt', 'й.txt.sig', 'й(1).txt']);
+    expect(await resolveFileNames(fromMac)).toEqual(['й.txt', 'й.txt.sig', 'й(1).txt']);
     // Both signatures lie apart from their documents, and one belongs to another document of that name.
     const apart = ['1/а.txt.sig', '2/подписи/а.txt.p7s', '2/а.txt'];
     const isOthers = (signature: string, document: string) => Promise.resolve(signature[0] !== document[0]);
-    expect(await namesTogether(apart, undefined, isOthers)).toEqual(['а.txt.sig', 'а.txt.p7s', 'а(1).txt']);
+    expect(await resolveFileNames(apart, undefined, isOthers)).toEqual([
+      'а.txt.sig',
+      'а.txt.p7s',
+      'а(1).txt',
+    ]);
   });
 
   it('keeps every one of many files written under one name at once', async () => {
@@ -189,7 +193,7 @@ describe('free names', () => {
   it('are found without a look at all that many files of one name have', async () => {
     const [source, folder] = [join(newFolder(), 'archived.zip'), newFolder()];
     writeFileSync(source, 'x');
-    const copy = async () => basename((await copyTogether([source], folder, (path) => path))[0]!);
+    const copy = async () => basename((await copyWithSignatures([source], folder, (path) => path))[0]!);
     const create = async () => basename(await writeNewFile(join(folder, 'archived.zip'), 'x'));
     for (let count = 0; count < 30; count++) await (count % 2 ? copy() : create());
     for (const make of [copy, create]) {
@@ -281,7 +285,7 @@ describe('data folders', () => {
       writeFileSync(elsewhere, 'a');
       symlinkSync(dirname(elsewhere), dirname(linked!));
       linkSync(elsewhere, join(folder, 'same.txt'));
-      giveToOwner(folder);
+      restoreOwnership(folder);
       const owners = [folder, dirname(mine!), mine!, others!, elsewhere].map((path) => statSync(path).uid);
       expect(owners).toEqual([1234, 1234, 1234, 77, 0]);
     },

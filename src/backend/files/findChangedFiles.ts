@@ -2,8 +2,8 @@ import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { factsDiffer } from '../../shared/factsDiffer';
 import type { FileFacts, FileInfo } from '../../types/fileInfo';
-import { atMostFor, atMostOfEach, sideBySide } from '../sideBySide';
-import { lookAt } from './expectUnchanged';
+import { waitAtMost, limitConcurrencyByKey, forEachConcurrent } from '../sideBySide';
+import { statIfExists } from './expectUnchanged';
 
 /** What tells later whether files are still the same; nothing about one that is not there. */
 export async function factsOf(...paths: readonly string[]): Promise<FileFacts[]> {
@@ -22,7 +22,9 @@ export async function factsOf(...paths: readonly string[]): Promise<FileFacts[]>
 const PATIENCE_MS = 3000;
 
 /** Few enough at once that a drive that is silent leaves others their turn. */
-const lookInTurn = atMostOfEach(4, dirname, (path: string) => lookAt(path).catch(() => undefined));
+const lookInTurn = limitConcurrencyByKey(4, dirname, (path: string) =>
+  statIfExists(path).catch(() => undefined),
+);
 
 /** Files as they are at this moment; nothing about those that have gone, or whose drive does not answer soon. */
 export async function readFilesAnew(paths: readonly string[]): Promise<FileInfo[]> {
@@ -31,7 +33,7 @@ export async function readFilesAnew(paths: readonly string[]): Promise<FileInfo[
     const file = await lookInTurn(path);
     if (file) found.push(file);
   };
-  await atMostFor(PATIENCE_MS, Promise.all(paths.map(look)));
+  await waitAtMost(PATIENCE_MS, Promise.all(paths.map(look)));
   return [...found];
 }
 
@@ -57,6 +59,6 @@ export async function findChangedFiles(
     const [now] = await (isRoutine ? routineLook(noted.path) : factsOf(noted.path));
     return now !== undefined && factsDiffer(noted, now);
   };
-  await sideBySide(files, hasChanged, (isOther, { path }) => isOther && changed.push(path));
+  await forEachConcurrent(files, hasChanged, (isOther, { path }) => isOther && changed.push(path));
   return changed;
 }

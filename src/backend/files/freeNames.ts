@@ -2,12 +2,12 @@ import { link, open, readdir, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { renameFile } from '../../../platform/files/renameFile';
 import { asErrorMsg } from '../failure';
-import { discard } from './discard';
+import { removeQuietly } from './discard';
 import { hasSignatureBeside, isTaken } from './exists';
 import { flushToDisk } from './flushToDisk';
 import { removeFile } from './removeFile';
-import { isPassing } from './tempFolders';
-import { isUnfinished, unfinished } from './unfinished';
+import { isInTempFolder } from './tempFolders';
+import { isUnfinished, partialPathFor } from './unfinished';
 
 /** Gives the path its n-th name; 0 is the path itself. */
 export type Naming = (path: string, count: number) => string;
@@ -99,7 +99,7 @@ export async function giveName(file: string, name: string): Promise<void> {
     try {
       await renameFile(file, name);
     } catch (failed) {
-      await discard(name);
+      await removeQuietly(name);
       throw failed;
     }
     return;
@@ -109,7 +109,7 @@ export async function giveName(file: string, name: string): Promise<void> {
   } catch (cause) {
     // The work is done, and what is left of it is cleaned up later. A file that is moved must not stand in both places.
     if (isUnfinished(basename(file))) return;
-    await discard(name);
+    await removeQuietly(name);
     throw cause;
   }
 }
@@ -149,13 +149,13 @@ export async function fillNewFile(
   naming?: Naming,
   give = giveName,
 ): Promise<string> {
-  const part = await unfinished(path);
+  const part = await partialPathFor(path);
   try {
     await write(part);
-    if (!isPassing(path)) await flushToDisk(part);
+    if (!isInTempFolder(path)) await flushToDisk(part);
     return await createUnderFreeName(path, (free) => give(part, free), naming);
   } catch (cause) {
-    await discard(part);
+    await removeQuietly(part);
     throw cause;
   }
 }

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname, extname } from 'node:path';
 import { asErrorMsg } from '../failure';
 import type { FileInfo } from '../../types/fileInfo';
-import { isPassing } from './tempFolders';
+import { isInTempFolder } from './tempFolders';
 
 export const fileInfoOf = (path: string, { size, mtime, atime, ctime, birthtime }: Stats): FileInfo => ({
   path,
@@ -15,7 +15,7 @@ export const fileInfoOf = (path: string, { size, mtime, atime, ctime, birthtime 
   atime,
   ctime,
   birthtime,
-  ...(isPassing(path) && { fromTmpDir: true }),
+  ...(isInTempFolder(path) && { fromTmpDir: true }),
 });
 
 export async function getFileInfo(path: string): Promise<FileInfo> {

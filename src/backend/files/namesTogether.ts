@@ -15,7 +15,7 @@ const MANY = 50;
  * The name under which a document is found by its signature in a new place: "договор(1).pdf.sig" may belong to "договор.pdf", and would
  * lie there without it, or beside another "договор(1).pdf". Its own one when the signature does not tell what kind of file it is.
  */
-export function nameBeside(signature: string, document: string): string {
+export function documentNameFor(signature: string, document: string): string {
   const name = basename(signature, extname(signature));
   return extname(name) === extname(document) ? name : basename(document);
 }
@@ -26,7 +26,7 @@ export function nameBeside(signature: string, document: string): string {
  * For the same reason too long ones are shortened together, and one that comes without its document does not get the name of
  * another document, when `isOthers` tells whether a signature is detached and not made for that one.
  */
-export async function namesTogether(
+export async function resolveFileNames(
   files: readonly string[],
   target?: string,
   isOthers?: (signature: string, document: string) => Promise<boolean>,

@@ -2,7 +2,7 @@ import { open, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { renameFile } from '../../../platform/files/renameFile';
 import { flushNames, flushToDisk } from './flushToDisk';
-import { unfinished } from './unfinished';
+import { partialPathFor } from './unfinished';
 
 /**
  * Writes a file anew so that a crash leaves either the old content or the new one. That is safe afterwards: the user may pull out
@@ -13,7 +13,7 @@ export async function replaceFile(
   content: string | Uint8Array | AsyncIterable<string | Uint8Array>,
   mode = 0o600,
 ): Promise<void> {
-  const beside = await unfinished(path);
+  const beside = await partialPathFor(path);
   const file = await open(beside, 'wx', mode);
   try {
     await writeFile(file, content);

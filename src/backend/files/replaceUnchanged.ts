@@ -1,10 +1,10 @@
 import { chmod, chown, realpath, stat } from 'node:fs/promises';
 import { renameFile } from '../../../platform/files/renameFile';
 import type { FileFacts } from '../../types/fileInfo';
-import { discard } from './discard';
+import { removeQuietly } from './discard';
 import { expectUnchanged } from './expectUnchanged';
 import { flushToDisk } from './flushToDisk';
-import { unfinished } from './unfinished';
+import { partialPathFor } from './unfinished';
 
 /**
  * Has `write` make a file anew, which takes the place of the old one. Not when that is no longer what was noted of it before it was
@@ -17,7 +17,7 @@ export async function replaceUnchanged(
 ): Promise<void> {
   // What a link leads to is replaced, not the link.
   const file = await realpath(noted.path);
-  const part = await unfinished(file);
+  const part = await partialPathFor(file);
   try {
     await write(part);
     await flushToDisk(part);
@@ -29,7 +29,7 @@ export async function replaceUnchanged(
     await expectUnchanged(noted, message);
     await renameFile(part, file);
   } catch (error) {
-    await discard(part);
+    await removeQuietly(part);
     throw error;
   }
 }

@@ -7,7 +7,7 @@ import { isFileExists } from './exists';
 import { beforeAllExtensions } from './freeNames';
 import { getFileInfo } from './getFileInfo';
 
-export async function holdSame(file: string, other: string): Promise<boolean> {
+export async function haveSameContent(file: string, other: string): Promise<boolean> {
   const [{ size }, there] = await Promise.all([stat(file), stat(other)]);
   if (size !== there.size) return false;
   const [given, stored] = await Promise.all([digestOf(file), digestOf(other)]);
@@ -26,6 +26,6 @@ export async function isFileExistsAndSame(filePath: string, dirPath: string): Pr
   for (let number = 0; ; number++) {
     const place = join(dirPath, beforeAllExtensions(basename(filePath), number));
     if (!(await isFileExists(place))) return undefined;
-    if (await holdSame(filePath, place)) return getFileInfo(place);
+    if (await haveSameContent(filePath, place)) return getFileInfo(place);
   }
 }

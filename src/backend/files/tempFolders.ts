@@ -13,7 +13,7 @@ export const MAIL_TEMP_DIRS = `${TEMP_DIR}Mail-`;
 const PASSING_FOLDERS = [TEMP_DIR + sep, DEFAULT_ATTACHMENTS_DIR + sep, MAIL_TEMP_DIRS];
 
 /** Whether a file lies where it will vanish, and all beside it, without the user's doing. */
-export const isPassing = (path: string): boolean =>
+export const isInTempFolder = (path: string): boolean =>
   PASSING_FOLDERS.some((folder) => resolve(path).startsWith(folder));
 
 /** The path of one operation's own folder; the name may come from a web service and must be a plain one. */

@@ -3,18 +3,18 @@ import { x509toObject } from '../crypto/pkiItems';
 import { callMainApi } from '../channel/workerMessages';
 import { asErrorMsg, messageOf } from '../failure';
 import { report } from '../report';
-import { inTurn } from '../sideBySide';
+import { serializeByKey } from '../sideBySide';
 import { dataBase } from '../singletons';
 import { DENIED } from './ApiFailure';
 import { askUser } from './askUser';
-import { askTogether, isLocal, noteAccepted, type Command } from './runningCommands';
+import { shareInFlight, isLocal, noteAccepted, type Command } from './runningCommands';
 import { readServerIdentity, type ServerIdentity } from './serverIdentity';
 import { ORDERS, tellUser } from './tellUser';
 
 const CHECK = { ...ORDERS, operation: 'Проверка доверенности' };
 
 /** The user hears of one stranger at a time. */
-const askInTurn = inTurn(
+const askInTurn = serializeByKey(
   () => 'access',
   (ask: () => Promise<boolean>) => ask(),
 );
@@ -23,7 +23,7 @@ const askInTurn = inTurn(
  * Throws unless the user allows the caller, now or earlier. `onIdentified` gets the command of a service with the
  * certificate that it is held to from then on.
  */
-export async function admitCaller(
+export async function authorizeCaller(
   command: Command,
   areLocalCallsAllowed: boolean,
   onIdentified: (command: Command) => void,
@@ -40,7 +40,9 @@ export async function admitCaller(
     return;
   }
   const about = `${command.hostname} ${server.pinned}`;
-  const isAllowed = await askTogether(about, () => askInTurn(() => openAPIConsentDialog(identified, server)));
+  const isAllowed = await shareInFlight(about, () =>
+    askInTurn(() => openAPIConsentDialog(identified, server)),
+  );
   if (!isAllowed) throw new Error(DENIED);
 }
 

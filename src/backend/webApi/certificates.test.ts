@@ -3,7 +3,7 @@ import { TestAuthority, testWorld } from '../../../platform/crypto/test/openssl'
 import type { APIParams, CertificateOffer } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
 import { certStore } from '../singletons';
-import { callOffOrders } from './runningCommands';
+import { cancelServiceCommands } from './runningCommands';
 import { questions, sent } from './sent.fixture';
 import { aService } from './service.fixture';
 import { ALLOWED, answerAs, open } from './test.fixture';
@@ -65,7 +65,7 @@ it('hands over what the user picks, and shows what a service sends', async () =>
     setImmediate(() => {
       answerAs(asked, { certs: [picked!], isCanceled: false });
       // The user has done his part, and closes the window.
-      void callOffOrders();
+      void cancelServiceCommands();
     });
     return undefined;
   };

@@ -3,10 +3,10 @@ import { callMainApi } from '../channel/workerMessages';
 import { messageOf } from '../failure';
 import { report } from '../report';
 import { dataBase } from '../singletons';
-import { admitCaller } from './admitCaller';
+import { authorizeCaller } from './admitCaller';
 import { showSameOrder } from './askUser';
 import { ApiFailure, CANCELED, CLOSED, DENIED, NotDelivered, WrongOrder } from './ApiFailure';
-import { families } from './families';
+import { commandHandlers } from './families';
 import { parametersMethodOf } from './parametersMethodOf';
 import { parseCommandUrl } from './parseCommandUrl';
 import { readParameters } from './readParameters';
@@ -56,7 +56,9 @@ export async function runCommand({ argv, key, ...call }: ApiCalls): Promise<void
 }
 
 async function runOne(command: Command, call: Omit<ApiCalls, 'argv' | 'key'>): Promise<void> {
-  const family = Object.hasOwn(families, command.command) ? families[command.command] : undefined;
+  const family = Object.hasOwn(commandHandlers, command.command)
+    ? commandHandlers[command.command]
+    : undefined;
   let admitted = command;
   // The main process answers the service when this one dies.
   const owe = (to: Command) => {
@@ -66,7 +68,9 @@ async function runOne(command: Command, call: Omit<ApiCalls, 'argv' | 'key'>): P
   };
   owe(command);
   try {
-    const work = admitCaller(command, call.areAllLocalAPICallsAllowed, owe).then(() => family?.run(admitted));
+    const work = authorizeCaller(command, call.areAllLocalAPICallsAllowed, owe).then(() =>
+      family?.run(admitted),
+    );
     const isDone = await Promise.race([work, calledOff(command)]);
     callMainApi('removePendingOperationById', command.key);
     // What has not been done is told in the window.

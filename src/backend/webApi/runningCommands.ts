@@ -1,6 +1,6 @@
 import type { ParsedApiUrl } from '../../types/webApi';
 import { callMainApi } from '../channel/workerMessages';
-import { atMostFor } from '../sideBySide';
+import { waitAtMost } from '../sideBySide';
 import { CLOSED, DENIED } from './ApiFailure';
 
 /** A command at work. */
@@ -128,15 +128,15 @@ const ANSWER_PATIENCE_MS = 3000;
  * Calls off what web services have ordered, and resolves when they know. What the user has served is left alone, and so are answers
  * and letters that are under way, unless the program is ending and cannot wait for them any longer.
  */
-export async function callOffOrders(isEnding = false): Promise<void> {
+export async function cancelServiceCommands(isEnding = false): Promise<void> {
   const orders = [...running.values()].filter(({ command }) => !isLocal(command));
   await Promise.all(
     orders.map(async ({ command, end, hasEnded, isAnswering, isServed }) => {
       if (isServed && !isEnding) return;
       const letter = isLetterSent(command);
-      const isDone = isAnswering || (await (isEnding ? atMostFor(ANSWER_PATIENCE_MS, letter) : letter));
+      const isDone = isAnswering || (await (isEnding ? waitAtMost(ANSWER_PATIENCE_MS, letter) : letter));
       if (isDone && !isEnding) return;
-      if (isDone) await atMostFor(ANSWER_PATIENCE_MS, hasEnded);
+      if (isDone) await waitAtMost(ANSWER_PATIENCE_MS, hasEnded);
       end.abort(new Error(CLOSED));
       await hasEnded;
     }),
@@ -151,7 +151,7 @@ export async function endOrdersOf(hostname: string): Promise<void> {
 }
 
 /** Commands that want to know the same at the same time ask once. */
-export function askTogether<T>(about: string, ask: () => Promise<T>): Promise<T> {
+export function shareInFlight<T>(about: string, ask: () => Promise<T>): Promise<T> {
   const open = questions.get(about) as Promise<T> | undefined;
   if (open) return open;
   const question = ask().finally(() => questions.delete(about));

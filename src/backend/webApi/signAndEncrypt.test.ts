@@ -17,9 +17,9 @@ import { trustWorld } from '../../../platform/crypto/test/providerFolder';
 import { DEFAULT_DOCUMENTS_DIR, TEMP_DIR, UNDELIVERED_DIR } from '../../constants/paths';
 import type { ApiFiles, APIParams } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
-import { unfinished } from '../files/unfinished';
+import { partialPathFor } from '../files/unfinished';
 import { endOrdersOf } from './runningCommands';
-import { outliveDelivery, rescueResults } from './families/signAndEncrypt/outliveDelivery';
+import { backUpDuringUpload, recoverResults } from './families/signAndEncrypt/outliveDelivery';
 import { prepareFilesToSend } from './families/signAndEncrypt/results';
 import { questions, sent } from './sent.fixture';
 import { aService, type Heard } from './service.fixture';
@@ -166,15 +166,15 @@ it.each<[string, (response: ServerResponse) => void, string]>([
 it('says that results are lost whose copy had failed or was cut off when the program was killed', async () => {
   const kept = join(mkdtempSync(join(tmpdir(), 'results-')), 'первый.sig');
   writeFileSync(kept, 'Подпись');
-  outliveDelivery('https://a.example/results', [{ path: kept }, { path: `${kept}.gone` }]);
+  backUpDuringUpload('https://a.example/results', [{ path: kept }, { path: `${kept}.gone` }]);
   await expect.poll(() => readdirSync(UNDELIVERED_DIR, { recursive: true }).join()).toContain('первый.sig');
-  const [record] = await rescueResults();
+  const [record] = await recoverResults();
   expect(record!.title).toMatch(/лежат в Архиве.*\n.*подпишите документы ещё раз/);
 
   const folder = join(UNDELIVERED_DIR, '1-a.example-aB3dE9');
   mkdirSync(folder);
-  writeFileSync(await unfinished(join(folder, 'договор.sig')), 'Нач');
-  expect(await rescueResults()).toMatchObject([
+  writeFileSync(await partialPathFor(join(folder, 'договор.sig')), 'Нач');
+  expect(await recoverResults()).toMatchObject([
     { title: expect.stringContaining('подпишите документы ещё раз') as string },
   ]);
   expect(readdirSync(UNDELIVERED_DIR)).toEqual([]);

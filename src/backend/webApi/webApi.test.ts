@@ -10,7 +10,7 @@ import { cancelQuestions } from '../channel/questions';
 import { openDataFolder } from '../dataFolder';
 import { dataBase } from '../singletons';
 import { parseCommandUrl } from './parseCommandUrl';
-import { callOffOrders, noteLetter } from './runningCommands';
+import { cancelServiceCommands, noteLetter } from './runningCommands';
 import { questions, sent } from './sent.fixture';
 import { aServerCertificate, aService } from './service.fixture';
 import { ALLOWED, answerAs, open } from './test.fixture';
@@ -159,7 +159,7 @@ it('runs the order of a link once however often it is pressed, and shows what is
 
   void open(order);
   await vi.waitUntil(() => heldBack[2]);
-  await callOffOrders();
+  await cancelServiceCommands();
 });
 
 it('answers once, and tells the user once, when the order of a link that was pressed twice fails', async () => {
@@ -272,7 +272,7 @@ it('answers an order that is called off, unless its answer is on the way already
     if (id === 'silent' && !params) return undefined;
     // The results are taken only after the order was called off.
     if (method === 'diagnostics.information') {
-      void callOffOrders().then(() => response.end('{}'));
+      void cancelServiceCommands().then(() => response.end('{}'));
       return undefined;
     }
     return { id, result: VERSIONS.result };
@@ -297,7 +297,7 @@ it('answers an order that is called off, unless its answer is on the way already
 });
 
 it.each([
-  ['closed', callOffOrders],
+  ['closed', cancelServiceCommands],
   ['lost', cancelQuestions],
 ])('tells of a letter that has gone out while the window was %s', async (_, leave) => {
   const letter = { result: { props: { paramsData: { subject: 'Счёт' } } } };

@@ -2,7 +2,7 @@ import Skeleton from '@mui/material/Skeleton';
 import { styled } from '@mui/material/styles';
 import { ChevronRight } from 'lucide-react';
 import type { PkiItem } from '../../types/pkiItem';
-import { CutText } from '../common/CutText';
+import { EllipsisText } from '../common/CutText';
 import { PanelSection } from '../common/PanelSection';
 import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 import { notValidWord } from './verdictOf';
@@ -97,7 +97,7 @@ export function CertificateChainList({ chain, shown = chain?.[0]?.hash, onOpen }
                 size={20}
               />
               <span className="texts">
-                <CutText>{member.subjectFriendlyName}</CutText>
+                <EllipsisText>{member.subjectFriendlyName}</EllipsisText>
                 {verdict(member)}
                 {member.status === false && member.reason && <span className="reason">{member.reason}</span>}
               </span>

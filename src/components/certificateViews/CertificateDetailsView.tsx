@@ -1,10 +1,10 @@
 import { FlaskConical, Printer } from 'lucide-react';
 import { Activity, useState } from 'react';
-import { asKnownNow } from '../../store/certificates/asKnownNow';
+import { withCurrentStatus } from '../../store/certificates/asKnownNow';
 import { openCertificateInfo } from '../../store/certificates/certificateInfo';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { tellFailure } from '../../store/user/tellFailure';
+import { notifyFailure } from '../../store/user/tellFailure';
 import type { KeyTestResult } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import { AppIconButton } from '../common/AppIconButton';
@@ -71,7 +71,7 @@ interface DetailsHeadProps {
 function DetailsHead({ certificate, chain, route }: DetailsHeadProps) {
   const dispatch = useAppDispatch();
   const { status, reason, isUnproven } = useAppSelector((state) =>
-    asKnownNow(state, chain?.[0] ?? certificate),
+    withCurrentStatus(state, chain?.[0] ?? certificate),
   );
   const checked = { ...certificate, status, reason, isUnproven };
   const [keyTest, setKeyTest] = useState<KeyTestResult>();
@@ -83,7 +83,7 @@ function DetailsHead({ certificate, chain, route }: DetailsHeadProps) {
     try {
       setKeyTest(await requestMain('privateKeyContainerTest', certificate));
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
     } finally {
       setIsTesting(false);
     }

@@ -1,10 +1,10 @@
 import { ExternalLink } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { asKnownNow } from '../../store/certificates/asKnownNow';
+import { withCurrentStatus } from '../../store/certificates/asKnownNow';
 import { closeCertificateInfo, openCertificateInfo } from '../../store/certificates/certificateInfo';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { telling } from '../../store/user/telling';
+import { withFailureNotice } from '../../store/user/telling';
 import type { PkiItem } from '../../types/pkiItem';
 import { AppIconButton } from '../common/AppIconButton';
 import { PanelBody } from '../common/layout';
@@ -42,7 +42,7 @@ export function CertificateInfoPanel({
   const [opened] = useState(certForRender);
   const found = useCertificateChain(certChain ? undefined : opened, fullRoute);
   const chain = certChain ?? found;
-  const known = useAppSelector((state) => asKnownNow(state, certForRender));
+  const known = useAppSelector((state) => withCurrentStatus(state, certForRender));
   const { status, reason, isUnproven } = chain?.find(({ hash }) => hash === certForRender.hash) ?? known;
   return (
     <>
@@ -91,7 +91,9 @@ function SystemViewerButton({
     <AppIconButton
       title="В новой вкладке"
       icon={<ExternalLink />}
-      clickAction={() => void dispatch(telling(route, () => requestMain('viewCertificate', certificate)))}
+      clickAction={() =>
+        void dispatch(withFailureNotice(route, () => requestMain('viewCertificate', certificate)))
+      }
     />
   );
 }

@@ -2,7 +2,7 @@ import { styled } from '@mui/material/styles';
 import { shortTime } from '../../shared/dates';
 import { isPast } from '../../shared/isPast';
 import type { PkiItem } from '../../types/pkiItem';
-import { CutText } from '../common/CutText';
+import { EllipsisText } from '../common/CutText';
 import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 import { OwnerName } from './OwnerName';
 import { verdictOf } from './verdictOf';
@@ -36,16 +36,16 @@ export function CertificateLines({ certificate, isInCard = false, remark }: Cert
     <Lines>
       <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} />
       <span className="texts">
-        <CutText>
+        <EllipsisText>
           <OwnerName certificate={certificate} />
-        </CutText>
+        </EllipsisText>
         <span className={isInCard ? 'below' : 'beside'}>
-          <CutText>{issuerFriendlyName}</CutText>
+          <EllipsisText>{issuerFriendlyName}</EllipsisText>
           {notAfter && (
             <span className={isPast(notAfter) ? 'broken' : undefined}>Годен до {shortTime(notAfter)}</span>
           )}
         </span>
-        {verdict && (isInCard ? <span>{verdict}</span> : <CutText>{verdict}</CutText>)}
+        {verdict && (isInCard ? <span>{verdict}</span> : <EllipsisText>{verdict}</EllipsisText>)}
       </span>
     </Lines>
   );

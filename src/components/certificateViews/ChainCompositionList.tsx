@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 import type { PkiItem } from '../../types/pkiItem';
-import { CutText } from '../common/CutText';
+import { EllipsisText } from '../common/CutText';
 import { PanelSection } from '../common/PanelSection';
 import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 
@@ -33,8 +33,8 @@ export const ChainCompositionList = ({ certChain = [] }: { readonly certChain?: 
           <li key={hash}>
             <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} size={20} />
             <span className="texts">
-              <CutText>{subjectFriendlyName}</CutText>
-              <CutText className="issuer">{issuerFriendlyName}</CutText>
+              <EllipsisText>{subjectFriendlyName}</EllipsisText>
+              <EllipsisText className="issuer">{issuerFriendlyName}</EllipsisText>
               {status === false && <span className="reason">{reason}</span>}
             </span>
           </li>

@@ -2,7 +2,7 @@ import Button from '@mui/material/Button';
 import { styled } from '@mui/material/styles';
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { asKeptNow, asKnownNow, isNotInStore } from '../../store/certificates/asKnownNow';
+import { asKeptNow, withCurrentStatus, isNotInStore } from '../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateFacts } from './CertificateFacts';
@@ -35,7 +35,7 @@ export function ContactCertificateCard({ certificate, fullRoute, onRemove }: Con
   const isMissing = useAppSelector((state) => isNotInStore(state, certificate));
   const chain = useCertificateChain(isMissing ? undefined : certificate, fullRoute);
   const { status, reason, isUnproven } = useAppSelector((state) =>
-    chain?.[0] ? asKnownNow(state, chain[0]) : asKeptNow(state, certificate),
+    chain?.[0] ? withCurrentStatus(state, chain[0]) : asKeptNow(state, certificate),
   );
   return (
     <Card aria-label={certificate.subjectFriendlyName}>

@@ -5,21 +5,21 @@ import {
 } from '../../store/certificates/loadCertificatesWithStatuses';
 import { invokeBackend } from '../../store/requests/invokeBackend';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
-import { tellDone } from '../../store/user/tellDone';
-import { tellFailure } from '../../store/user/tellFailure';
-import { telling } from '../../store/user/telling';
+import { notifySuccess } from '../../store/user/tellDone';
+import { notifyFailure } from '../../store/user/tellFailure';
+import { withFailureNotice } from '../../store/user/telling';
 import type { PkiItem } from '../../types/pkiItem';
 import { MoreActionsMenu } from '../common/MoreActionsMenu';
 import { RefreshIconButton } from '../common/RefreshIconButton';
 import { RefreshButton } from './RefreshButton';
 
 const saveCertificate = (certificate: PkiItem, routeName: string): AppThunk<Promise<void>> =>
-  telling(routeName, async (dispatch) => {
+  withFailureNotice(routeName, async (dispatch) => {
     const { data, errorMsgs } = await invokeBackend('addCertToAddressBook', certificate);
-    dispatch(tellFailure(routeName, errorMsgs));
+    dispatch(notifyFailure(routeName, errorMsgs));
     if (!data) return;
     const title = 'Сертификат успешно сохранен в сертификаты “Других пользователей”';
-    dispatch(tellDone(routeName, { title, operation: 'Сохранение сертификата' }));
+    dispatch(notifySuccess(routeName, { title, operation: 'Сохранение сертификата' }));
     await dispatch(loadCertificatesWithStatuses());
   });
 

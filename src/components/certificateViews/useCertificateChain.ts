@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { certificatesActions } from '../../store/certificates/certificatesSlice';
 import { invokeBackend } from '../../store/requests/invokeBackend';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { tellFailure } from '../../store/user/tellFailure';
+import { notifyFailure } from '../../store/user/tellFailure';
 import type { PkiItem } from '../../types/pkiItem';
 
 type Chain = readonly PkiItem[];
@@ -20,7 +20,7 @@ export function useCertificateChain(certificate: PkiItem | undefined, route: str
   const wanted = certificate && (certificate.hash ?? certificate.id ?? '');
 
   const show = useEffectEvent((chain: Chain, failure?: unknown) => {
-    dispatch(tellFailure(route, failure));
+    dispatch(notifyFailure(route, failure));
     const [own] = chain;
     const { hash, status, reason, isUnproven } = own ?? {};
     if (hash && status !== undefined) {

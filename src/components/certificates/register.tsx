@@ -13,7 +13,7 @@ import { selectCurrentRoute, selectIsProviderMissing } from '../../store/user/se
 import { userActions } from '../../store/user/userSlice';
 import { CertificatePickerPanel } from '../certificateViews/picker/CertificatePickerPanel';
 import type { Area } from '../shell/area';
-import { later } from '../shell/later';
+import { lazyPart } from '../shell/later';
 import { CertificatesRefreshButton } from './CertificatesRefreshButton';
 import { CertificateImportDialog } from './import/CertificateImportDialog';
 
@@ -36,7 +36,7 @@ const certificates: Area = {
     {
       path: '/settings',
       title: 'Сертификаты',
-      Component: later('CertificatesScreen'),
+      Component: lazyPart('CertificatesScreen'),
       TitleExtras: CertificatesRefreshButton,
       isSection: true,
       hasDrawer: hasProvider,
@@ -45,12 +45,12 @@ const certificates: Area = {
     {
       path: '/containers/:index',
       title: 'Подключить с ключевого контейнера',
-      Component: later('KeyContainersPage'),
+      Component: lazyPart('KeyContainersPage'),
     },
     {
       path: '/certificateRequest/:index',
       title: 'Запрос на сертификат',
-      Component: later('CertificateRequestPage'),
+      Component: lazyPart('CertificateRequestPage'),
     },
   ],
   dialogs: [CertificateImportDialog],

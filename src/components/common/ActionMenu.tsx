@@ -5,7 +5,7 @@ import Switch from '@mui/material/Switch';
 import Typography from '@mui/material/Typography';
 import { ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useState } from 'react';
-import { actOnce } from './actOnce';
+import { ignoreDoubleClick } from './actOnce';
 import { unlessDoubleClick } from './unlessDoubleClick';
 
 /** What can be done, as a button or as an entry of a menu. */
@@ -85,7 +85,7 @@ export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: 
               aria-checked={isOn}
               aria-haspopup={entry.entries && 'menu'}
               aria-expanded={entry.entries && inner?.text === text}
-              {...(!isSwitch && actOnce)}
+              {...(!isSwitch && ignoreDoubleClick)}
               onClick={(event) => choose(entry, event)}
             >
               {icon}

@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { CutText } from './CutText';
+import { EllipsisText } from './CutText';
 import { FileName } from './FileName';
 
 /**
@@ -24,14 +24,14 @@ const Line = styled('span')({
  * The name of a file on one line. Where there is no room, its beginning is cut: the ending tells what would be opened. The whole
  * name then shows under the pointer.
  */
-export function CutFileName({ name }: { readonly name: string }) {
+export function EllipsisFileName({ name }: { readonly name: string }) {
   const line = name.replace(/\s/g, ' ');
   const ending = ENDING.exec(line)?.[0] ?? '';
   return (
     <Line data-cut-first>
-      <CutText>
+      <EllipsisText>
         <FileName name={line.slice(0, line.length - ending.length)} />
-      </CutText>
+      </EllipsisText>
       <FileName name={ending} />
     </Line>
   );

@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 
 /** Keeps to one line and ends in "…" where there is no room; the whole text then shows under the pointer. */
-export const CutText = styled('span')({
+export const EllipsisText = styled('span')({
   display: 'block',
   minWidth: 0,
   // Unlike hidden text, clipped text can't be scrolled away from its beginning.

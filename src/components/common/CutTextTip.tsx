@@ -17,7 +17,7 @@ function isCut(element: Element): boolean {
 
 /**
  * Finds what has a tip under the pointer: a sign with a `data-tip`, or a cut text at most a few steps up. Of a text in parts whose
- * first one is cut, such as a `CutFileName`, that is the whole.
+ * first one is cut, such as a `EllipsisFileName`, that is the whole.
  */
 function findTip(target: Element | null): HTMLElement | undefined {
   const sign = target?.closest<HTMLElement>('[data-tip]');
@@ -34,7 +34,7 @@ function findTip(target: Element | null): HTMLElement | undefined {
  * Shows the whole of any text that ends in "…" while the pointer rests on it, and the `data-tip` of signs that stand in
  * lists: hundreds of tooltips of their own would make these slow. Stands in the window once.
  */
-export function CutTextTip() {
+export function EllipsisTip() {
   const [element, setElement] = useState<HTMLElement>();
 
   useEffect(() => {

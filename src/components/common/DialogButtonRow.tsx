@@ -1,6 +1,6 @@
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
-import { actOnce } from './actOnce';
+import { ignoreDoubleClick } from './actOnce';
 
 interface DialogButtonRowProps {
   readonly cancelAction?: () => void;
@@ -31,7 +31,7 @@ export const DialogButtonRow = ({
 }: DialogButtonRowProps) => (
   <Box
     className={className}
-    {...actOnce}
+    {...ignoreDoubleClick}
     sx={{
       display: 'flex',
       flexDirection: reverseButtonsOrder ? 'row-reverse' : 'row',

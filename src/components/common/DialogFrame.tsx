@@ -4,7 +4,7 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import { ArrowLeft, X } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useEffect, useId, useState } from 'react';
-import { actOnce } from './actOnce';
+import { ignoreDoubleClick } from './actOnce';
 import { AppIconButton } from './AppIconButton';
 import { unlessDoubleClick } from './unlessDoubleClick';
 import { UNREAD_MS } from './unread';
@@ -77,7 +77,7 @@ export function DialogFrame({
         <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
       </DialogTitle>
       <DialogContent sx={{ overflowWrap: 'anywhere' }}>{children}</DialogContent>
-      {actions && <DialogActions {...actOnce}>{actions}</DialogActions>}
+      {actions && <DialogActions {...ignoreDoubleClick}>{actions}</DialogActions>}
     </Dialog>
   );
 }

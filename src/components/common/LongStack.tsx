@@ -11,7 +11,7 @@ interface LongStackProps<Item> {
 }
 
 /** Things of different heights below each other, of which those in view are drawn. */
-export function LongStack<Item>({ items, heightOf, draw }: LongStackProps<Item>) {
+export function VirtualStack<Item>({ items, heightOf, draw }: LongStackProps<Item>) {
   const scroller = useRef<HTMLDivElement>(null);
   const [drawn, setDrawn] = useState({ first: 0, last: BEYOND_VIEW });
 

@@ -1,10 +1,10 @@
 import { styled } from '@mui/material/styles';
 import { ArrowLeft } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { actOnce } from './actOnce';
+import { ignoreDoubleClick } from './actOnce';
 import { AppIconButton } from './AppIconButton';
 import { theme } from '../theme/theme';
-import { CutText } from './CutText';
+import { EllipsisText } from './CutText';
 
 const { rightRailCentre, iconButton } = theme.look.size;
 /** The last button stands below the window's close button. */
@@ -43,7 +43,7 @@ interface PanelHeadProps {
 
 /** The first line of every panel: what it is about, and what can be done with that. */
 export const PanelHead = ({ title, note, picture, back, children }: PanelHeadProps) => (
-  <Head className={picture ? 'withPicture' : undefined} {...actOnce}>
+  <Head className={picture ? 'withPicture' : undefined} {...ignoreDoubleClick}>
     {back && (
       <span className="back">
         <AppIconButton title="Назад" icon={<ArrowLeft />} clickAction={back} />
@@ -51,7 +51,7 @@ export const PanelHead = ({ title, note, picture, back, children }: PanelHeadPro
     )}
     {picture && <span className="picture">{picture}</span>}
     <div className="texts">
-      <CutText as="h2">{title}</CutText>
+      <EllipsisText as="h2">{title}</EllipsisText>
       {note && <p className="note">{note}</p>}
     </div>
     {children}

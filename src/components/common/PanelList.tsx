@@ -2,7 +2,7 @@ import ButtonBase from '@mui/material/ButtonBase';
 import { styled } from '@mui/material/styles';
 import { Check, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { CutText } from './CutText';
+import { EllipsisText } from './CutText';
 
 /** `PanelEntry`s in a panel that something is chosen in, with a `PanelLine` between groups. */
 export const PanelList = styled('ul')(({ theme: { look, palette, typography } }) => ({
@@ -49,7 +49,7 @@ interface PanelEntryProps {
   readonly title: string;
   readonly isChosen?: boolean;
   readonly choose: () => void;
-  /** Lines below the title: a `CutText` with the class "note" each. */
+  /** Lines below the title: a `EllipsisText` with the class "note" each. */
   readonly notes?: ReactNode;
   /** Buttons at the right. */
   readonly children?: ReactNode;
@@ -72,7 +72,7 @@ export const PanelEntry = ({
         {picture ??
           (Icon && <Icon size={18} style={{ color: isChosen ? undefined : iconColor }} aria-hidden />)}
         <span>
-          <CutText className={picture ? 'marked' : undefined}>{title}</CutText>
+          <EllipsisText className={picture ? 'marked' : undefined}>{title}</EllipsisText>
           {notes}
         </span>
       </ButtonBase>

@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { createContext, type ReactNode } from 'react';
 import { useAppSelector } from '../../store/state';
-import { oneStopList } from './oneStopList';
+import { rovingTabIndexList } from './oneStopList';
 
 /** Whether the entries around have room for their texts. */
 export const DrawerIsOpen = createContext(false);
@@ -24,7 +24,7 @@ const Drawer = styled('nav')(({ theme: { look, transitions } }) => ({
 export const SectionDrawer = ({ children }: { readonly children: ReactNode }) => {
   const isOpen = useAppSelector(({ user }) => user.drawerIsOpen);
   return (
-    <Drawer ref={oneStopList} className={isOpen ? 'open' : undefined} aria-label="Разделы">
+    <Drawer ref={rovingTabIndexList} className={isOpen ? 'open' : undefined} aria-label="Разделы">
       <DrawerIsOpen value={isOpen}>{children}</DrawerIsOpen>
     </Drawer>
   );

@@ -4,7 +4,7 @@ import { ChevronDown, ChevronRight } from 'lucide-react';
 import { type CSSProperties, type MouseEvent, type ReactNode, useContext } from 'react';
 import { getDeclination } from '../../shared/format';
 import { AppTooltip } from './AppTooltip';
-import { CutText } from './CutText';
+import { EllipsisText } from './CutText';
 import { DrawerIsOpen } from './SectionDrawer';
 
 interface SideBarListItemProps {
@@ -164,9 +164,9 @@ export function SideBarListItem({
           {icon}
           {open && (
             // Where the tooltip says more, the one of cut texts stays away.
-            <CutText className="title" data-tip={isToldInFull ? undefined : ''}>
+            <EllipsisText className="title" data-tip={isToldInFull ? undefined : ''}>
               {title}
-            </CutText>
+            </EllipsisText>
           )}
           {open && note && <span className="note">{note}</span>}
         </ButtonBase>

@@ -1,9 +1,9 @@
 import { styled } from '@mui/material/styles';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import type { MenuAction } from './ActionMenu';
-import { actOnce } from './actOnce';
+import { ignoreDoubleClick } from './actOnce';
 import { MoreActionsMenu } from './MoreActionsMenu';
-import { oneStop } from './oneStop';
+import { rovingTabIndex } from './oneStop';
 import { TickAll, type TickAllProps } from './TickAll';
 import { ToolbarButton } from './ToolbarButton';
 
@@ -73,10 +73,10 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
   // An empty list has no use for a menu in which nothing can be chosen.
   const isMenuShown = hasMenu || hidden.some(({ disabled }) => !disabled || ticks?.of !== 0);
   return (
-    <Bar ref={oneStop} role="toolbar" aria-label="Действия">
+    <Bar ref={rovingTabIndex} role="toolbar" aria-label="Действия">
       {/* Without a box, too, the buttons stand above the texts. */}
       <div className="ticks">{ticks && <TickAll {...ticks} />}</div>
-      <div className="actions" ref={row} {...actOnce}>
+      <div className="actions" ref={row} {...ignoreDoubleClick}>
         {actions.map((action, index) => (
           <ToolbarButton key={action.text} {...action} className={index < fit.count ? undefined : 'hidden'} />
         ))}

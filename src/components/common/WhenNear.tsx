@@ -15,7 +15,7 @@ interface WhenNearProps {
 }
 
 /** Keeps a place free until it is scrolled to: a conversation can have hundreds of letters, a failed batch as many notices. */
-export function WhenNear({
+export function LazyRender({
   height,
   width,
   isNear: isNearAtFirst = false,

@@ -8,7 +8,7 @@ interface Stops {
 }
 
 /** Lets the Tab key stop once in an area, whatever comes, goes and is drawn anew there. Gives what ends it. */
-export function keepOneStop(area: HTMLElement, { reach, enter, next }: Stops): () => void {
+export function keepRovingTabIndex(area: HTMLElement, { reach, enter, next }: Stops): () => void {
   const settle = (): void => {
     const { controls, stop } = reach();
     for (const control of controls) {

@@ -1,5 +1,5 @@
 import { controlsIn } from './controlsIn';
-import { keepOneStop } from './keepOneStop';
+import { keepRovingTabIndex } from './keepOneStop';
 
 const TOOLBAR = '[role=toolbar]';
 
@@ -10,10 +10,10 @@ const takesArrows = (target: EventTarget | null): boolean =>
  * The `ref` of every toolbar: the Tab key stops in it once, at the control that was used last, and the arrow keys, Home and
  * End lead to the others. One inside another belongs to that.
  */
-export function oneStop(bar: HTMLElement | null): (() => void) | undefined {
+export function rovingTabIndex(bar: HTMLElement | null): (() => void) | undefined {
   if (!bar || bar.parentElement?.closest(TOOLBAR)) return;
   let stop: HTMLElement | undefined;
-  return keepOneStop(bar, {
+  return keepRovingTabIndex(bar, {
     reach() {
       const controls = controlsIn(bar);
       if (!stop || !controls.includes(stop)) stop = controls.find(({ tabIndex }) => tabIndex === 0);

@@ -1,4 +1,4 @@
-import { keepOneStop } from './keepOneStop';
+import { keepRovingTabIndex } from './keepOneStop';
 
 const ENTRY = '.entry';
 
@@ -10,10 +10,10 @@ const allIn = (list: HTMLElement, wanted: string): HTMLElement[] => [
  * The `ref` of a list of `SideBarListItem`s: the Tab key stops in it once, at the entry that was used last or that is shown.
  * Up and down, Home and End lead to the other entries; right and left to the buttons beside one.
  */
-export function oneStopList(list: HTMLElement | null): (() => void) | undefined {
+export function rovingTabIndexList(list: HTMLElement | null): (() => void) | undefined {
   if (!list) return undefined;
   let last: HTMLElement | undefined;
-  return keepOneStop(list, {
+  return keepRovingTabIndex(list, {
     reach() {
       const entries = allIn(list, ENTRY);
       const shown = entries.find((entry) => entry.matches('[aria-current]')) ?? entries[0];

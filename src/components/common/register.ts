@@ -1,4 +1,4 @@
 import type { Area } from '../shell/area';
-import { CutTextTip } from './CutTextTip';
+import { EllipsisTip } from './CutTextTip';
 
-export default { dialogs: [CutTextTip] } satisfies Area;
+export default { dialogs: [EllipsisTip] } satisfies Area;

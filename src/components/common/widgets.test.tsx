@@ -6,7 +6,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { theme } from '../theme/theme';
 import { AppTooltip } from './AppTooltip';
 import { ConfirmDialog } from './ConfirmDialog';
-import { CutFileName } from './CutFileName';
+import { EllipsisFileName } from './CutFileName';
 import { DialogFrame } from './DialogFrame';
 import { MoreActionsMenu } from './MoreActionsMenu';
 import { PageTabs } from './PageTabs';
@@ -150,7 +150,7 @@ it.each([
   ['.profile', '.profile'],
   ['архив.zip.001', 'хив.zip.001'],
 ])('the file name "%s" keeps "%s" where it is cut', (name, ending) => {
-  const { container } = show(<CutFileName name={name} />);
+  const { container } = show(<EllipsisFileName name={name} />);
   expect(container.textContent).toBe(name);
   expect(container.querySelectorAll('bdi')[1]!.textContent).toBe(ending);
 });

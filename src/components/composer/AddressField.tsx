@@ -16,7 +16,7 @@ import {
 import { useAppSelector } from '../../store/state';
 import { isBackFromPanel } from '../common/isBackFromPanel';
 import { whenReleased } from '../common/whenReleased';
-import { WhenNear } from '../common/WhenNear';
+import { LazyRender } from '../common/WhenNear';
 import { PersonAvatar } from '../mail/list/PersonAvatar';
 import { GroupRecipientChip, RecipientChip } from './RecipientChip';
 
@@ -222,7 +222,7 @@ export function AddressField({
           return group && place === 0 ? (
             <GroupRecipientChip key="group" {...chip} {...group} remove={() => remove(own)} />
           ) : (
-            <WhenNear
+            <LazyRender
               key={`of ${own}`}
               {...CHIP}
               isNear={chosen.length < FEW || place < (limit ?? 0) || place > chosen.length - FEW}
@@ -233,7 +233,7 @@ export function AddressField({
                 remove={() => remove(own)}
                 change={(email) => change(own, email)}
               />
-            </WhenNear>
+            </LazyRender>
           );
         })
       }

@@ -10,10 +10,10 @@ import { messagesActions } from '../../store/mail/messagesSlice';
 import type { AttachedFile } from '../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { AppIconButton } from '../common/AppIconButton';
-import { CutFileName } from '../common/CutFileName';
+import { EllipsisFileName } from '../common/CutFileName';
 import { FileTypeIcon } from '../common/FileTypeIcon';
 import { LinkButton } from '../common/LinkButton';
-import { WhenNear } from '../common/WhenNear';
+import { LazyRender } from '../common/WhenNear';
 import { useTabRoute } from '../shell/tabPlace';
 
 const ROW = 34;
@@ -77,7 +77,7 @@ export const AttachedFilesList = memo(function AttachedFilesList({ index }: { re
       </header>
       <div className="files">
         {files.map(({ file, place }) => (
-          <WhenNear key={place} height={ROW}>
+          <LazyRender key={place} height={ROW}>
             <div className="file">
               <FileTypeIcon
                 extension={file.extname ?? file.name.split('.').at(-1)}
@@ -89,7 +89,7 @@ export const AttachedFilesList = memo(function AttachedFilesList({ index }: { re
                 aria-label={showDirectionMarks(file.name)}
                 onClick={() => void dispatch(openAttachedFile(route, file, attached))}
               >
-                <CutFileName name={file.name} />
+                <EllipsisFileName name={file.name} />
               </button>
               <span className="size">({bytesToSize(file.size ?? 0)})</span>
               <AppIconButton
@@ -100,7 +100,7 @@ export const AttachedFilesList = memo(function AttachedFilesList({ index }: { re
                 clickAction={() => remove(place)}
               />
             </div>
-          </WhenNear>
+          </LazyRender>
         ))}
       </div>
     </List>

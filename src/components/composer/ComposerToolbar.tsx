@@ -12,9 +12,9 @@ import { signatureEditor } from '../../store/mail/drafts/letterEditors';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { selectIsProviderMissing } from '../../store/user/selectors';
-import { tellFailure } from '../../store/user/tellFailure';
+import { notifyFailure } from '../../store/user/tellFailure';
 import { ActionMenu, type MenuAction } from '../common/ActionMenu';
-import { oneStop } from '../common/oneStop';
+import { rovingTabIndex } from '../common/oneStop';
 import { RichTextToolbar } from '../richText/RichText';
 import { useTabRoute } from '../shell/tabPlace';
 
@@ -44,7 +44,7 @@ export function ComposerToolbar({ index }: { readonly index: string }) {
     dispatch(change);
     if (isProviderMissing)
       dispatch(
-        tellFailure(route, [
+        notifyFailure(route, [
           {
             title: PROVIDER_MISSING,
             timestamp: timestampOf(),
@@ -114,7 +114,7 @@ export function ComposerToolbar({ index }: { readonly index: string }) {
   ];
   const shown = menus.find(({ text }) => text === opened?.text);
   return (
-    <Bar ref={oneStop} role="toolbar" aria-label="Письмо">
+    <Bar ref={rovingTabIndex} role="toolbar" aria-label="Письмо">
       <div className="menus">
         {menus.map(({ text, Icon, isOn }) => (
           <Button

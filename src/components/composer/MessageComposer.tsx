@@ -17,8 +17,8 @@ import {
 import { storePasted } from '../../store/mail/drafts/insertedPictures';
 import { readAsShown } from '../../store/mail/drafts/readAsShown';
 import {
-  keepNoting,
-  noteWriting,
+  startAutosave,
+  autosaveDraft,
   rememberDraft,
   saveDraftOnLeaving,
 } from '../../store/mail/drafts/saveDraft';
@@ -29,8 +29,8 @@ import { messagesActions } from '../../store/mail/messagesSlice';
 import { findEditor, focusEditor, handOverText, onEditorsChange } from '../../store/richText/openEditors';
 import { saveAgreements } from '../../store/requests/agreements';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
-import { tellFailure } from '../../store/user/tellFailure';
-import { visitOf } from '../../store/user/visits';
+import { notifyFailure } from '../../store/user/tellFailure';
+import { tabSignal } from '../../store/user/visits';
 import { selectCommand } from '../../store/webApi/commandTabs';
 import { focusShown } from '../common/focusShown';
 import { DialogButtonRow } from '../common/DialogButtonRow';
@@ -111,10 +111,10 @@ export function MessageComposer() {
 
   const begin = useEffectEvent(() => {
     dispatch(rememberDraft(index));
-    dispatch(keepNoting(index));
+    dispatch(startAutosave(index));
   });
   const leave = useEffectEvent(() => void dispatch(saveDraftOnLeaving(index, route)));
-  const note = useEffectEvent(() => void dispatch(noteWriting(index)));
+  const note = useEffectEvent(() => void dispatch(autosaveDraft(index)));
   useEffect(() => {
     begin();
     return leave;
@@ -129,7 +129,7 @@ export function MessageComposer() {
     // At once: in a tab that is left meanwhile nobody takes the text over.
     handOverText(index);
     const asked = dispatch(readAsShown(index));
-    const visit = visitOf(route);
+    const visit = tabSignal(route);
     setIsChecking(true);
     const isWhole = await hasAllFiles(index);
     const { obstacle, encryptedFor = [] } = isWhole ? await dispatch(check(index, agreed, asked)) : {};
@@ -137,7 +137,7 @@ export function MessageComposer() {
     if (!isWhole) return;
     if (obstacle && 'notice' in obstacle) {
       const { notice: title, advice: text } = obstacle;
-      dispatch(tellFailure(route, [{ title, text, timestamp: timestampOf() }]));
+      dispatch(notifyFailure(route, [{ title, text, timestamp: timestampOf() }]));
       if (obstacle.isForNobody) focusShown(`[role=combobox][aria-label="${LABELS.To}"]`);
       return;
     }

@@ -4,7 +4,7 @@ import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { LetterFrame } from '../letter/LetterFrame';
 import { useTabRoute } from '../shell/tabPlace';
-import { readOpenly } from '../unhide/readOpenly';
+import { parseVisibleHtml } from '../unhide/readOpenly';
 
 /** The letter that an answer quotes, exactly as it will be sent. */
 export function QuotedLetter({ index }: { readonly index: string }) {
@@ -15,7 +15,7 @@ export function QuotedLetter({ index }: { readonly index: string }) {
   );
 
   const clean = useEffectEvent(() => {
-    const html = readOpenly(resendContent, () => true).innerHTML;
+    const html = parseVisibleHtml(resendContent, () => true).innerHTML;
     dispatch(messagesActions.saveSeenQuote({ index, html }));
   });
   useEffect(() => {

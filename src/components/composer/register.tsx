@@ -6,7 +6,7 @@ import { messagesActions } from '../../store/mail/messagesSlice';
 import { tabKey } from '../../store/user/routes';
 import { selectErrorRoute } from '../../store/user/selectors';
 import type { Area } from '../shell/area';
-import { later } from '../shell/later';
+import { lazyPart } from '../shell/later';
 
 const FAMILIES = ['message', 'messageDraft'];
 
@@ -22,8 +22,8 @@ const isWorkingIn = (fullRoute: string): boolean =>
 const composer: Area = {
   start: reopenUnfinished,
   screens: [
-    { path: '/message/:index', title: 'Новое сообщение', Component: later('MessageComposer') },
-    { path: '/messageDraft/:index', title: 'Новое сообщение', Component: later('MessageComposer') },
+    { path: '/message/:index', title: 'Новое сообщение', Component: lazyPart('MessageComposer') },
+    { path: '/messageDraft/:index', title: 'Новое сообщение', Component: lazyPart('MessageComposer') },
   ],
   documentTargets: {
     newMessage: {

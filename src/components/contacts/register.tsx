@@ -10,7 +10,7 @@ import { loadTableLayout } from '../../store/contacts/tableLayout';
 import type { AppThunk } from '../../store/state';
 import { selectTabLabel } from '../../store/user/selectors';
 import type { Area } from '../shell/area';
-import { later } from '../shell/later';
+import { lazyPart } from '../shell/later';
 import { VCardImportDialog } from './books/VCardImportDialog';
 import { certificateActions } from './certificateActions';
 import { certificateOwners } from './certificateOwners';
@@ -33,7 +33,7 @@ const contacts: Area = {
     {
       path: CONTACTS_ROUTE,
       title: 'Контакты',
-      Component: later('ContactsScreen'),
+      Component: lazyPart('ContactsScreen'),
       isSection: true,
       hasDrawer: true,
       search: {},
@@ -44,47 +44,47 @@ const contacts: Area = {
         const { name, surname, middleName } = selectContact(state, key) ?? {};
         return inOneLine(name, surname, middleName) || 'Просмотр контакта';
       },
-      Component: later('ContactViewScreen'),
+      Component: lazyPart('ContactViewScreen'),
     },
-    { path: '/newContact/:index', title: 'Новый контакт', Component: later('ContactEditorScreen') },
+    { path: '/newContact/:index', title: 'Новый контакт', Component: lazyPart('ContactEditorScreen') },
     {
       path: '/editContact/:index',
       title: ({ contacts: { drafts } }, key) => {
         const { name, middleName, surname } = drafts[key]?.contact ?? {};
         return inOneLine(name, middleName, surname) || 'Редактирование контакта';
       },
-      Component: later('ContactEditorScreen'),
+      Component: lazyPart('ContactEditorScreen'),
     },
     {
       path: '/addLdapAdressBook/:index',
       title: 'Адресная книга LDAP',
-      Component: later('LdapAddressBookEditor'),
+      Component: lazyPart('LdapAddressBookEditor'),
     },
     {
       path: EDIT_LDAP,
       title: (state, key) => `Настройки ${selectTabLabel(state, EDIT_LDAP, key)}`,
-      Component: later('LdapAddressBookEditor'),
+      Component: lazyPart('LdapAddressBookEditor'),
     },
     {
       path: '/addCardDavAdressBook/:index',
       title: 'Адресная книга CardDav',
-      Component: later('CardDavBookForm'),
+      Component: lazyPart('CardDavBookForm'),
     },
     {
       path: EDIT_CARD_DAV,
       title: (state, key) => `Настройки ${selectTabLabel(state, EDIT_CARD_DAV, key)}`,
-      Component: later('CardDavBookForm'),
+      Component: lazyPart('CardDavBookForm'),
     },
-    { path: '/searchDuplicates', title: 'Поиск дубликатов', Component: later('DuplicateContactsScreen') },
+    { path: '/searchDuplicates', title: 'Поиск дубликатов', Component: lazyPart('DuplicateContactsScreen') },
   ],
   menu: [{ label: 'Контакты', route: CONTACTS_ROUTE, icon: BookUser, order: 30 }],
   panels: [
     {
       routes: ['contacts', 'viewContact', 'searchDuplicates'],
       order: 30,
-      Component: later('AddressBookSwitcher'),
+      Component: lazyPart('AddressBookSwitcher'),
     },
-    { routes: ['settings'], order: 30, Component: later('BindCertificatePanel') },
+    { routes: ['settings'], order: 30, Component: lazyPart('BindCertificatePanel') },
   ],
   dialogs: [VCardImportDialog],
   pushes: { autoSyncCardDav: hearAccounts, autoSyncLdap: hearDirectories },
@@ -132,7 +132,7 @@ const contacts: Area = {
   },
   certificateOwners,
   certificateActions,
-  ContactChoice: later('EncryptionCertificatePicker'),
+  ContactChoice: lazyPart('EncryptionCertificatePicker'),
   start,
 };
 

@@ -4,8 +4,8 @@ import { shortTime } from '../../shared/dates';
 import { bytesToSize } from '../../shared/format';
 import type { ResultRow } from '../../store/documents/run/failures';
 import type { DocumentFileEntry } from '../../types/documents';
-import { CutFileName } from '../common/CutFileName';
-import { CutText } from '../common/CutText';
+import { EllipsisFileName } from '../common/CutFileName';
+import { EllipsisText } from '../common/CutText';
 import { StatusIcon } from '../common/Status';
 import type { FieldColumn } from '../common/table/column';
 import { RowName } from '../common/table/RowName';
@@ -21,12 +21,12 @@ export const NAME: FieldColumn<DocumentFileEntry> = {
   besidePanel: { minWidth: 190 },
   cell: (file) => (
     <RowName icon={<FileIcon file={file} />}>
-      <CutFileName name={file.name} />
+      <EllipsisFileName name={file.name} />
     </RowName>
   ),
 };
 
-const Note = styled(CutText)(({ theme: { palette, typography } }) => ({
+const Note = styled(EllipsisText)(({ theme: { palette, typography } }) => ({
   ...typography.caption,
   color: palette.text.secondary,
   '&[data-cut-first]': { display: 'flex', '& > :first-child': { flexShrink: 10_000 } },
@@ -39,8 +39,8 @@ export function FileNote({ file: { place, failure } }: { readonly file: ResultRo
   const folder = baseName(place);
   return (
     <Note data-cut-first>
-      <CutText>{place.slice(0, place.length - folder.length)}</CutText>
-      <CutText>{[folder, failure].filter(Boolean).join(' · ')}</CutText>
+      <EllipsisText>{place.slice(0, place.length - folder.length)}</EllipsisText>
+      <EllipsisText>{[folder, failure].filter(Boolean).join(' · ')}</EllipsisText>
     </Note>
   );
 }
@@ -50,7 +50,7 @@ export const NAME_AND_NOTE: FieldColumn<ResultRow> = {
   ...NAME,
   cell: (file) => (
     <RowName icon={<FileIcon file={file} />}>
-      <CutFileName name={file.name} />
+      <EllipsisFileName name={file.name} />
       <FileNote file={file} />
     </RowName>
   ),

@@ -9,14 +9,14 @@ import { requestMain } from '../../store/requests/requestMain';
 import { readSignProfiles } from '../../store/signProfiles/signProfileRequests';
 import { signProfilesSlice } from '../../store/signProfiles/signProfilesSlice';
 import type { AppThunk } from '../../store/state';
-import { telling } from '../../store/user/telling';
+import { withFailureNotice } from '../../store/user/telling';
 import type { Area } from '../shell/area';
-import { later } from '../shell/later';
+import { lazyPart } from '../shell/later';
 import { documentTargets } from './add/documentTargets';
 import { certificateOwners } from './certificateOwners';
 import { KeepTempFolders } from './KeepTempFolders';
 
-const readProfiles = () => telling('/documents', (dispatch) => dispatch(readSignProfiles()));
+const readProfiles = () => withFailureNotice('/documents', (dispatch) => dispatch(readSignProfiles()));
 
 const start = (): AppThunk => (dispatch) => {
   void dispatch(reloadLocalDocuments());
@@ -29,7 +29,7 @@ const documents: Area = {
     {
       path: '/documents',
       title: 'Документы',
-      Component: later('DocumentsScreen'),
+      Component: lazyPart('DocumentsScreen'),
       isSection: true,
       hasDrawer: true,
       search: {},
@@ -37,18 +37,18 @@ const documents: Area = {
     {
       path: '/processFileTab/:index',
       title: 'Подпись и шифрование',
-      Component: later('SignAndEncryptScreen'),
+      Component: lazyPart('SignAndEncryptScreen'),
     },
     {
       path: '/processResult/:index',
       title: 'Результат подписи',
-      Component: later('ProcessingResultScreen'),
+      Component: lazyPart('ProcessingResultScreen'),
       progress: selectRunProgress,
     },
     {
       path: '/reverseProcessTab/:index',
       title: 'Проверка и расшифрование',
-      Component: later('VerifyScreen'),
+      Component: lazyPart('VerifyScreen'),
       outcome: selectOutcome,
     },
   ],
@@ -57,7 +57,7 @@ const documents: Area = {
     {
       routes: ['processFileTab', 'reverseProcessTab', 'message', 'messageDraft'],
       order: 35,
-      Component: later('AddDocumentsPanel'),
+      Component: lazyPart('AddDocumentsPanel'),
     },
   ],
   channels: {

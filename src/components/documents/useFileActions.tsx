@@ -4,12 +4,12 @@ import { checkAttachmentsAvailability, ownCopies } from '../../store/documents/a
 import { documentsActions } from '../../store/documents/documentsSlice';
 import type { ShownDocuments } from '../../store/documents/lists';
 import { openDocument } from '../../store/documents/openDocument';
-import { type documentsOf, takeAsShown } from '../../store/documents/takeAsShown';
+import { type documentsOf, revalidateFiles } from '../../store/documents/takeAsShown';
 import { sendFiles } from '../../store/mail/drafts/beginLetter';
 import { viewFileInFolder } from '../../store/requests/viewFileInFolder';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { tellFailure } from '../../store/user/tellFailure';
-import { telling } from '../../store/user/telling';
+import { notifyFailure } from '../../store/user/tellFailure';
+import { withFailureNotice } from '../../store/user/telling';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { MenuAction } from '../common/ActionMenu';
 import type { TickAllProps } from '../common/TickAll';
@@ -65,12 +65,12 @@ export function useFileActions(
     text: 'Отправить',
     icon: <Send size={18} />,
     disabled: chosen.length === 0,
-    action: () => void dispatch(telling(route, sendChosen)),
+    action: () => void dispatch(withFailureNotice(route, sendChosen)),
   };
   const sendChosen = async (): Promise<void> => {
     const { found, failures } = await checkAttachmentsAvailability(chosen);
-    dispatch(tellFailure(route, failures));
-    const files = await dispatch(takeAsShown(route, found, 'не отправлен'));
+    dispatch(notifyFailure(route, failures));
+    const files = await dispatch(revalidateFiles(route, found, 'не отправлен'));
     const documents = (await companions?.(files)) ?? [];
     const own = await dispatch(ownCopies(files));
     if (files.length > 0) dispatch(sendFiles(route, [...own, ...documents]));

@@ -1,6 +1,6 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { documentsActions } from '../../store/documents/documentsSlice';
-import { nearestLeft } from '../../store/documents/nearestLeft';
+import { nearestRemainingRow } from '../../store/documents/nearestLeft';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import type { DocumentFileEntry } from '../../types/documents';
 import { useTabRoute } from '../shell/tabPlace';
@@ -14,7 +14,7 @@ interface Shown {
 function neighbourOf({ files: before, id: gone }: Shown, files: Shown['files']): string | undefined {
   const left = new Set(files.map(({ id }) => id));
   if (left.has(gone)) return undefined;
-  return nearestLeft(
+  return nearestRemainingRow(
     before.map(({ id }) => id),
     gone,
     (id) => left.has(id),

@@ -1,7 +1,7 @@
 import { MousePointerClick, ScrollText } from 'lucide-react';
 import { journalSlice } from '../../store/journal/journalSlice';
 import type { Area } from '../shell/area';
-import { later } from '../shell/later';
+import { lazyPart } from '../shell/later';
 import { JournalRefreshButton } from './JournalRefreshButton';
 
 const TITLE = 'Журнал событий';
@@ -12,10 +12,10 @@ const journal: Area = {
     {
       path: '/journal/:index',
       title: ({ logJournal }, key) => (key !== '0' && logJournal.journal[key]?.journalName) || TITLE,
-      Component: later('JournalScreen'),
+      Component: lazyPart('JournalScreen'),
       TitleExtras: JournalRefreshButton,
       search: {
-        Filter: later('JournalFilterPanel'),
+        Filter: lazyPart('JournalFilterPanel'),
         isFiltered: ({ logJournal }, key) => key in logJournal.searchParams,
       },
     },

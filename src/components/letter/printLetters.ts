@@ -1,7 +1,7 @@
 import { openSealed } from '../../store/mail/letters/openSealed';
 import { requestMain } from '../../store/requests/requestMain';
 import type { AppThunk } from '../../store/state';
-import { telling } from '../../store/user/telling';
+import { withFailureNotice } from '../../store/user/telling';
 import type { MailMessage } from '../../types/mailMessage';
 import type { PrintedMail } from '../../types/fileRequests';
 import { cleanLetter } from './cleanLetter';
@@ -17,7 +17,7 @@ const asPrinted = ({ id, Subject, content, Date, From, To }: MailMessage): Print
 
 /** Shows letters as they look on paper, in the order given; a failure is told in the tab. */
 export const printLetters = (route: string, letters: readonly MailMessage[]): AppThunk<Promise<void>> =>
-  telling(route, async () => {
+  withFailureNotice(route, async () => {
     // Of a conversation only the unfolded ones have been opened.
     const opened = await Promise.all(letters.map(openSealed));
     await requestMain('printMail', opened.map(asPrinted));

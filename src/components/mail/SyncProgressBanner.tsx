@@ -2,7 +2,7 @@ import Collapse from '@mui/material/Collapse';
 import { styled } from '@mui/material/styles';
 import { useState } from 'react';
 import { type RootState, useAppSelector } from '../../store/state';
-import { CutText } from '../common/CutText';
+import { EllipsisText } from '../common/CutText';
 
 const Line = styled('div')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
@@ -31,7 +31,7 @@ export function SyncProgressBanner() {
     <Collapse in={text !== '' && text !== hidden} timeout={SLIDE_MS} unmountOnExit>
       {/* Not "enter": it may appear under a pointer that rests where the last button was. */}
       <Line className="Notify-panel" role="status" onMouseMove={() => setHidden(text)}>
-        <CutText>{shown}</CutText>
+        <EllipsisText>{shown}</EllipsisText>
       </Line>
     </Collapse>
   );

@@ -6,7 +6,7 @@ import { messagesSlice } from '../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../store/mail/messagesState';
 import { addMailAccount } from '../mailAccounts/addMailAccount';
 import type { Area } from '../shell/area';
-import { later } from '../shell/later';
+import { lazyPart } from '../shell/later';
 import { selectFilterChips } from './filter/filterChips';
 import { MoveLettersPanel } from './folders/MoveToFolderPanel';
 import { selectHasMail } from './hasMail';
@@ -27,14 +27,14 @@ const mail: Area = {
         isShown: selectHasMail,
         text: ({ messages }) => messages.filter.containWords,
         chips: selectFilterChips,
-        Filter: later('MailFilterForm'),
+        Filter: lazyPart('MailFilterForm'),
         isFiltered: ({ messages }) => messages.isFilterActive,
       },
     },
     {
       path: '/viewMessage/:index',
       title: 'Просмотр письма',
-      Component: later('MessageViewScreen'),
+      Component: lazyPart('MessageViewScreen'),
     },
   ],
   menu: [{ label: 'Почта', route: MAIL_ROUTE, icon: Mail, order: 10 }],

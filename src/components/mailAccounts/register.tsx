@@ -1,19 +1,19 @@
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { saveMailAccountSettings } from '../../store/mail/accounts/saveMailAccountSettings';
 import type { Area } from '../shell/area';
-import { later } from '../shell/later';
+import { lazyPart } from '../shell/later';
 import { MailAccountsPanel } from './switcher/MailAccountsPanel';
 import { showFailedRule } from './rules/showFailedRule';
 import { releaseSignatures } from './signatures/signatures';
 
 const mailAccounts: Area = {
   screens: [
-    { path: '/addMailAccount/:index', title: 'Добавить аккаунт', Component: later('MailAccountWizard') },
+    { path: '/addMailAccount/:index', title: 'Добавить аккаунт', Component: lazyPart('MailAccountWizard') },
     {
       path: '/editMailAccount/:index',
       title: (state, key) =>
         `Настройки ${selectAccount(state, Number(key))?.mailAccountConnectionParams.mail ?? 'почты'}`,
-      Component: later('AccountSettingsScreen'),
+      Component: lazyPart('AccountSettingsScreen'),
     },
   ],
   panels: [{ routes: ['mail', 'message', 'messageDraft'], order: 30, Component: MailAccountsPanel }],

@@ -1,9 +1,9 @@
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch } from '../../store/state';
-import { telling } from '../../store/user/telling';
+import { withFailureNotice } from '../../store/user/telling';
 
 /** Lets the user choose a folder of his computer; gives nothing when he did not. Why it failed is told for the whole program. */
 export function useFolderDialog(): () => Promise<string | undefined> {
   const dispatch = useAppDispatch();
-  return () => dispatch(telling('global', () => requestMain('showOpenDialogSelectPath')));
+  return () => dispatch(withFailureNotice('global', () => requestMain('showOpenDialogSelectPath')));
 }

@@ -4,8 +4,8 @@ import { parseAttorney, settleAttorneySign } from '../../store/documents/powerOf
 import { isSigned } from '../../store/documents/signatureVerdict';
 import { requestMain } from '../../store/requests/requestMain';
 import type { AppThunk } from '../../store/state';
-import { tellFailure } from '../../store/user/tellFailure';
-import { telling } from '../../store/user/telling';
+import { notifyFailure } from '../../store/user/tellFailure';
+import { withFailureNotice } from '../../store/user/telling';
 import type { DocumentFileEntry, PowerOfAttorney } from '../../types/documents';
 import { printReport } from './printReport';
 
@@ -19,13 +19,13 @@ const readAnew =
   (route: string, { fileInfo: { path } }: PowerOfAttorney): AppThunk<Promise<PowerOfAttorney | undefined>> =>
   async (dispatch) => {
     const { data = [], errorMsgs } = await requestMain('getMCHDFileProps', { pathToMCHD: path });
-    if (data.length === 0) dispatch(tellFailure(route, errorMsgs));
+    if (data.length === 0) dispatch(notifyFailure(route, errorMsgs));
     return data.map(parseAttorney)[0];
   };
 
 /** What is known of a listed file: whether its signatures hold, and what it says if it is a power of attorney. */
 export const printFileReport = (route: string, file: DocumentFileEntry): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+  withFailureNotice(route, async (dispatch) => {
     const MCHD = file.xmlProps ? await dispatch(readAnew(route, file.xmlProps)) : undefined;
     if (file.xmlProps && !MCHD) return;
     const options = { isRepeated: true, isLastWord: true };
@@ -40,7 +40,7 @@ export const printAttorney = (
   attorney: PowerOfAttorney,
   chosenSigns: DocumentList,
 ): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+  withFailureNotice(route, async (dispatch) => {
     const MCHD = await dispatch(readAnew(route, attorney));
     if (!MCHD) return;
     const { path } = MCHD.fileInfo;

@@ -25,7 +25,7 @@ import { ActionMenu, type MenuAction } from '../common/ActionMenu';
 import { AppIconButton } from '../common/AppIconButton';
 import { AppTooltip } from '../common/AppTooltip';
 import { MoreActionsMenu } from '../common/MoreActionsMenu';
-import { oneStop } from '../common/oneStop';
+import { rovingTabIndex } from '../common/oneStop';
 import { useIsNarrowWindow } from '../common/useIsNarrowWindow';
 import type { TextEditor } from './editorOf';
 import { InsertImageDialog, type PictureOwner } from './InsertImageDialog';
@@ -196,7 +196,7 @@ function Tools({
   }));
   return (
     <Bar
-      ref={oneStop}
+      ref={rovingTabIndex}
       role="toolbar"
       aria-label="Оформление текста"
       onMouseDown={(event) => {

@@ -1,6 +1,6 @@
 import { isCopied } from '../letter/copiedLetters';
 import { theme } from '../theme/theme';
-import { readOpenly } from '../unhide/readOpenly';
+import { parseVisibleHtml } from '../unhide/readOpenly';
 
 const TEXT_STYLES = ['color', 'font-family', 'font-size', 'background-color'];
 const INLINE = 'a, b, br, code, del, em, i, img, ins, s, span, strike, strong, sub, sup, u';
@@ -117,7 +117,7 @@ function dropLastBreaks(root: HTMLElement): void {
 
 /** HTML from outside as the editor can take it: harmless, openly readable, and with the looks that it can keep. */
 export function toEditable(html: string, isPasted = false): string {
-  const root = readOpenly(html, isPasted ? isCopied : undefined);
+  const root = parseVisibleHtml(html, isPasted ? isCopied : undefined);
   // What the editor has copied itself.
   if (!root.querySelector('[data-pm-slice]')) {
     makeParagraphs(root);

@@ -7,7 +7,7 @@ import { openExternalLink } from '../../store/requests/openExternalLink';
 import { followMailLink } from '../../store/mail/drafts/beginLetter';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { loadSystemInformation } from '../../store/user/loadSystemInformation';
-import { telling } from '../../store/user/telling';
+import { withFailureNotice } from '../../store/user/telling';
 import { Facts } from '../common/Facts';
 import { FoldingSection } from '../common/FoldingSection';
 import { Logo } from '../shell/Logo';
@@ -32,7 +32,7 @@ export function AboutScreen() {
   const providerVersionText = `${cspVersion}.${cspVersionPKZI} ${cspSecurityLvl}`;
 
   useEffect(() => {
-    void dispatch(telling('global', () => dispatch(loadSystemInformation())));
+    void dispatch(withFailureNotice('global', () => dispatch(loadSystemInformation())));
   }, [dispatch]);
 
   return (

@@ -5,7 +5,7 @@ import type { GlobalOption } from '../../constants/globalOptions';
 import { certificatesActions } from '../../store/certificates/certificatesSlice';
 import { invokeBackend } from '../../store/requests/invokeBackend';
 import { useAppDispatch } from '../../store/state';
-import { tellFailure } from '../../store/user/tellFailure';
+import { notifyFailure } from '../../store/user/tellFailure';
 import { AppCheckbox } from '../common/AppCheckbox';
 import { useTabRoute } from '../shell/tabPlace';
 
@@ -22,7 +22,7 @@ function CryptoOption({ option }: { readonly option: GlobalOption }) {
   const stored = useRef(false);
 
   useEffect(() => {
-    const tell = (errors: unknown) => dispatch(tellFailure(route, errors));
+    const tell = (errors: unknown) => dispatch(notifyFailure(route, errors));
     // An answer that comes after the first click is out of date.
     invokeBackend('getGlobalOption', option).then((value) => {
       setIsOn((shown) => shown ?? value);
@@ -40,7 +40,7 @@ function CryptoOption({ option }: { readonly option: GlobalOption }) {
       stored.current = value;
     } catch (errors) {
       setIsOn(stored.current);
-      dispatch(tellFailure(route, errors));
+      dispatch(notifyFailure(route, errors));
     }
   }
 

@@ -6,7 +6,7 @@ import { openNewLetter } from '../../store/mail/drafts/openNewLetter';
 import { openExternalLink } from '../../store/requests/openExternalLink';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { telling } from '../../store/user/telling';
+import { withFailureNotice } from '../../store/user/telling';
 import { Facts } from '../common/Facts';
 import { useTabRoute } from '../shell/tabPlace';
 import { systemFacts, systemInfoText } from './systemInfoText';
@@ -20,7 +20,9 @@ export function SystemInfoCard() {
 
   const save = (): void => {
     void dispatch(
-      telling(route, () => requestMain('saveSystemInformation', { fileName: 'system-info.txt', content })),
+      withFailureNotice(route, () =>
+        requestMain('saveSystemInformation', { fileName: 'system-info.txt', content }),
+      ),
     );
   };
   const hasAccount = useAppSelector((state) => selectChosenAccount(state) !== undefined);

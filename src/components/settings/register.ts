@@ -1,11 +1,11 @@
 import { Info } from 'lucide-react';
 import type { Area } from '../shell/area';
-import { later } from '../shell/later';
+import { lazyPart } from '../shell/later';
 
 const settings: Area = {
   screens: [
-    { path: '/aboutProgram', title: 'О программе', Component: later('AboutScreen') },
-    { path: '/paramJournal', title: 'Параметры журнала событий', Component: later('JournalSettingsPage') },
+    { path: '/aboutProgram', title: 'О программе', Component: lazyPart('AboutScreen') },
+    { path: '/paramJournal', title: 'Параметры журнала событий', Component: lazyPart('JournalSettingsPage') },
   ],
   menu: [{ label: 'О программе', route: '/aboutProgram', icon: Info, order: 50 }],
 };

@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createAppStore, type AppStore } from '../../store/createAppStore';
 import { applySearch } from '../../store/searchActions';
-import { tellDone } from '../../store/user/tellDone';
+import { notifySuccess } from '../../store/user/tellDone';
 import { initialUserState } from '../../store/user/userState';
 import { userActions } from '../../store/user/userSlice';
 import { AppRoot } from './AppRoot';
@@ -142,7 +142,7 @@ it('says what has failed and why, puts a notice away after five seconds, but not
   wait(500);
   expect(notice()).toBeUndefined();
   // What is done can wait.
-  act(() => void store.dispatch(tellDone('/people', { title: 'Готово', operation: '' })));
+  act(() => void store.dispatch(notifySuccess('/people', { title: 'Готово', operation: '' })));
   act(() => void store.dispatch(userActions.saveGlobalErrors([{ title: 'Сломано' }])));
   expect(notice()).toContain('Сломано');
   wait(5500);

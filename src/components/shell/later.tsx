@@ -13,7 +13,7 @@ const waiting = new Set<unknown>();
 export const isForLater = (component: unknown): boolean => waiting.has(component);
 
 /** A part of the window whose code comes while the first picture is drawn: without it, that picture comes sooner. */
-export function later<K extends keyof Parts>(name: K): Parts[K] {
+export function lazyPart<K extends keyof Parts>(name: K): Parts[K] {
   const Part = (props: object) => createElement((parts ?? use(loadParts()))[name] as ComponentType, props);
   const Waiting = (props: object) => (
     <Suspense>

@@ -1,4 +1,4 @@
-/** What the first picture of the window does without. The areas have it from `later`. */
+/** What the first picture of the window does without. The areas have it from `lazyPart`. */
 export { CertificatesScreen } from '../certificates/CertificatesScreen';
 export { KeyContainersPage } from '../certificates/containers/KeyContainersPage';
 export { CertificateRequestPage } from '../certificates/request/CertificateRequestPage';

@@ -3,7 +3,7 @@ import { act } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { COMMON_PUSH, type PageRequest } from '../../types/messages';
 import type { Area } from './area';
-import { openWindow } from './openWindow';
+import { renderApp } from './openWindow';
 
 it('hears what the main process tells while the window is still being opened', async () => {
   const listeners = new Map<string, (data: unknown) => void>();
@@ -29,7 +29,7 @@ it('hears what the main process tells while the window is still being opened', a
     }
   };
 
-  const opened = openWindow([area], document.body.appendChild(document.createElement('div')));
+  const opened = renderApp([area], document.body.appendChild(document.createElement('div')));
   listeners.get(COMMON_PUSH)!({ functionName: 'globalErrors', data: { errorMsgs: [] } });
   await act(async () => {
     const answering = setInterval(answerAll, 10);

@@ -47,7 +47,7 @@ async function makeStore({ list, menu, canBeHome, findScreen }: Areas): Promise<
 }
 
 /** Draws the interface into the page and tells the main process that it is ready, once the rest of its code is there, too. */
-export async function openWindow(
+export async function renderApp(
   list: readonly Area[],
   element: HTMLElement,
   rest?: Promise<unknown>,

@@ -2,7 +2,7 @@ import { APP_VERSION } from '../../constants/build';
 import { loadUserParam } from '../../store/requests/userParams';
 import type { AppThunk } from '../../store/state';
 import { loadSystemInformation } from '../../store/user/loadSystemInformation';
-import { telling } from '../../store/user/telling';
+import { withFailureNotice } from '../../store/user/telling';
 import type { AppEvaluation } from '../../store/user/userState';
 import { userActions } from '../../store/user/userSlice';
 import { clearSelectionOnClick } from './clearSelectionOnClick';
@@ -26,6 +26,6 @@ export const startFrame = (): AppThunk => (dispatch) => {
   pressEnterOnce();
   keepFocus();
   for (const load of [loadSystemInformation, loadEvaluation]) {
-    void dispatch(telling('global', () => dispatch(load())));
+    void dispatch(withFailureNotice('global', () => dispatch(load())));
   }
 };

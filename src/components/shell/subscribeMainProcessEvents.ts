@@ -15,7 +15,7 @@ export function subscribeMainProcessEvents(areas: readonly Area[], opening: Prom
   const react = (answer: () => Reaction) =>
     void opening.then(
       (store) => dispatchReaction(store, answer),
-      // `openWindow` fails for the same reason, and its caller tells of it.
+      // `renderApp` fails for the same reason, and its caller tells of it.
       () => {},
     );
   for (const { channels } of areas) {

@@ -6,7 +6,7 @@ import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateCategoryIcon } from '../certificateViews/CertificateCategoryIcon';
 import { OwnerName } from '../certificateViews/OwnerName';
-import { CutText } from '../common/CutText';
+import { EllipsisText } from '../common/CutText';
 import { ItemLine } from './ItemLine';
 
 interface CertificateLineProps {
@@ -23,11 +23,11 @@ export function CertificateLine({ certificate, children }: CertificateLineProps)
     <ItemLine>
       <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} />
       <div className="texts">
-        <CutText>
+        <EllipsisText>
           <OwnerName certificate={known} />
-        </CutText>
+        </EllipsisText>
         <div className="note">
-          <CutText>{issuerFriendlyName}</CutText>
+          <EllipsisText>{issuerFriendlyName}</EllipsisText>
           {notAfter && (
             <span style={{ flexShrink: 0, whiteSpace: 'pre' }}>
               {' · '}

@@ -2,7 +2,7 @@ import { FileCog } from 'lucide-react';
 import { nameOfProfile } from '../../store/signProfiles/nameOfProfile';
 import { addProfile } from '../../store/signProfiles/profileTabs';
 import type { Area } from '../shell/area';
-import { later } from '../shell/later';
+import { lazyPart } from '../shell/later';
 
 const TABS_WITH_SETTINGS = ['processFileTab', 'signProfileSettings'];
 const WITH_PROFILE = [
@@ -19,7 +19,7 @@ const signProfiles: Area = {
       path: '/signProfileSettings/:index',
       title: ({ settings: { settingsProfile: known } }, key) =>
         known[key] ? nameOfProfile(key, known[key]) : 'Новый профиль',
-      Component: later('SignProfileSettingsScreen'),
+      Component: lazyPart('SignProfileSettingsScreen'),
     },
   ],
   certificateActions: [
@@ -32,9 +32,9 @@ const signProfiles: Area = {
     },
   ],
   panels: [
-    { routes: WITH_PROFILE, order: 20, Component: later('SignProfilesPanel') },
-    { routes: TABS_WITH_SETTINGS, order: 30, Component: later('MarkedAreaSettingsPanel') },
-    { routes: TABS_WITH_SETTINGS, order: 31, Component: later('MchdPanel') },
+    { routes: WITH_PROFILE, order: 20, Component: lazyPart('SignProfilesPanel') },
+    { routes: TABS_WITH_SETTINGS, order: 30, Component: lazyPart('MarkedAreaSettingsPanel') },
+    { routes: TABS_WITH_SETTINGS, order: 31, Component: lazyPart('MchdPanel') },
   ],
 };
 export default signProfiles;

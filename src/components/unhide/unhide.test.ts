@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
-import { unhide } from './unhide';
+import { toVisibleHtml } from './unhide';
 
 const unhidden = (html: string): string => {
   const root = document.createElement('div');
   root.innerHTML = html;
-  return unhide(root).innerHTML;
+  return toVisibleHtml(root).innerHTML;
 };
 
 it.each([

@@ -46,7 +46,7 @@ function tagFor(element: HTMLElement, isLine: boolean): string {
  * Rebuilds HTML from outside so that the user sees all of the text that they sign. Only tags, attributes and styles that can hide
  * nothing are copied; the text of everything else stays.
  */
-export function unhide(root: HTMLElement): HTMLElement {
+export function toVisibleHtml(root: HTMLElement): HTMLElement {
   // A document of its own loads no pictures or styles.
   const page = document.implementation.createHTMLDocument('');
   const add = (to: Element, tag: string): HTMLElement => to.appendChild(page.createElement(tag));

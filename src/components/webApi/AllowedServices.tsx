@@ -3,7 +3,7 @@ import { Cloud, CloudOff, Settings2 } from 'lucide-react';
 import { useAppSelector } from '../../store/state';
 import { nameOfService } from '../../store/webApi/allowedServices';
 import { AppIconButton } from '../common/AppIconButton';
-import { CutText } from '../common/CutText';
+import { EllipsisText } from '../common/CutText';
 import { PanelEntry, PanelLine } from '../common/PanelList';
 import { isResourceValid, whyResourceInvalid } from './resourceVerdict';
 
@@ -26,11 +26,11 @@ export function AllowedServices({ showDetails }: { readonly showDetails: (origin
             title={title}
             choose={() => showDetails(name)}
             notes={
-              <CutText className="note">
+              <EllipsisText className="note">
                 {isValid
                   ? 'Сертификат действителен'
                   : (whyResourceInvalid(certificate) ?? 'Сертификат недействителен')}
-              </CutText>
+              </EllipsisText>
             }
           >
             <AppIconButton

@@ -4,7 +4,7 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
 import { selectAsked } from '../../store/webApi/questions';
 import type { ApiQuestion } from '../../types/webApi';
-import { CutText } from '../common/CutText';
+import { EllipsisText } from '../common/CutText';
 import { DialogFrame } from '../common/DialogFrame';
 import { TickLine } from '../common/TickLine';
 import { ACCESS_TITLE } from './texts';
@@ -56,9 +56,9 @@ function Approval({ question }: { readonly question: ApiQuestion<'localApproval'
         <b>Стороннее приложение</b> {'запрашивает доступ\u00a0к\u00a0Кворвекс ГОСТ.'}
       </p>
       {/* One line: whoever calls can write anything there. */}
-      <CutText style={{ marginBottom: 16 }}>
+      <EllipsisText style={{ marginBottom: 16 }}>
         Запрашиваемая команда: {nameOf(question.parsedURL.command)}
-      </CutText>
+      </EllipsisText>
       <TickLine label="Больше не спрашивать" checked={isLast} onChange={() => setIsLast(!isLast)} />
     </DialogFrame>
   );

@@ -6,7 +6,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
 import { CertificateChainList } from '../certificateViews/CertificateChainList';
 import { MoreButton } from '../certificateViews/MoreButton';
-import { CutText } from '../common/CutText';
+import { EllipsisText } from '../common/CutText';
 import { Facts } from '../common/Facts';
 import { PanelSection } from '../common/PanelSection';
 import { resourceRows } from './resourceRows';
@@ -53,8 +53,8 @@ export function ResourceCertificateCard({ service, onOpen }: ResourceCertificate
           <Icon size={18} aria-hidden />
         </span>
         <div className="texts">
-          <CutText>{readableNames(name)}</CutText>
-          <CutText className="note">{certificate?.issuerFriendlyName}</CutText>
+          <EllipsisText>{readableNames(name)}</EllipsisText>
+          <EllipsisText className="note">{certificate?.issuerFriendlyName}</EllipsisText>
           <div className={`verdict ${state}`}>Сертификат {isValid ? 'действителен' : 'недействителен'}</div>
           {!isValid && <div className="note">{whyResourceInvalid(certificate)}</div>}
           {certificate && <MoreButton isOpen={isOpen} onToggle={() => setIsOpen(!isOpen)} />}

@@ -1,6 +1,6 @@
 import { readableNames } from '../../shared/readableNames';
 import { openExternalLink } from '../../store/requests/openExternalLink';
-import { CutText } from '../common/CutText';
+import { EllipsisText } from '../common/CutText';
 import { Facts } from '../common/Facts';
 import { LinkButton } from '../common/LinkButton';
 
@@ -11,7 +11,7 @@ export const ServiceAddress = ({ name }: { readonly name: string }) => (
       [
         'Адрес ресурса',
         <LinkButton key="link" sx={{ maxWidth: '100%' }} onClick={() => openExternalLink(name)}>
-          <CutText>{readableNames(name)}</CutText>
+          <EllipsisText>{readableNames(name)}</EllipsisText>
         </LinkButton>,
       ],
     ]}

@@ -1,17 +1,17 @@
 import { escaped } from '../../shared/quoteLetter';
 import { textOfHtml } from '../../store/mail/drafts/plainLetter';
-import type { APIParams, LetterOrder } from '../../types/webApi';
+import type { APIParams, LetterRequest } from '../../types/webApi';
 import { plainLines } from '../unhide/plainLines';
-import { readOpenly } from '../unhide/readOpenly';
+import { parseVisibleHtml } from '../unhide/readOpenly';
 
 /** Both forms of a letter's text say the same: its user sees one, and signs and sends both. */
-function seenText({ content, htmlContent }: LetterOrder): Pick<LetterOrder, 'content' | 'htmlContent'> {
+function seenText({ content, htmlContent }: LetterRequest): Pick<LetterRequest, 'content' | 'htmlContent'> {
   if (!htmlContent.trim()) {
     const text = plainLines(content);
     const lines = text.split('\n').map((line) => `<p>${escaped(line) || '<br>'}</p>`);
     return { content: text, htmlContent: lines.join('') };
   }
-  const clean = readOpenly(htmlContent).innerHTML;
+  const clean = parseVisibleHtml(htmlContent).innerHTML;
   return { content: textOfHtml(clean), htmlContent: clean };
 }
 

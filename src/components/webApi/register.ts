@@ -11,7 +11,7 @@ import { receiveFiles } from '../../store/webApi/documentCommands';
 import { endCommand, receiveQuestion, showCommand } from '../../store/webApi/questions';
 import { webApiActions, webApiSlice } from '../../store/webApi/webApiSlice';
 import type { Area } from '../shell/area';
-import { later } from '../shell/later';
+import { lazyPart } from '../shell/later';
 import { ApiAccessConsentDialog } from './ApiAccessConsentDialog';
 import { cleanOrder } from './cleanOrder';
 import { DiagnosticsConsentDialog } from './DiagnosticsConsentDialog';
@@ -27,22 +27,22 @@ const webApi: Area = {
     {
       path: '/trustedServiceSettings/:index',
       title: (_, key) => readableNames(key),
-      Component: later('TrustedServiceEditForm'),
+      Component: lazyPart('TrustedServiceEditForm'),
     },
     {
       path: '/APIImportCertificate/:index',
       title: 'Импорт сертификата',
-      Component: later('ApiCertificateImportScreen'),
+      Component: lazyPart('ApiCertificateImportScreen'),
     },
     {
       path: '/APIExportCertificate/:index',
       title: 'Экспорт сертификата',
-      Component: later('ApiCertificateExportScreen'),
+      Component: lazyPart('ApiCertificateExportScreen'),
     },
     {
       path: '/APICertificateInformation/:index',
       title: 'Информация о сертификате',
-      Component: later('ApiCertificateInfoScreen'),
+      Component: lazyPart('ApiCertificateInfoScreen'),
     },
   ],
   certificateOwners: {

@@ -64,7 +64,10 @@ const isNameless = ({ id, subjectFriendlyName, x509 }: PkiItem): boolean =>
  * A certificate that was chosen earlier, with what is known of it now: profiles and contacts keep it as it was on the day
  * on which they were saved, and it may have expired since its last check.
  */
-export const asKnownNow = ({ certificate }: Pick<RootState, 'certificate'>, chosen: PkiItem): PkiItem =>
+export const withCurrentStatus = (
+  { certificate }: Pick<RootState, 'certificate'>,
+  chosen: PkiItem,
+): PkiItem =>
   asOfNow(
     findCertificate(certificate.userCertsList, chosen) ??
       (isNameless(chosen) ? asMissing(chosen) : asKnownElsewhere(certificate, chosen)),
@@ -79,6 +82,6 @@ export const isNotInStore = ({ certificate }: Pick<RootState, 'certificate'>, ke
   certificate.userCertsList !== initialCertificatesState.userCertsList &&
   !findCertificate(certificate.userCertsList, kept);
 
-/** What `asKnownNow` says, for a certificate that a contact or profile keeps: it may have to be imported first. */
+/** What `withCurrentStatus` says, for a certificate that a contact or profile keeps: it may have to be imported first. */
 export const asKeptNow = (state: Pick<RootState, 'certificate'>, kept: PkiItem): PkiItem =>
-  isNotInStore(state, kept) ? asMissing(kept) : asKnownNow(state, kept);
+  isNotInStore(state, kept) ? asMissing(kept) : withCurrentStatus(state, kept);

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { PkiItem } from '../../types/pkiItem';
 import { type AppStore, createAppStore } from '../createAppStore';
-import { asKeptNow, asKnownNow } from './asKnownNow';
+import { asKeptNow, withCurrentStatus } from './asKnownNow';
 import { certificatesActions, certificatesSlice } from './certificatesSlice';
 import { whyNotToSign } from './checkCertificates';
 import { removeContainer } from './keyContainers';
@@ -103,7 +103,7 @@ it('asks again for an authority that was out of reach, for who expires, and for 
     expect(await after(60)).toEqual(['far', true, true]);
     expect(await after(45)).toEqual(['', true, true]);
     // Nobody has looked at it since.
-    expect(asKnownNow(store.getState(), soon)).toMatchObject({
+    expect(withCurrentStatus(store.getState(), soon)).toMatchObject({
       status: false,
       reason: expect.stringContaining('истёк') as string,
     });
@@ -133,20 +133,20 @@ it('says of a kept certificate that no store holds what the last check has found
   const kept = aCertificate('kept', { status: false, isUnproven: true, reason: 'Не удалось узнать' });
   const found = (status: boolean, reason?: string) => {
     store.dispatch(certificatesActions.setUserCertsStatuses([{ hash: 'kept', status, reason }]));
-    return asKnownNow(store.getState(), kept);
+    return withCurrentStatus(store.getState(), kept);
   };
   const valid = found(true);
   expect(valid).toEqual({ ...kept, status: true, isUnproven: false, reason: undefined });
   expect(found(true)).toBe(valid);
   expect(found(false, 'Отозван')).toMatchObject({ status: false, isUnproven: false, reason: 'Отозван' });
   // Each keeps details of its own.
-  expect(asKnownNow(store.getState(), { ...kept, id: 'other' })).toMatchObject({
+  expect(withCurrentStatus(store.getState(), { ...kept, id: 'other' })).toMatchObject({
     status: false,
     id: 'other',
   });
   // Nobody has to ask an authority about that.
   const over = { ...kept, hash: 'over', notAfter: '2020-01-31T12:00:00.000Z' };
-  expect(asKnownNow(store.getState(), over)).toMatchObject({
+  expect(withCurrentStatus(store.getState(), over)).toMatchObject({
     isUnproven: false,
     reason: expect.stringContaining('истёк') as string,
   });

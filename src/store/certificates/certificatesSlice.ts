@@ -2,7 +2,7 @@ import { createSlice } from '@reduxjs/toolkit';
 import { newestFirst } from '../../shared/newestFirst';
 import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
-import { asStored } from '../asStored';
+import { withoutDraftProxy } from '../asStored';
 import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';
@@ -36,7 +36,7 @@ function untick(ticks: Ticks, key: string, id: string): void {
 }
 
 function removeItem(state: CertificatesState, id: string): void {
-  state.userCertsList = asStored(state.userCertsList).filter((item) => item.id !== id);
+  state.userCertsList = withoutDraftProxy(state.userCertsList).filter((item) => item.id !== id);
 }
 
 export const certificatesSlice = createSlice({
@@ -47,7 +47,7 @@ export const certificatesSlice = createSlice({
     /** What was known of a certificate's validity holds until it has been checked anew. */
     saveUserCerts: reducerOf((state: CertificatesState, items: readonly PkiItem[]) => {
       const known = new Map(
-        asStored(state.userCertsList).map(({ hash, status, reason, isUnproven }) => [
+        withoutDraftProxy(state.userCertsList).map(({ hash, status, reason, isUnproven }) => [
           hash,
           { status, reason, isUnproven },
         ]),
@@ -67,7 +67,7 @@ export const certificatesSlice = createSlice({
       const found = new Map(
         checked.map(({ hash, status, reason, isUnproven }) => [hash, { status, reason, isUnproven }]),
       );
-      const items = asStored(state.userCertsList);
+      const items = withoutDraftProxy(state.userCertsList);
       items.forEach((item, index) => {
         const verdict = found.get(item.hash ?? '');
         // A record that stays the same is not drawn anew.

@@ -1,7 +1,7 @@
 import { ASK_AGAIN_AFTER } from '../../constants/time';
 import { endsWithin } from '../../shared/endsWithin';
 import type { PkiItem } from '../../types/pkiItem';
-import { Gathering } from '../Gathering';
+import { Batcher } from '../Gathering';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { asKeptNow, isNotInStore } from './asKnownNow';
@@ -23,7 +23,7 @@ export const checkCertificates =
   async (dispatch) => {
     const waiting = [...certificates];
     const unanswered: PkiItem[] = [];
-    const gathered = new Gathering<CheckedStatus>((checked) => {
+    const gathered = new Batcher<CheckedStatus>((checked) => {
       if (isWanted()) dispatch(certificatesActions.setUserCertsStatuses(checked));
     });
     const slow: Promise<void>[] = [];

@@ -13,8 +13,8 @@ import type { PkiItem } from '../../types/pkiItem';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { selectErrorRoute } from '../user/selectors';
-import { tellDone } from '../user/tellDone';
-import { tellFailure } from '../user/tellFailure';
+import { notifySuccess } from '../user/tellDone';
+import { notifyFailure } from '../user/tellFailure';
 import { certificatesActions } from './certificatesSlice';
 import type { ImportQuestion } from './certificatesState';
 import { loadCertificatesWithStatuses } from './loadCertificatesWithStatuses';
@@ -70,7 +70,7 @@ export const importCertificate =
         params = { ...params, path: result.path, digest: result.digest, ...answer };
       }
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
       return { state: 'failed' };
     } finally {
       dispatch(endQuestion(question));
@@ -85,7 +85,7 @@ const offerToTrust =
     try {
       if (await dispatch(ask(question))) await requestMain('trustRoot', certificate);
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
     } finally {
       dispatch(endQuestion(question));
     }
@@ -169,7 +169,8 @@ const tellUnseen =
     store = section,
   ): AppThunk =>
   (dispatch) => {
-    const told = (title: string) => dispatch(tellDone(route, { title, operation: 'Импорт сертификата' }));
+    const told = (title: string) =>
+      dispatch(notifySuccess(route, { title, operation: 'Импорт сертификата' }));
     if (itemType === 'cer' && NO_STORES.includes(section)) {
       told(
         `Импортирован сертификат ${nameOf({ itemType, certificate })} в хранилище «${nameOfStore(store)}»`,
@@ -186,7 +187,7 @@ const tellOthers =
   (dispatch) => {
     if (others.length === 0) return;
     const title = `Из того же файла импортировано: ${someNames(others.map(nameOf), NAMED)}`;
-    dispatch(tellDone(route, { title, operation: 'Импорт сертификата' }));
+    dispatch(notifySuccess(route, { title, operation: 'Импорт сертификата' }));
   };
 
 const tellDamaged =
@@ -194,5 +195,5 @@ const tellDamaged =
   (dispatch) => {
     if (damaged === 0) return;
     const title = `Импортировано не всё: в файле повреждено сертификатов и списков отзыва: ${damaged}`;
-    dispatch(tellFailure(route, [{ title, operation: 'Импорт сертификата', timestamp: timestampOf() }]));
+    dispatch(notifyFailure(route, [{ title, operation: 'Импорт сертификата', timestamp: timestampOf() }]));
   };

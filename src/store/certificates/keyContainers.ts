@@ -3,9 +3,9 @@ import type { KeyContainer } from '../../types/certificates';
 import { dataOf } from '../requests/dataOf';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
-import { tellDone } from '../user/tellDone';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifySuccess } from '../user/tellDone';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { certificatesActions } from './certificatesSlice';
 import { loadCertificatesWithStatuses } from './loadCertificatesWithStatuses';
 import { removeChosenCertificates } from './removeChosenCertificates';
@@ -18,9 +18,9 @@ export const loadContainers =
     try {
       const { data, errorMsgs } = await invokeBackend('getContainers', isAsked);
       if (data) dispatch(certificatesActions.saveContainers(data));
-      dispatch(tellFailure(route, errorMsgs));
+      dispatch(notifyFailure(route, errorMsgs));
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
     } finally {
       dispatch(certificatesActions.setContainersLoading(false));
     }
@@ -28,10 +28,10 @@ export const loadContainers =
 
 /** Puts the certificate that lies in a container among the personal ones. */
 export const installFromContainer = (route: string, { name }: KeyContainer): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+  withFailureNotice(route, async (dispatch) => {
     dataOf(await invokeBackend('installCertificateFromContainer', name));
     const title = 'Сертификат успешно установлен из контейнера в “Личные сертификаты”';
-    dispatch(tellDone(route, { title, operation: 'Установка сертификата' }));
+    dispatch(notifySuccess(route, { title, operation: 'Установка сертификата' }));
     await dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
   });
 
@@ -44,7 +44,7 @@ export const removeContainer = (
   { id, name, certificate }: KeyContainer,
   isCertificateToo: boolean,
 ): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch, getState) => {
+  withFailureNotice(route, async (dispatch, getState) => {
     const installed =
       isCertificateToo &&
       certificate &&

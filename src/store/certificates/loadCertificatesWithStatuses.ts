@@ -4,7 +4,7 @@ import { isRecent } from '../../shared/isRecent';
 import type { PkiItem } from '../../types/pkiItem';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/tellFailure';
 import { certificatesActions } from './certificatesSlice';
 import { checkCertificates } from './checkCertificates';
 import { isInSection } from './lists';
@@ -31,9 +31,9 @@ export const loadCertificatesWithStatuses =
       const { data, errorMsgs } = await invokeBackend('getCerts', isUpdateNeeded);
       if (!isLatest()) return;
       if (data) dispatch(certificatesActions.saveUserCerts(data));
-      dispatch(tellFailure(ROUTE, errorMsgs));
+      dispatch(notifyFailure(ROUTE, errorMsgs));
     } catch (error) {
-      if (isLatest()) dispatch(tellFailure(ROUTE, error));
+      if (isLatest()) dispatch(notifyFailure(ROUTE, error));
     } finally {
       if (isLatest()) {
         dispatch(certificatesActions.setCertificatesLoading(false));

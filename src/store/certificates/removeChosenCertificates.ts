@@ -6,7 +6,7 @@ import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import { forgetSignCertificates } from '../signProfiles/forgetSignCertificates';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/tellFailure';
 import { forgetServiceCertificates } from '../webApi/allowedServices';
 
 /** Sign profiles, web services and mail accounts use certificates of these stores. */
@@ -28,7 +28,7 @@ export const removeChosenCertificates =
           dispatch(certificateRemoved(certificate));
           removed.push(certificate);
         } catch (error) {
-          dispatch(tellFailure(route, error));
+          dispatch(notifyFailure(route, error));
         }
       }),
     );
@@ -49,7 +49,7 @@ export const removeChosenCertificates =
       try {
         await attempt();
       } catch (error) {
-        dispatch(tellFailure(route, error));
+        dispatch(notifyFailure(route, error));
       }
     }
   };

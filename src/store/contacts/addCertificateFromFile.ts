@@ -1,12 +1,12 @@
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { tabKey } from '../user/routes';
-import { telling } from '../user/telling';
+import { withFailureNotice } from '../user/telling';
 import { contactsActions } from './contactsSlice';
 
 /** Adds the certificate of a file to the contact that a tab writes; it goes into no store. */
 export const addCertificateFromFile = (route: string): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+  withFailureNotice(route, async (dispatch) => {
     const certificate = await requestMain('requestCertificateFromFile', { addFromContacts: true });
     if (!certificate) return;
     dispatch(contactsActions.addContactCertificate({ index: tabKey(route), certificate }));

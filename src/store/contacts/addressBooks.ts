@@ -3,7 +3,7 @@ import { AddressBookType, SyncFailed } from '../../constants/addressBooks';
 import type { CardDavAccount, LdapProfile } from '../../types/contacts';
 import { loadUserParam, saveUserParam } from '../requests/userParams';
 import type { AppThunk, RootState } from '../state';
-import { telling } from '../user/telling';
+import { withFailureNotice } from '../user/telling';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { type AddressBook, BUILT_IN_BOOK } from './contactsState';
@@ -53,7 +53,7 @@ export const chooseAddressBook =
   (book: AddressBook): AppThunk<Promise<void>> =>
   async (dispatch) => {
     dispatch(contactsActions.changeAdressBook(book));
-    await dispatch(telling(CONTACTS_ROUTE, () => saveUserParam(PARAM, JSON.stringify(book))));
+    await dispatch(withFailureNotice(CONTACTS_ROUTE, () => saveUserParam(PARAM, JSON.stringify(book))));
   };
 
 function readBook(text: string | undefined): AddressBook | undefined {

@@ -3,13 +3,13 @@ import { isSameCertificate } from '../../shared/certificateLists';
 import { contactFromCertificate } from '../../shared/contactFromCertificate';
 import { timestampOf } from '../../shared/timestampOf';
 import { uuidv4 } from '../../shared/uuidv4';
-import { withNamesApart } from '../../shared/withNamesApart';
+import { splitFullName } from '../../shared/withNamesApart';
 import type { ErrorMsg } from '../../types/errors';
 import type { PkiItem } from '../../types/pkiItem';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { tellDone } from '../user/tellDone';
-import { telling } from '../user/telling';
+import { notifySuccess } from '../user/tellDone';
+import { withFailureNotice } from '../user/telling';
 import { selectRecipientCandidates } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import type { ContactEntry } from './contactsState';
@@ -28,11 +28,11 @@ export const createContactsFromCertificates =
       return;
     }
     const contacts = certificates.map((certificate) => {
-      const contact = withNamesApart(contactFromCertificate(certificate));
+      const contact = splitFullName(contactFromCertificate(certificate));
       return { ...contact, UID: contact.UID ?? uuidv4(), certificates: [certificate] };
     });
     await dispatch(
-      telling(parentRoute, async () => {
+      withFailureNotice(parentRoute, async () => {
         const path = await requestMain('exportvCard', { contacts, createTmpFile: true });
         if (!path) throw [NO_FILE()];
         dispatch(contactsActions.setImportedFile({ path }));
@@ -78,13 +78,13 @@ export const bindCertificate =
     // The reason of a verdict is for those who look at it now.
     const { reason: _, ...bound } = certificate;
     await dispatch(
-      telling(route, async () => {
+      withFailureNotice(route, async () => {
         const saved = await dispatch(
           saveLocalContact({ id, certificates: [...(certificates ?? []), bound] }),
         );
         if (!saved) throw [CONTACT_GONE()];
         const title = `Сертификат «${bound.subjectFriendlyName ?? ''}» привязан к контакту «${fullName}»`;
-        dispatch(tellDone(route, { title, operation: 'Сохранение сертификата' }));
+        dispatch(notifySuccess(route, { title, operation: 'Сохранение сертификата' }));
       }),
     );
   };

@@ -4,9 +4,9 @@ import { changeBasketStateInDb, putContactsIntoGroup } from '../requests/contact
 import { deleteLdapContactsFromDb, deleteLocalContactsFromDb } from '../requests/contacts';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
-import { tellDone } from '../user/tellDone';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifySuccess } from '../user/tellDone';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { reloadCardDavContacts } from './loadContacts';
@@ -27,7 +27,7 @@ const inEachSource =
       }
       return true;
     } catch (error) {
-      dispatch(tellFailure(CONTACTS_ROUTE, error));
+      dispatch(notifyFailure(CONTACTS_ROUTE, error));
       return false;
     }
   };
@@ -58,7 +58,7 @@ export const changeContactsBasketState =
     );
     if (!isDone) return;
     const title = isInTheBasket ? 'Перемещено в корзину контактов: ' : 'Восстановлено контактов: ';
-    dispatch(tellDone(route, { title: `${title}${ids.length}`, operation: 'Корзина контактов' }));
+    dispatch(notifySuccess(route, { title: `${title}${ids.length}`, operation: 'Корзина контактов' }));
   };
 
 /** A server may refuse some of the contacts alone: what is left is read anew. */
@@ -93,12 +93,12 @@ export const moveContactsToGroup = (
   ids: readonly string[],
   groupId: number,
 ): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+  withFailureNotice(route, async (dispatch) => {
     const own = ids.filter((id) => contactType(id) === local);
     await putContactsIntoGroup(own, groupId);
     dispatch(contactsActions.moveInGroupContacts({ ids: own, groupId }));
     dispatch(contactsActions.setCheckedContactsIds([]));
     if (own.length === ids.length) return;
     const title = `Перемещено в группу: ${own.length} из ${ids.length}. Контакты других адресных книг остались на месте`;
-    dispatch(tellDone(route, { title, operation: 'Перемещение в группу' }));
+    dispatch(notifySuccess(route, { title, operation: 'Перемещение в группу' }));
   });

@@ -1,7 +1,7 @@
 import { AddressBookType } from '../../constants/addressBooks';
 import { contactType } from '../../shared/contactIds';
 import { uuidv4 } from '../../shared/uuidv4';
-import { withNamesApart } from '../../shared/withNamesApart';
+import { splitFullName } from '../../shared/withNamesApart';
 import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 import type { AppThunk } from '../state';
@@ -67,7 +67,7 @@ export const openNewContactTab =
     dispatch(
       contactsActions.changeContactDraft({
         index,
-        contact: withNamesApart(contact),
+        contact: splitFullName(contact),
         certificates,
         groupId,
         accountId: account?.id,

@@ -4,8 +4,8 @@ import { contactId } from '../../shared/contactIds';
 import { uuidv4 } from '../../shared/uuidv4';
 import { loadDuplicates, requestMergeContacts } from '../requests/addressBooks';
 import type { AppThunk, RootState } from '../state';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
@@ -30,20 +30,20 @@ export const showDuplicates = () =>
 
 /** Contacts may have been changed since they were found. */
 export const renewDuplicates = (): AppThunk<Promise<void>> =>
-  telling(CONTACTS_ROUTE, async (dispatch) => {
+  withFailureNotice(CONTACTS_ROUTE, async (dispatch) => {
     dispatch(contactsActions.renewDuplicates({ groups: await loadDuplicates() }));
   });
 
 /** Looks for local contacts that share an e-mail address. */
 export const openDuplicates = (): AppThunk<Promise<void>> =>
-  telling(CONTACTS_ROUTE, async (dispatch) => {
+  withFailureNotice(CONTACTS_ROUTE, async (dispatch) => {
     dispatch(contactsActions.renewDuplicates({ groups: await loadDuplicates(), isWhole: true }));
     dispatch(showDuplicates());
   });
 
 /** Nothing comes back when none could be joined. */
 const merge = (emails: readonly string[]): AppThunk<Promise<true | undefined>> =>
-  telling(CONTACTS_ROUTE, async (dispatch, getState) => {
+  withFailureNotice(CONTACTS_ROUTE, async (dispatch, getState) => {
     const wanted = new Set(emails);
     const groups = selectUnmerged(getState()).filter(({ email }) => wanted.has(email));
     const { data, errorMsgs } = await requestMergeContacts(
@@ -58,7 +58,7 @@ const merge = (emails: readonly string[]): AppThunk<Promise<true | undefined>> =
       group.contacts.map(({ id }) => [contactId(AddressBookType.local, id), contact.id] as const),
     );
     dispatch(renewForms(new Map(keptInstead)));
-    if (errorMsgs.length > 0) dispatch(tellFailure(CONTACTS_ROUTE, errorMsgs));
+    if (errorMsgs.length > 0) dispatch(notifyFailure(CONTACTS_ROUTE, errorMsgs));
     // Contacts that have been changed meanwhile are shown as they are now.
     if (merged.length < groups.length) await dispatch(renewDuplicates());
     return errorMsgs.length < groups.length || undefined;

@@ -1,6 +1,6 @@
 import type { ContactPushes } from '../../types/messages';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/tellFailure';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import {
@@ -16,7 +16,7 @@ export const hearAccounts =
   (results: ContactPushes['autoSyncCardDav']): AppThunk =>
   (dispatch) => {
     const errors = results.flatMap(({ error }) => error ?? []);
-    if (errors.length > 0) dispatch(tellFailure(CONTACTS_ROUTE, errors));
+    if (errors.length > 0) dispatch(notifyFailure(CONTACTS_ROUTE, errors));
     // Which of them work may have changed.
     if (results.length > 0) void dispatch(reloadCardDavAccounts());
     if (results.some(({ changedAddressBooks }) => changedAddressBooks.length > 0))

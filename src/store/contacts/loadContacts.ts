@@ -16,10 +16,10 @@ import {
   loadLocalContacts,
   sortPhones,
 } from '../requests/contacts';
-import { readUndisturbed } from '../readUndisturbed';
+import { reloadUntilStable } from '../readUndisturbed';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppDispatch, AppThunk } from '../state';
-import { telling } from '../user/telling';
+import { withFailureNotice } from '../user/telling';
 import { CONTACTS_ROUTE, selectContact } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import type { ContactEntry, ContactsState } from './contactsState';
@@ -51,12 +51,12 @@ function reloading<T>(
   read: () => Promise<T>,
   save: (found: T, dispatch: AppDispatch) => void,
 ): () => AppThunk<Promise<void>> {
-  const reload = readUndisturbed(
+  const reload = reloadUntilStable(
     ({ contacts }) => replaced(contacts),
     read,
     (found) => (dispatch) => save(found, dispatch),
   );
-  return () => telling(CONTACTS_ROUTE, reload());
+  return () => withFailureNotice(CONTACTS_ROUTE, reload());
 }
 
 const reloadingContacts = (
@@ -131,7 +131,7 @@ const certificatesOf = (row: number): ReturnType<typeof loadLdapContactCertifica
 
 /** Hands on what can be read of somebody; true when his certificates are among that. */
 const readDetails = (id: string, save: (details: Partial<ContactEntry>) => void) =>
-  telling(CONTACTS_ROUTE, async () => {
+  withFailureNotice(CONTACTS_ROUTE, async () => {
     const row = contactRowId(id);
     const reading = certificatesOf(row);
     const [emails, phones, read] = await Promise.all([
@@ -170,7 +170,7 @@ export const loadDirectoryDetails =
 
 /** No list holds photos. A contact without one stays as it is: thousands would be put in order anew. */
 export const loadContactPhoto = (id: string): AppThunk<Promise<void>> =>
-  telling(CONTACTS_ROUTE, async (dispatch) => {
+  withFailureNotice(CONTACTS_ROUTE, async (dispatch) => {
     const photo = await invokeBackend('getContactPhoto', id);
     if (photo) dispatch(contactsActions.changeContacts({ [id]: { photo } }));
   });

@@ -5,8 +5,8 @@ import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import type { NoticePlace } from '../user/errors';
 import { fullRoute } from '../user/routes';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import type { NamedBook } from './addressBooks';
 import { CONTACTS_ROUTE } from './contactLists';
@@ -47,7 +47,7 @@ export const editRemoteBook = ({ type, id, name }: NamedBook) => {
 const downloadAccount =
   (place: NoticePlace, id: number): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    await dispatch(telling(place, () => invokeBackend('syncCardDavAccount', id)));
+    await dispatch(withFailureNotice(place, () => invokeBackend('syncCardDavAccount', id)));
     await Promise.all([dispatch(reloadCardDavAccounts()), dispatch(reloadCardDavContacts())]);
   };
 
@@ -57,7 +57,7 @@ const downloadDirectory =
     const profile = getState().contacts.ldapAdressBooks.find((book) => book.id === id);
     if (!profile) return;
     const asked = { ...profile, possibleAttributes: LDAP_POSSIBLE_ATTRIBUTES };
-    await dispatch(telling(place, () => invokeBackend('fetchLdap', asked)));
+    await dispatch(withFailureNotice(place, () => invokeBackend('fetchLdap', asked)));
     await Promise.all([dispatch(reloadLdapBooks()), dispatch(reloadLdapContacts())]);
   };
 
@@ -104,7 +104,7 @@ const savingBook =
       void dispatch(download(id));
       return true;
     } catch (error) {
-      dispatch(tellFailure('global', error));
+      dispatch(notifyFailure('global', error));
       return false;
     }
   };

@@ -3,8 +3,8 @@ import { requestDeleteContactsGroup, requestDeleteLocalAddressBook } from '../re
 import { deleteLdapConnectionProfile } from '../requests/contacts';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { chooseAddressBook, isSameBook } from './addressBooks';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
@@ -24,7 +24,7 @@ export const removeAddressBook =
     try {
       await remove(book);
     } catch (error) {
-      dispatch(tellFailure(CONTACTS_ROUTE, error));
+      dispatch(notifyFailure(CONTACTS_ROUTE, error));
       return;
     }
     if (isSameBook(book, getState().contacts.choosedAdressBook))
@@ -38,7 +38,7 @@ export const removeAddressBook =
 
 /** The contacts in the group go to the basket. */
 export const removeGroup = (id: number): AppThunk<Promise<void>> =>
-  telling(CONTACTS_ROUTE, async (dispatch) => {
+  withFailureNotice(CONTACTS_ROUTE, async (dispatch) => {
     await requestDeleteContactsGroup(id);
     dispatch(contactsActions.removeAddressBookAndContactsGroup(id));
   });

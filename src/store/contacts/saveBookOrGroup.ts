@@ -8,7 +8,7 @@ import {
   requestEditContactsGroup,
 } from '../requests/addressBooks';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/tellFailure';
 import { reloadLocalGroups } from './loadContacts';
 
 /** A local address book or a group; without an id it is a new one. */
@@ -52,7 +52,7 @@ export const saveBookOrGroup =
     try {
       await send(task);
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
       return false;
     }
     await dispatch(reloadLocalGroups());

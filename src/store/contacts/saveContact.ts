@@ -9,7 +9,7 @@ import { saveLocalContactsToDb } from '../requests/contacts';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { tabKey } from '../user/routes';
-import { tellFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/tellFailure';
 import { changeContactsBasketState } from './changeContacts';
 import { CONTACTS_ROUTE, presentGroup, selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
@@ -126,7 +126,7 @@ export const saveEditedContact =
       dispatch(contactsActions.moveInGroupContacts({ ids: [id], groupId: place }));
       return true;
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
       // Another device may have changed the contact: the tab then shows what it is now.
       if (isInAccount) await dispatch(reloadCardDavContacts());
       return false;

@@ -1,7 +1,7 @@
 import { loadUserParam } from '../requests/userParams';
 import type { AppThunk } from '../state';
 import { keepUserParam } from '../user/keepUserParam';
-import { telling } from '../user/telling';
+import { withFailureNotice } from '../user/telling';
 import { type ContactColumn, readColumns } from './columns';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
@@ -25,7 +25,7 @@ export const savePanelWidth =
   };
 
 export const loadTableLayout = (): AppThunk<Promise<void>> =>
-  telling(CONTACTS_ROUTE, async (dispatch, getState) => {
+  withFailureNotice(CONTACTS_ROUTE, async (dispatch, getState) => {
     const [columns, width] = await Promise.all([loadUserParam(COLUMNS), loadUserParam(PANEL_WIDTH)]);
     dispatch(saveColumns(readColumns(columns) ?? getState().contacts.columnsSettings));
     if (Number(width) > 0) dispatch(contactsActions.setWidthRightPanel(Number(width)));

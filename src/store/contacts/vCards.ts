@@ -7,7 +7,7 @@ import {
 } from '../requests/addressBooks';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { telling } from '../user/telling';
+import { withFailureNotice } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
@@ -16,10 +16,10 @@ import { reloadLocalContacts } from './loadContacts';
 
 /** The user chooses the file, or changes his mind. */
 export const exportContactsToVCard = (ids: readonly string[]) =>
-  telling(CONTACTS_ROUTE, () => requestExportvCard(ids));
+  withFailureNotice(CONTACTS_ROUTE, () => requestExportvCard(ids));
 
 export const exportAddressBook = ({ id, name }: { readonly id: number; readonly name: string }) =>
-  telling(CONTACTS_ROUTE, () => requestExportAddressBookTovCard(id, name));
+  withFailureNotice(CONTACTS_ROUTE, () => requestExportAddressBookTovCard(id, name));
 
 interface VCardOrder extends VCardFile {
   readonly path: string;
@@ -29,7 +29,7 @@ interface VCardOrder extends VCardFile {
 
 /** Nothing when the user cancels. */
 export const chooseVCardFile = (route: string): AppThunk<Promise<string | undefined>> =>
-  telling(route, () =>
+  withFailureNotice(route, () =>
     requestMain('getFilePath', {
       filterParams: { name: 'Выберите VCard', extensions: ['vcf'] },
       pointer: { service: SECTION.contacts, operation: 'Получение пути к файлу' },
@@ -41,7 +41,7 @@ export const importVCardFile =
   (route: string, { path, groupId }: VCardOrder): AppThunk<Promise<void>> =>
   async (dispatch) => {
     await dispatch(
-      telling(route, async () => {
+      withFailureNotice(route, async () => {
         const order = { path, id: groupId, fullRoute: route };
         const { data, errorMsgs } = await requestImportFromvCard(order);
         if (data.arrMatchedMails.length > 0)
@@ -56,4 +56,4 @@ export const importVCardFile =
 
 /** Gives the id of a new address book; nothing when it could not be made. */
 export const createAddressBook = (route: string, name: string): AppThunk<Promise<number | undefined>> =>
-  telling(route, () => requestCreateNewAddressBook(name));
+  withFailureNotice(route, () => requestCreateNewAddressBook(name));

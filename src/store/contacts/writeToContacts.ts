@@ -7,8 +7,8 @@ import { beginLetter, sendFile } from '../mail/drafts/beginLetter';
 import { emailsOf, wholeNameOf } from '../mail/drafts/peopleByAddress';
 import { requestExportvCard } from '../requests/addressBooks';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { CONTACTS_ROUTE, groupOfContact, selectRecipientCandidates } from './contactLists';
 import type { ContactEntry } from './contactsState';
 import { groupsWithin } from './groupTree';
@@ -54,12 +54,12 @@ export const writeToGroup =
     const unreachable = members.filter(({ email }) => !email).map(({ fullName }) => fullName || 'Без имени');
     if (unreachable.length === 0 || !selectChosenAccount(state)) return;
     const title = `Нет адреса электронной почты: ${someNames(unreachable)}`;
-    dispatch(tellFailure('global', [{ title, service: SECTION.contacts, timestamp: timestampOf() }]));
+    dispatch(notifyFailure('global', [{ title, service: SECTION.contacts, timestamp: timestampOf() }]));
   };
 
 /** Hands contacts on as a file that other programs can read as well. */
 export const sendContactsAsAttachment = (route: string, ids: readonly string[]): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+  withFailureNotice(route, async (dispatch) => {
     const path = await requestExportvCard(ids, true);
     if (path) await dispatch(sendFile(route, path, SECTION.contacts));
   });

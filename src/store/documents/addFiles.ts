@@ -2,8 +2,8 @@ import type { ServiceResult } from '../../types/errors';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { listed } from './archive';
 import type { DocumentList } from './documentsState';
 
@@ -32,9 +32,9 @@ const found =
   (route: string, find: () => Promise<Found>): AppThunk<Promise<DocumentList>> =>
   async (dispatch) => {
     count(route, 1);
-    const { data, errorMsgs } = (await dispatch(telling(route, find))) ?? {};
+    const { data, errorMsgs } = (await dispatch(withFailureNotice(route, find))) ?? {};
     count(route, -1);
-    dispatch(tellFailure(route, errorMsgs));
+    dispatch(notifyFailure(route, errorMsgs));
     return data ?? [];
   };
 

@@ -6,14 +6,14 @@ import { DATA_PATHS } from '../dataPaths';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk, RootState } from '../state';
-import { tellDone } from '../user/tellDone';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifySuccess } from '../user/tellDone';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
 import { selectArchiveDocuments } from './lists';
-import { nearestLeft } from './nearestLeft';
-import { notingSaving } from './notingSaving';
+import { nearestRemainingRow } from './nearestLeft';
+import { trackSaving } from './notingSaving';
 
 const ROUTE = '/documents';
 
@@ -80,9 +80,9 @@ export const reloadLocalDocuments =
           dispatch(documentsActions.saveLocalDocuments(listed(data)));
         }
       }
-      show(tellFailure(ROUTE, errorMsgs));
+      show(notifyFailure(ROUTE, errorMsgs));
     } catch (error) {
-      show(tellFailure(ROUTE, error));
+      show(notifyFailure(ROUTE, error));
     } finally {
       show(documentsActions.setDocumentsLoading(false));
     }
@@ -93,7 +93,7 @@ const tellSaved = (route: string, count: number, onlyName?: string): UnknownActi
   const title = onlyName
     ? `Сохранено в Архив: ${onlyName}`
     : `Сохранено файлов в Архив: ${count.toLocaleString('ru')}`;
-  return tellDone(route, { title, operation: 'Сохранение в Архив' });
+  return notifySuccess(route, { title, operation: 'Сохранение в Архив' });
 };
 
 /** Copies files into the documents folder under free names. */
@@ -103,11 +103,11 @@ export const copyToArchive =
     if (files.length === 0) return;
     const isShown = () => route === ROUTE && getState().documents.departmentToDisplay === 'documents';
     await dispatch(
-      telling(route, async () => {
+      withFailureNotice(route, async () => {
         const { errorMsgs, onlyName } = await dispatch(
-          notingSaving(route, () => requestMain('copyFiles', files)),
+          trackSaving(route, () => requestMain('copyFiles', files)),
         );
-        dispatch(tellFailure(route, errorMsgs));
+        dispatch(notifyFailure(route, errorMsgs));
         if (!isShown() && errorMsgs.length === 0) dispatch(tellSaved(route, files.length, onlyName));
       }),
     );
@@ -119,7 +119,7 @@ export const deleteFromArchive =
   (files: DocumentList): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     await dispatch(
-      telling(ROUTE, async () => {
+      withFailureNotice(ROUTE, async () => {
         const outcomes = await invokeBackend(
           'removeFiles',
           // Somebody may write into one of them while the user is asked.
@@ -130,7 +130,7 @@ export const deleteFromArchive =
         dispatch(documentsActions.changeSelectedDocumentId({ fullRoute: ROUTE, documentId }));
         dispatch(documentsActions.removeLocalDocuments(gone));
         const errorMsgs = outcomes.flatMap((outcome) => ('errorMsgs' in outcome ? outcome.errorMsgs : []));
-        dispatch(tellFailure(ROUTE, errorMsgs));
+        dispatch(notifyFailure(ROUTE, errorMsgs));
       }),
     );
     // What others have deleted before is gone as well.
@@ -140,5 +140,7 @@ export const deleteFromArchive =
 /** The current row, or else the nearest one that stays. */
 function remainingNeighbour(state: RootState, gone: ReadonlySet<string>): string {
   const { ids } = selectArchiveDocuments(state);
-  return nearestLeft(ids, state.documents.selectedDocumentId[ROUTE] ?? '', (id) => !gone.has(id)) ?? '';
+  return (
+    nearestRemainingRow(ids, state.documents.selectedDocumentId[ROUTE] ?? '', (id) => !gone.has(id)) ?? ''
+  );
 }

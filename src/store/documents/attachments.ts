@@ -5,8 +5,8 @@ import { writeCopies } from '../mail/letters/writeCopies';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { selectCurrentRoute } from '../user/selectors';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { listed } from './archive';
 import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
@@ -34,7 +34,7 @@ export const reloadAttachedDocuments = (): AppThunk<Promise<void>> => async (dis
     dispatch(documentsActions.saveAttachedDocuments(files));
     listedMark = mark;
   } catch (error) {
-    dispatch(tellFailure(ROUTE, error));
+    dispatch(notifyFailure(ROUTE, error));
   } finally {
     dispatch(documentsActions.setDocumentsLoading(false));
   }
@@ -46,7 +46,7 @@ const isStored = (file: DocumentFileEntry): file is StoredFile => file.attachmen
 
 const wantedOf = ({ path, signProps }: DocumentFileEntry): string => signProps?.[0]?.originalFile ?? path;
 
-/** Leaves out attachments whose files have gone. `failures`, for `tellFailure`, say which. */
+/** Leaves out attachments whose files have gone. `failures`, for `notifyFailure`, say which. */
 export async function checkAttachmentsAvailability(
   files: DocumentList,
 ): Promise<{ readonly found: DocumentList; readonly failures?: unknown }> {
@@ -111,10 +111,10 @@ export const openChosen = (
   how: 'sign' | 'verify',
   parentRoute?: string,
 ): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch, getState) => {
+  withFailureNotice(route, async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());
     const { found, failures } = await checkAttachmentsAvailability(chosen);
-    dispatch(tellFailure(route, failures));
+    dispatch(notifyFailure(route, failures));
     // A signature may need the others to be checked.
     if (how === 'verify' && failures !== undefined) return;
     const files = await dispatch(ownCopies(found));

@@ -5,13 +5,13 @@ import { isRecent } from '../../shared/isRecent';
 import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileFacts } from '../../types/fileInfo';
-import { Gathering } from '../Gathering';
+import { Batcher } from '../Gathering';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk, RootState } from '../state';
 import { routeFamily } from '../user/routes';
 import { selectIsOpen } from '../user/selectors';
-import { tellFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/tellFailure';
 import type { DocumentList } from './documentsState';
 import { documentsActions } from './documentsSlice';
 import { isSameDocument } from './isSameDocument';
@@ -137,11 +137,11 @@ export const checkSignatures =
       unanswered.delete(placeOf(route, file));
     }
     if (!options.isJustOpened) void dispatch(removeOldContents(route, wanted));
-    const checked = new Gathering<Finding>((checks) => {
+    const checked = new Batcher<Finding>((checks) => {
       dispatch(documentsActions.noteChecked({ files: checks.map(({ now }) => now) }));
       dispatch(documentsActions.updateFilesInfo({ routeName: routeFamily(route), fullRoute: route, checks }));
       const errors = checks.flatMap(({ errorMsgs }) => errorMsgs);
-      if (errors.length > 0) dispatch(tellFailure(route, errors));
+      if (errors.length > 0) dispatch(notifyFailure(route, errors));
     });
 
     const found: DocumentFileEntry[] = [];

@@ -8,7 +8,7 @@ import { documentsActions, documentsSlice } from './documentsSlice';
 import { openSignTab, openVerifyTab } from './openTabs';
 import type { ErrorMsg } from '../../types/errors';
 import { failuresOf, remarksOf } from './run/failures';
-import type { RunOrder } from './run/run';
+import type { RunSnapshot } from './run/run';
 
 const aFile = (path: string, more: Partial<DocumentFileEntry> = {}): DocumentFileEntry => ({
   id: path,
@@ -123,9 +123,9 @@ it('shows what came out of what, and puts a check onto the row and into the tree
 
 describe('the progress of a run', () => {
   const RUN = '/processResult/:1';
-  const begin = (count: number, operations: RunOrder['operations']) => {
+  const begin = (count: number, operations: RunSnapshot['operations']) => {
     const files = Array.from({ length: count }, (_, place) => aFile(`/${place}`));
-    const order: RunOrder = { key: '1', files, operations, settings: {}, pathToFileStorage: '/docs' };
+    const order: RunSnapshot = { key: '1', files, operations, settings: {}, pathToFileStorage: '/docs' };
     store.dispatch(documentsActions.beginRun({ fullRoute: RUN, order }));
     store.dispatch(
       documentsActions.changeRun({ fullRoute: RUN, run: { order, state: 'running', outcomes: [] } }),

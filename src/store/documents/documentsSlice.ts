@@ -1,5 +1,5 @@
 import { createSlice } from '@reduxjs/toolkit';
-import { asStored } from '../asStored';
+import { withoutDraftProxy } from '../asStored';
 import { certificateRemoved } from '../certificateRemoved';
 import { type ClosedTab, deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';
@@ -120,7 +120,7 @@ export const documentsSlice = createSlice({
     builder
       .addCase(deleteTabData, reducerOf(forgetTab))
       .addCase(certificateRemoved, (state, { payload: certificate }) => {
-        for (const [index, props] of Object.entries(asStored(state.processProps))) {
+        for (const [index, props] of Object.entries(withoutDraftProxy(state.processProps))) {
           const { signCertificate } = props;
           if (signsWith({ selectedCertificateOfSign: signCertificate }, certificate)) {
             settings.changeSignCertificate(state, { index, remove: true });

@@ -4,7 +4,7 @@ import { createAppStore } from '../createAppStore';
 import { signProfilesSlice } from '../signProfiles/signProfilesSlice';
 import { documentsActions, documentsSlice } from './documentsSlice';
 import { selectProcessedDocuments } from './lists';
-import type { RunOrder } from './run/run';
+import type { RunSnapshot } from './run/run';
 import { signatureVerdict } from './signatureVerdict';
 
 const ROUTE = '/processResult/:1';
@@ -21,7 +21,7 @@ const RESULTS = [
 ];
 
 function shownAfter(
-  operations: RunOrder['operations'],
+  operations: RunSnapshot['operations'],
   settings: ProcessSettings = {},
   isAllShown?: boolean,
   archives = operations.archiving ? [aFile('все.zip') as never] : [],

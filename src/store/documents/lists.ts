@@ -6,7 +6,7 @@ import { chosenRows } from '../chosenRows';
 import type { RootState } from '../state';
 import type { SortParams } from '../user/userState';
 import type { DocumentList, DocumentsState } from './documentsState';
-import type { RunOrder } from './run/run';
+import type { RunSnapshot } from './run/run';
 
 /** What the lists of the documents screens show, in the order of the screen. */
 export interface ShownDocuments {
@@ -91,7 +91,7 @@ export const selectPanelDocuments = createSelector(
 );
 
 /** The results are packed together: what went into an archive is not listed beside it. */
-export const isBundled = ({ operations, settings }: RunOrder): boolean =>
+export const isBundled = ({ operations, settings }: RunSnapshot): boolean =>
   Boolean(
     operations.archiving ||
     settings.separateArchivesForSignResults ||

@@ -1,5 +1,5 @@
 /** Of the rows that are left, the one nearest to a row that may have gone: itself, below it, then above. */
-export function nearestLeft(
+export function nearestRemainingRow(
   before: readonly string[],
   id: string,
   isLeft: (id: string) => boolean,

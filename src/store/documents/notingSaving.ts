@@ -2,7 +2,7 @@ import type { AppThunk } from '../state';
 import { documentsActions } from './documentsSlice';
 
 /** Notes that files of this tab are being saved: their folder stays until that has ended, also when the tab is closed. */
-export const notingSaving =
+export const trackSaving =
   <T>(route: string, save: () => Promise<T>): AppThunk<Promise<T>> =>
   async (dispatch, getState) => {
     const routes = () => getState().documents.savingRoutes;

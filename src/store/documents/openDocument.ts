@@ -3,11 +3,11 @@ import { tabFolder } from '../../shared/tabFolder';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { routeFamily, tabKey } from '../user/routes';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { checkAttachmentsAvailability } from './attachments';
 import { documentsActions } from './documentsSlice';
-import { takeAsShown } from './takeAsShown';
+import { revalidateFiles } from './takeAsShown';
 
 /**
  * Opens a document of a tab with the system's program for it. Of a signed or encrypted file that is what is inside, taken
@@ -17,13 +17,13 @@ export const openDocument =
   (route: string, file: DocumentFileEntry): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const { found, failures } = await checkAttachmentsAvailability([file]);
-    dispatch(tellFailure(route, failures));
+    dispatch(notifyFailure(route, failures));
     if (found.length === 0) return;
-    const [now] = await dispatch(takeAsShown(route, [file], 'не открыт', { isOpened: true }));
+    const [now] = await dispatch(revalidateFiles(route, [file], 'не открыт', { isOpened: true }));
     if (!now) return;
     const { path, signProps } = now;
     const isOpen = await dispatch(
-      telling(route, async () => {
+      withFailureNotice(route, async () => {
         await requestMain('openPath', {
           path: signProps?.[0]?.originalFile ?? path,
           tabDirName: tabFolder({ route: routeFamily(route), index: tabKey(route) }),

@@ -10,8 +10,8 @@ import { selectCurrentRoute } from '../user/selectors';
 import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
 import { withoutNotes } from './run/failures';
-import { type RunOrder, signRoute, verifyRoute } from './run/run';
-import { takeAsShown } from './takeAsShown';
+import { type RunSnapshot, signRoute, verifyRoute } from './run/run';
+import { revalidateFiles } from './takeAsShown';
 import { addFileToReverseTab } from './verify/takeApart';
 
 /** The only ways into the tabs of the documents area. */
@@ -25,7 +25,7 @@ export interface TabOrder {
   readonly askedIn?: string;
 }
 
-type SetUp = Pick<RunOrder, 'settings' | 'operations' | 'imageArea'>;
+type SetUp = Pick<RunSnapshot, 'settings' | 'operations' | 'imageArea'>;
 
 const setUpOfDefaultProfile = ({ settings }: RootState): SetUp => {
   const profile = selectDefaultProfile({ settings });
@@ -57,7 +57,7 @@ export const openSignTab =
   };
 
 /** Opens files of a list in another tab, as the list shows them. What is left out is told where the user then is. */
-export const handOver =
+export const openFilesInTab =
   (
     route: string,
     chosen: DocumentList,
@@ -65,7 +65,7 @@ export const handOver =
   ): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());
-    const files = await dispatch(takeAsShown(route, chosen, 'не добавлен', { toldIn: 'global' }));
+    const files = await dispatch(revalidateFiles(route, chosen, 'не добавлен', { toldIn: 'global' }));
     if (files.length > 0) dispatch(open({ files, parentRoute: route, askedIn }));
   };
 

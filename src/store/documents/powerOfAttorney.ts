@@ -8,8 +8,8 @@ import { requestMain } from '../requests/requestMain';
 import { signProfilesActions } from '../signProfiles/signProfilesSlice';
 import type { AppThunk, RootState } from '../state';
 import { routeFamily, tabKey } from '../user/routes';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { documentsActions } from './documentsSlice';
 import { isVerdictAwaited, signatureVerdict } from './signatureVerdict';
 import type { DocumentList } from './documentsState';
@@ -139,7 +139,7 @@ export const readAttorney =
       filterParams: { name: 'Файлы МЧД', extensions: ['xml'] },
       pathToMCHD: path,
     }).catch((errors: ErrorMsg[]) => ({ errorMsgs: errors, data: [] }));
-    dispatch(tellFailure(route, errorMsgs));
+    dispatch(notifyFailure(route, errorMsgs));
     const [attorney] = data.map(parseAttorney);
     // Another one may have been chosen while this one was read again.
     if (path && selectAttorneyDraft(getState(), route)?.fileInfo.path !== path) return [];
@@ -161,10 +161,10 @@ export const addAttorneySigns =
     const filepath = selectAttorneyDraft(getState(), route)?.fileInfo.path;
     if (!filepath) return;
     await dispatch(
-      telling(route, async () => {
+      withFailureNotice(route, async () => {
         const { data = [], errorMsgs } = await requestMain('getDetachedSignPropsForFile', { filepath });
         if (!isChosen(getState(), route, filepath)) return;
-        dispatch(tellFailure(route, errorMsgs));
+        dispatch(notifyFailure(route, errorMsgs));
         const signs = selectAttorneySignsDraft(getState(), route);
         const known = new Set(signs.map(({ id }) => id));
         const added = data.map(asEntry).filter(({ id }) => !known.has(id));

@@ -1,11 +1,11 @@
 import type { FileToCopy } from '../../types/fileRequests';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { telling } from '../user/telling';
+import { withFailureNotice } from '../user/telling';
 import { copyToArchive } from './archive';
 import type { DocumentList } from './documentsState';
-import { notingSaving } from './notingSaving';
-import { documentsOf, takeAsShown } from './takeAsShown';
+import { trackSaving } from './notingSaving';
+import { documentsOf, revalidateFiles } from './takeAsShown';
 
 /** Saves files of a list as it shows them, and the documents of detached signatures: in the archive, or in a folder that the user chooses. */
 export const saveShown = (
@@ -13,15 +13,15 @@ export const saveShown = (
   files: DocumentList,
   to: 'archive' | 'folder',
 ): AppThunk<Promise<void>> =>
-  telling(route, (dispatch) => {
+  withFailureNotice(route, (dispatch) => {
     const save = async (): Promise<void> => {
-      const found = await dispatch(takeAsShown(route, files, 'не сохранён'));
+      const found = await dispatch(revalidateFiles(route, files, 'не сохранён'));
       const wanted = [...asSeen(found), ...(await documentsOf(found))];
       if (wanted.length === 0) return;
       if (to === 'archive') await dispatch(copyToArchive(wanted, route));
       else await requestMain('saveUploadFile', { UploadedFile: wanted });
     };
-    return dispatch(notingSaving(route, save));
+    return dispatch(trackSaving(route, save));
   });
 
 /** The user may take his time with the choice of a folder: what he has seen by now counts. */

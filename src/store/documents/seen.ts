@@ -1,5 +1,5 @@
 import type { DocumentFileEntry } from '../../types/documents';
-import { asStored } from '../asStored';
+import { withoutDraftProxy } from '../asStored';
 import type { DocumentList, DocumentsState, SeenFile } from './documentsState';
 import { factsIn, isSameDocument } from './isSameDocument';
 
@@ -26,11 +26,11 @@ export const asSeen = (seen: DocumentsState['seen'], file: DocumentFileEntry): D
 function listedPaths(state: DocumentsState): ReadonlySet<string> {
   const { localDocuments, attachedDocuments, uploadedForProcessFiles, processedFiles, runs } = state;
   const lists = [
-    asStored(localDocuments),
-    asStored(attachedDocuments),
-    ...Object.values(asStored(uploadedForProcessFiles)),
-    ...Object.values(asStored(processedFiles)),
-    ...Object.values(asStored(runs)).map(({ order }) => order.files),
+    withoutDraftProxy(localDocuments),
+    withoutDraftProxy(attachedDocuments),
+    ...Object.values(withoutDraftProxy(uploadedForProcessFiles)),
+    ...Object.values(withoutDraftProxy(processedFiles)),
+    ...Object.values(withoutDraftProxy(runs)).map(({ order }) => order.files),
   ];
   return new Set(lists.flatMap((list) => (list ?? []).map(({ path }) => path)));
 }
@@ -38,18 +38,20 @@ function listedPaths(state: DocumentsState): ReadonlySet<string> {
 /** Call before `files` are added to a list. Drops the records of files that no list holds any more. */
 export function noteListed(state: DocumentsState, files: DocumentList): void {
   const listed = listedPaths(state);
-  const known = Object.entries(asStored(state.seen)).filter(([path]) => listed.has(path));
+  const known = Object.entries(withoutDraftProxy(state.seen)).filter(([path]) => listed.has(path));
   const added = files.filter(({ path }) => !listed.has(path));
   state.seen = Object.fromEntries([...known, ...entriesOf(added)]);
 }
 
 export function noteSeen(state: DocumentsState, { files }: { readonly files: DocumentList }): void {
-  state.seen = { ...asStored(state.seen), ...Object.fromEntries(entriesOf(files)) };
+  state.seen = { ...withoutDraftProxy(state.seen), ...Object.fromEntries(entriesOf(files)) };
 }
 
 /** After a check. A failed one has read no file and proves nothing. */
 export const noteChecked = (state: DocumentsState, { files }: { readonly files: DocumentList }): void => {
   const { seen } = state;
-  const same = files.filter((file) => factsIn(file) && isSameDocument(asSeen(asStored(seen), file), file));
+  const same = files.filter(
+    (file) => factsIn(file) && isSameDocument(asSeen(withoutDraftProxy(seen), file), file),
+  );
   if (same.length > 0) noteSeen(state, { files: same });
 };

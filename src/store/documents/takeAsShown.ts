@@ -7,7 +7,7 @@ import type { FileInfo } from '../../types/fileInfo';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import type { NoticePlace } from '../user/errors';
-import { tellFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/tellFailure';
 import { checkChangedOutside } from './checkSignatures';
 import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
@@ -37,7 +37,7 @@ interface Taken {
  * Looks at files of a list once more before something is done with them, and gives them as they are now. Where somebody has put
  * another document into the place of the one that the row speaks of, the user is told what `notDone` says, and the others go on.
  */
-export const takeAsShown =
+export const revalidateFiles =
   (
     route: string,
     files: DocumentList,
@@ -75,7 +75,7 @@ export const takeAsShown =
       operation: 'Проверка подписи',
       timestamp: timestampOf(),
     }));
-    dispatch(tellFailure(toldIn, failures));
+    dispatch(notifyFailure(toldIn, failures));
     if (forged.length > 0) dispatch(documentsActions.noteSeen({ files: forged.map(asFound) }));
     // With a changed signature goes its document: it is not the one that was signed.
     const gone = new Set(forged.flatMap(({ path, signProps }) => [path, signProps?.[0]?.originalFile]));

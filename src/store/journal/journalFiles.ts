@@ -2,7 +2,7 @@ import { chosenRows } from '../chosenRows';
 import { sendFile } from '../mail/drafts/beginLetter';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk, RootState } from '../state';
-import { telling } from '../user/telling';
+import { withFailureNotice } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import { filterJournalEntries, journalRoute } from './filterJournalEntries';
 import { journalActions } from './journalSlice';
@@ -19,7 +19,7 @@ export const saveChosenJournalEntries = (
   index: string,
   createTmpFile: boolean,
 ): AppThunk<Promise<string | undefined>> =>
-  telling(journalRoute(index), async (dispatch, getState) => {
+  withFailureNotice(journalRoute(index), async (dispatch, getState) => {
     const { data, errorMsgs } = await requestMain('saveJournalEntries', {
       entries: chosenEntries(getState(), index),
       originFilepath: getState().logJournal.journal[index]?.journalPath ?? '',
@@ -41,7 +41,7 @@ export const mailJournalEntries =
 
 /** Opens a journal file that the user chooses in a tab of its own, which then reads it. */
 export const openJournalArchive = (): AppThunk<Promise<void>> =>
-  telling(journalRoute('0'), async (dispatch, getState) => {
+  withFailureNotice(journalRoute('0'), async (dispatch, getState) => {
     const file = await requestMain('chooseJournalArchive');
     if (!file) return;
     const index = String(getState().logJournal.journalTabIndex);

@@ -2,8 +2,8 @@ import type { JournalSettings } from '../../types/journal';
 import { queryDatabase } from '../requests/database';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import { journalRoute } from './filterJournalEntries';
 import { journalActions } from './journalSlice';
@@ -26,7 +26,7 @@ const loadSettings = (): AppThunk<Promise<void>> => async (dispatch) => {
 };
 
 export const openJournalSettings = (): AppThunk<Promise<void>> =>
-  telling(journalRoute('0'), async (dispatch) => {
+  withFailureNotice(journalRoute('0'), async (dispatch) => {
     await dispatch(loadSettings());
     dispatch(userActions.createNewTab({ route: SETTINGS_ROUTE, label: 'Параметры журнала событий' }));
   });
@@ -35,7 +35,7 @@ export const openJournalSettings = (): AppThunk<Promise<void>> =>
 export const saveJournalSettings =
   (settings: JournalSettings): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    const tell = (errors: unknown) => dispatch(tellFailure(SETTINGS_ROUTE, errors));
+    const tell = (errors: unknown) => dispatch(notifyFailure(SETTINGS_ROUTE, errors));
     await requestChangeLoggerParams(settings).catch(tell);
     await dispatch(loadSettings()).catch(tell);
   };

@@ -2,7 +2,7 @@ import { journalEntries } from '../../shared/journalEntries';
 import type { JournalPlace } from '../../types/journal';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/tellFailure';
 import { userActions } from '../user/userSlice';
 import { journalRoute } from './filterJournalEntries';
 import { journalActions } from './journalSlice';
@@ -18,7 +18,7 @@ export const readJournal =
     const tab = getState().logJournal.journal[index];
     const isOpen = (): boolean => getState().user.userTabs.some((open) => open.route === route);
     const tell = (errors: unknown): void => {
-      if (isOpen()) dispatch(tellFailure(route, errors));
+      if (isOpen()) dispatch(notifyFailure(route, errors));
     };
 
     dispatch(journalActions.changeJournalLoadState(true));

@@ -6,7 +6,7 @@ import type { LocalContact } from '../../types/contacts';
 import { checkNow } from '../certificates/checkCertificates';
 import { nameOfRecipient, selectCertificatesOf } from '../documents/run/recipients';
 import type { AppThunk, RootState } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/tellFailure';
 import { signProfilesActions } from './signProfilesSlice';
 
 const { changeCertificateEntryptInProfile: change } = signProfilesActions;
@@ -37,5 +37,5 @@ export const addContactsToProfile =
     const unreachable = people.filter(({ good }) => good.length === 0).map(({ name }) => name);
     if (unreachable.length === 0) return;
     const title = `Нет сертификата для шифрования: ${someNames(unreachable)}`;
-    dispatch(tellFailure(route, [{ title, service: SECTION.documents, timestamp: timestampOf() }]));
+    dispatch(notifyFailure(route, [{ title, service: SECTION.documents, timestamp: timestampOf() }]));
   };

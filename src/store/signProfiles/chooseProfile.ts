@@ -2,7 +2,7 @@ import type { SignProfile } from '../../types/signProfile';
 import { documentsActions } from '../documents/documentsSlice';
 import type { AppThunk, RootState } from '../state';
 import { routeFamily } from '../user/routes';
-import { telling } from '../user/telling';
+import { withFailureNotice } from '../user/telling';
 import { operationsOfProfile, settingsOfProfile } from './settingsOfProfile';
 import { chooseDefaultProfile } from './signProfileRequests';
 
@@ -49,5 +49,5 @@ export const chooseProfile =
       dispatch(applyProfile(route, id, profile));
       return;
     }
-    await dispatch(telling(route, () => dispatch(chooseDefaultProfile(id))));
+    await dispatch(withFailureNotice(route, () => dispatch(chooseDefaultProfile(id))));
   };

@@ -3,7 +3,7 @@ import { documentsActions } from '../documents/documentsSlice';
 import type { AppThunk, RootState } from '../state';
 import { fullRoute, routeFamily, tabKey } from '../user/routes';
 import { selectErrorRoute } from '../user/selectors';
-import { tellFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/tellFailure';
 import { userActions } from '../user/userSlice';
 import { nameOfProfile } from './nameOfProfile';
 import { readSignProfiles } from './signProfileRequests';
@@ -46,7 +46,7 @@ export const addProfile =
       // Numbers cannot be given while nobody knows which are taken.
       if (Object.keys(getState().settings.settingsProfile).length === 0) await dispatch(readSignProfiles());
     } catch (error) {
-      dispatch(tellFailure(selectErrorRoute(getState()), error));
+      dispatch(notifyFailure(selectErrorRoute(getState()), error));
       return;
     }
     const { settings, user } = getState();

@@ -5,9 +5,9 @@ import { imageAreaOf } from '../documents/stamp/imageAreaOf';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { tabKey } from '../user/routes';
-import { tellFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/tellFailure';
 import type { Notice } from '../user/userState';
-import { visitOf } from '../user/visits';
+import { tabSignal } from '../user/visits';
 import { saveSignProfileToDb } from './signProfileRequests';
 import { signProfilesActions } from './signProfilesSlice';
 
@@ -30,7 +30,7 @@ export const saveEditedProfile =
     const key = tabKey(route);
     const draft = settings.settingsProfileDraft[key];
     if (!draft) return false;
-    const visit = visitOf(route);
+    const visit = tabSignal(route);
     const stamp = imageAreaOf(documents, route);
     const profile = { ...draft, imageArea: stamp && withoutPictures(stamp) };
     try {
@@ -52,7 +52,7 @@ export const saveEditedProfile =
       const errorMsgs = Array.isArray(error)
         ? (error as Notice[]).map((one) => ({ ...one, service }))
         : error;
-      dispatch(tellFailure('global', errorMsgs));
+      dispatch(notifyFailure('global', errorMsgs));
       return false;
     }
   };

@@ -6,8 +6,8 @@ import type { SignProfile } from '../../types/signProfile';
 import { changeDatabase, queryDatabase } from '../requests/database';
 import { loadUserParam, saveUserParam } from '../requests/userParams';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { createDefaultSignProfile } from './defaultProfile';
 import { readStoredProfile } from './readStoredProfile';
 import { signProfilesActions } from './signProfilesSlice';
@@ -93,7 +93,7 @@ export const readSignProfiles = (): AppThunk<Promise<void>> => async (dispatch) 
     loadUserParam('sign'),
   ]);
   dispatch(signProfilesActions.saveAllProfiles(profiles));
-  dispatch(tellFailure('/documents', errorMsgs));
+  dispatch(notifyFailure('/documents', errorMsgs));
   const sound = Object.keys(profiles).filter((id) => !damaged.includes(id));
   // Earlier versions may have stored it as "2.0".
   const known = sound.find((id) => Number(id) === Number(chosen));
@@ -102,7 +102,7 @@ export const readSignProfiles = (): AppThunk<Promise<void>> => async (dispatch) 
 };
 
 export const removeProfile = (route: string, id: string): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch, getState) => {
+  withFailureNotice(route, async (dispatch, getState) => {
     await deleteSignProfileFromDb(Number(id));
     const { [id]: _gone, ...others } = getState().settings.settingsProfile;
     dispatch(signProfilesActions.saveAllProfiles(others));

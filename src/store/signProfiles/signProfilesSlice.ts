@@ -4,7 +4,7 @@ import type { LocalContact } from '../../types/contacts';
 import type { DocumentFileEntry, PowerOfAttorney } from '../../types/documents';
 import type { PkiItem } from '../../types/pkiItem';
 import type { SignProfile } from '../../types/signProfile';
-import { asStored } from '../asStored';
+import { withoutDraftProxy } from '../asStored';
 import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';
@@ -157,7 +157,7 @@ export const signProfilesSlice = createSlice({
       (state: SignProfilesState, { key, ...recipients }: ProfileRecipientsChange) => {
         const { certificate, removeCert, contacts = [], removeContacts = [] } = recipients;
         const draft = (state.settingsProfileDraft[key] ??= createDefaultSignProfile(key));
-        let chosen = asStored(draft.selectedCertificatesOfEncryption) ?? [];
+        let chosen = withoutDraftProxy(draft.selectedCertificatesOfEncryption) ?? [];
         if (certificate) chosen = addCertificates(chosen, [certificate]);
         if (removeCert) chosen = withoutCertificates(chosen, [removeCert]);
         chosen = addCertificates(chosen, certificatesOf(contacts));
@@ -172,7 +172,7 @@ export const signProfilesSlice = createSlice({
         if (route === 'signProfileSettings') delete state.settingsProfileDraft[index];
       })
       .addCase(certificateRemoved, (state, { payload: certificate }) => {
-        for (const [id, draft] of Object.entries(asStored(state.settingsProfileDraft))) {
+        for (const [id, draft] of Object.entries(withoutDraftProxy(state.settingsProfileDraft))) {
           if (signsWith(draft, certificate)) change(state, id, { selectedCertificateOfSign: {} });
         }
       }),

@@ -1,7 +1,7 @@
 import { saveUserParam } from '../requests/userParams';
 import type { AppThunk } from '../state';
 import type { NoticePlace } from './errors';
-import { telling } from './telling';
+import { withFailureNotice } from './telling';
 
 /** An edge that is being moved changes many times a second. */
 const REST_MS = 200;
@@ -13,6 +13,6 @@ export const keepUserParam =
   (dispatch) => {
     clearTimeout(waiting[name]);
     waiting[name] = setTimeout(() => {
-      void dispatch(telling(place, () => saveUserParam(name, JSON.stringify(value))));
+      void dispatch(withFailureNotice(place, () => saveUserParam(name, JSON.stringify(value))));
     }, REST_MS);
   };

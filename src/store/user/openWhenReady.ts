@@ -1,7 +1,7 @@
 import type { AppThunk } from '../state';
 import { selectCurrentRoute, selectErrorRoute } from './selectors';
 import type { NewTab } from './tabs';
-import { tellDone } from './tellDone';
+import { notifySuccess } from './tellDone';
 import { userActions } from './userSlice';
 
 /**
@@ -15,5 +15,5 @@ export const openWhenReady =
     dispatch(userActions.createNewTab({ ...tab, isBehind }));
     if (!isBehind) return;
     const title = `Открыто в своей вкладке: «${tab.label}»`;
-    dispatch(tellDone(selectErrorRoute(getState()), { title, operation: 'Открытие вкладки' }));
+    dispatch(notifySuccess(selectErrorRoute(getState()), { title, operation: 'Открытие вкладки' }));
   };

@@ -5,7 +5,7 @@ import type { ErrorMsg } from '../../types/errors';
 import { userActions } from './userSlice';
 
 /** Tells of a success that nothing else on the screen shows, in the tab of `route`. */
-export const tellDone = (
+export const notifySuccess = (
   route: string,
   { title, operation }: Required<Pick<ErrorMsg, 'title' | 'operation'>>,
 ): UnknownAction =>

@@ -13,7 +13,7 @@ export function recordsOf(caught: unknown): readonly Notice[] {
 }
 
 /** What was caught goes into the bell: under the route of the tab where it happened, or for the whole program. */
-export function tellFailure(place: NoticePlace, caught: unknown): UnknownAction {
+export function notifyFailure(place: NoticePlace, caught: unknown): UnknownAction {
   const errorMsgs = recordsOf(caught);
   return place === 'global'
     ? userActions.saveGlobalErrors(errorMsgs)

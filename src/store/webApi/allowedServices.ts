@@ -8,8 +8,8 @@ import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { fullRoute, tabKey } from '../user/routes';
 import { selectErrorRoute } from '../user/selectors';
-import { tellFailure } from '../user/tellFailure';
-import { telling } from '../user/telling';
+import { notifyFailure } from '../user/tellFailure';
+import { withFailureNotice } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import { webApiActions } from './webApiSlice';
 
@@ -23,7 +23,7 @@ const routeOf = (origin: string): string =>
   fullRoute('/trustedServiceSettings/:index', withoutScheme(origin));
 
 export const loadTrustedServices = (): AppThunk<Promise<void>> =>
-  telling('global', async (dispatch) => {
+  withFailureNotice('global', async (dispatch) => {
     // Nothing when they could not be read: the main process has told why.
     const services = await requestMain('getTrustedServices');
     if (services) dispatch(webApiActions.saveTrustedServices(services));
@@ -58,7 +58,7 @@ export const saveEditedService =
     try {
       dataOf(await requestMain('saveTrustedService', { ...Object.fromEntries(changes), id, name }));
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
       return false;
     }
     await dispatch(loadTrustedServices());
@@ -85,7 +85,7 @@ export const forgetServiceCertificates =
 export const removeTrustedService =
   ({ id, name }: TrustedServiceRecord): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    await dispatch(telling('global', () => requestMain('removeTrustedService', { id: id!, name })));
+    await dispatch(withFailureNotice('global', () => requestMain('removeTrustedService', { id: id!, name })));
     await dispatch(loadTrustedServices());
     // Saved from an open tab it would be allowed again.
     dispatch(closeSettingsOfRemoved(name));

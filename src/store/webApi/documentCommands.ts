@@ -7,7 +7,7 @@ import { canBeChecked, isVerdictAwaited } from '../documents/signatureVerdict';
 import type { AppThunk } from '../state';
 import { routeFamily } from '../user/routes';
 import { selectErrorRoute } from '../user/selectors';
-import { tellFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/tellFailure';
 import { userActions } from '../user/userSlice';
 import { answerCommand } from './answers';
 import { areFilesTakenOver, selectCommand } from './commandTabs';
@@ -119,7 +119,7 @@ export const answerWithRun =
     dispatch(userActions.closeTab(resultRoute(key)));
     // What has failed was told in that tab.
     const failures = [...run.outcomes.flatMap(({ errorMsgs }) => errorMsgs), ...run.result.archive.errors];
-    if (failures.length > 0) dispatch(tellFailure('global', failures));
+    if (failures.length > 0) dispatch(notifyFailure('global', failures));
   };
 
 /** Sends a service what the check of its files has found out. */

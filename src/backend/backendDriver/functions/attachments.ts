@@ -8,7 +8,7 @@ import {
 } from '../../mail/letters/reloadAttachments';
 import { writeAttachments } from '../../mail/letters/writeAttachments';
 import { reporting, resultOf } from '../../report';
-import { sideBySide } from '../../sideBySide';
+import { forEachConcurrent } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 
 const isOfItsLetter = ({ path, previewId }: AttachmentQuestion): boolean =>
@@ -18,7 +18,7 @@ async function missingOf(files: readonly AttachmentQuestion[]): Promise<Attachme
   const missing: AttachmentQuestion[] = [];
   const find = async (file: AttachmentQuestion): Promise<boolean> =>
     isOfItsLetter(file) && isFileExists(file.wanted);
-  await sideBySide(files, find, (isThere, file) => !isThere && missing.push(file));
+  await forEachConcurrent(files, find, (isThere, file) => !isThere && missing.push(file));
   return missing;
 }
 

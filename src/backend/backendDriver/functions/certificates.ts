@@ -1,4 +1,4 @@
-import { askAuthoritiesAnew } from '../../../../platform/crypto';
+import { forceRevocationRefresh } from '../../../../platform/crypto';
 import { SECTION } from '../../../constants/sections';
 import type { CertificateWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -77,7 +77,7 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
     const { data: listed, errorMsgs } = await resultOf(opening, () => {
       if (isUpdateNeeded) {
         certStore.loadStore();
-        askAuthoritiesAnew();
+        forceRevocationRefresh();
       }
       return certStore.getItems();
     });
@@ -108,7 +108,7 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
 
   getContainers: async (isAsked) => ({
     result: await resultOf({ service, operation: 'Загрузка контейнеров' }, () => {
-      if (isAsked) askAuthoritiesAnew();
+      if (isAsked) forceRevocationRefresh();
       return loadAllContainers();
     }),
   }),

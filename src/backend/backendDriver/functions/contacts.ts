@@ -20,7 +20,7 @@ import { logger } from '../../journal';
 import { reporting, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
-import { atMost } from '../../sideBySide';
+import { limitConcurrency } from '../../sideBySide';
 
 const service = SECTION.contacts;
 /** Contacts on the server of an account: each takes an answer of its own. */
@@ -144,7 +144,7 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
       if (!books.has(account.id)) books.set(account.id, openAccount(account));
       return books.get(account.id)!;
     };
-    const remove = atMost(DELETED_AT_ONCE, (id: number) =>
+    const remove = limitConcurrency(DELETED_AT_ONCE, (id: number) =>
       answering(DELETING, () => deleteCardDavContact(id, open)).then(
         () => [],
         (error: ErrorMsg) => [error],

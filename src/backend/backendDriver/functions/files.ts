@@ -8,7 +8,7 @@ import type {
   RemovableFile,
   WorkerHandlers,
 } from '../../../types/messages';
-import { sideBySide, unlessSilent } from '../../sideBySide';
+import { forEachConcurrent, withIdleTimeout } from '../../sideBySide';
 import { describeAll, describeFolder, PROPERTIES } from '../../describeFiles';
 import { droppedFiles } from '../../droppedFiles';
 import { failure } from '../../failure';
@@ -35,7 +35,7 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
   getDroppedFiles: async ({ paths }) => {
     const task = { functionName: 'getDroppedFiles', title: 'Файлы не добавлены', ...PROPERTIES };
     const { data, errorMsgs } = await resultOf(task, () =>
-      unlessSilent(DRIVE_SILENCE_MS, async (goesOn) => {
+      withIdleTimeout(DRIVE_SILENCE_MS, async (goesOn) => {
         const found = await droppedFiles(paths, goesOn);
         return describeAll([...found.files], found.errorMsgs, goesOn);
       }),
@@ -79,7 +79,7 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
         return { errorMsgs: [report(error, task)] };
       }
     };
-    await sideBySide(files, remove, (outcome) => result.push(outcome));
+    await forEachConcurrent(files, remove, (outcome) => result.push(outcome));
     return { result };
   },
 

@@ -1,4 +1,4 @@
-import { askAuthoritiesAnew, noticingAnswers } from '../../../../platform/crypto';
+import { forceRevocationRefresh, trackPendingRevocation } from '../../../../platform/crypto';
 import { SECTION } from '../../../constants/sections';
 import type { ErrorMsg, Pointer } from '../../../types/errors';
 import type { MessageRef } from '../../../types/mailRequests';
@@ -131,9 +131,9 @@ export const letterFunctions: WorkerHandlers<LetterFunctions> = {
   removeThreadsFromServer: (threadIds) => changeConversations(TO_DEVICE, threadIds),
   verifyDecryptSmimeMessage: async ({ isAsked, isPatient, ...letter }) => ({
     result: await resultOf(CHECKING, async () => {
-      if (isAsked) askAuthoritiesAnew();
+      if (isAsked) forceRevocationRefresh();
       if (isPatient) await settled.get(letter.id);
-      const checked = await noticingAnswers(() => verifyAndDecryptSmimeMessage(letter));
+      const checked = await trackPendingRevocation(() => verifyAndDecryptSmimeMessage(letter));
       const { result, isPreliminary } = checked;
       if (isPreliminary) settled.set(letter.id, checked.settled);
       else settled.delete(letter.id);

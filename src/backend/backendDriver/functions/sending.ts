@@ -6,11 +6,11 @@ import { logger } from '../../journal';
 import { buildAndSaveMessage } from '../../mail/sending/buildAndSaveMessage';
 import { buildAndSendMessage } from '../../mail/sending/buildAndSendMessage';
 import { copiesStored, finishSending } from '../../mail/sending/keepCopy';
-import { keptLater } from '../../mail/sending/keepLater';
+import { pendingSentCopy } from '../../mail/sending/keepLater';
 import { findQuotedLetters } from '../../mail/sending/quotedLetters';
-import { tellCutOff, tellUnsent } from '../../mail/sending/tellCutOff';
+import { reportInterruptedSends, tellUnsent } from '../../mail/sending/tellCutOff';
 import { report, reportAll } from '../../report';
-import { atMostFor } from '../../sideBySide';
+import { waitAtMost } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { noteLetter } from '../../webApi/runningCommands';
 
@@ -74,7 +74,7 @@ async function send(params: SendMessageParams) {
       onTheirWay.delete(id);
       tryTo(() => dataBase.endSending(id));
     };
-    const kept = keptLater(id);
+    const kept = pendingSentCopy(id);
     if (kept) void kept.then(end);
     else end();
   }
@@ -106,14 +106,14 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
   isBeingSent: (draftId) => ({ result: onTheirWay.has(draftId) }),
 
   settleLetters: async () => {
-    await atMostFor(SERVER_PATIENCE_MS, lettersDone());
+    await waitAtMost(SERVER_PATIENCE_MS, lettersDone());
     await copiesStored();
     return {};
   },
 
   finishSending: (message) => {
     if (finishSending(message)) return { result: true };
-    const unsure = tellCutOff(sendMessageToRenderer, false, onTheirWay, message.id);
+    const unsure = reportInterruptedSends(sendMessageToRenderer, false, onTheirWay, message.id);
     // Whoever asks tells the user himself that it is not sent.
     dataBase.endSending(message.id);
     return { result: false, ...(unsure.length > 0 && { errorMsgs: reportAll(unsure, SENDING) }) };

@@ -1,6 +1,6 @@
 import type { WebApiWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { runCommand } from '../../webApi/runCommand';
-import { callOffOrders, endOrdersOf, noteServed } from '../../webApi/runningCommands';
+import { cancelServiceCommands, endOrdersOf, noteServed } from '../../webApi/runningCommands';
 
 /** Command URLs of web services and local programs. */
 export const webApiFunctions: WorkerHandlers<WebApiWorkerFunctions> = {
@@ -13,7 +13,7 @@ export const webApiFunctions: WorkerHandlers<WebApiWorkerFunctions> = {
     return {};
   },
   callOffOrders: async ({ isEnding }) => {
-    await callOffOrders(isEnding);
+    await cancelServiceCommands(isEnding);
     return {};
   },
   endOrdersOf: async (hostname) => {

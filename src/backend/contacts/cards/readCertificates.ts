@@ -3,7 +3,7 @@ import { propertiesOf, textOf, type VCard, type VCardProperty } from '../../../.
 import type { PkiItem } from '../../../types/pkiItem';
 import { describeCertificate } from '../../crypto/pkiItems';
 import { sendGETRequest } from '../../httpTransport';
-import { atMost } from '../../sideBySide';
+import { limitConcurrency } from '../../sideBySide';
 
 type Certificate = pki.Certificate;
 
@@ -31,7 +31,7 @@ type Fetched = Certificate | 'unread' | undefined;
 /** What gets the certificates that cards name by their addresses. A server that was silent once is not asked again. */
 export function certificateFetcher(): (url: string) => Promise<Fetched> {
   const silent = new Set<string>();
-  return atMost(AT_ONCE, async (url: string) => {
+  return limitConcurrency(AT_ONCE, async (url: string) => {
     const host = URL.canParse(url) ? new URL(url).host : '';
     if (!host) return undefined;
     if (silent.has(host)) return 'unread';

@@ -1,5 +1,5 @@
 import { type Entry, FilterParser } from 'ldapts';
-import { withoutPiles } from '../../../../platform/text/withoutPiles';
+import { limitCombiningMarks } from '../../../../platform/text/withoutPiles';
 import { LDAP_DEFAULT_FILTER } from '../../../constants/addressBooks';
 import { SECTION } from '../../../constants/sections';
 import type { LdapEntry, LdapProfile } from '../../../types/contacts';
@@ -147,7 +147,7 @@ const attributesOf = (asked: readonly string[] = ['*']): readonly string[] =>
 const isMark = (name: string): boolean => name.toLowerCase() === MARK.toLowerCase();
 
 const readable = (value: string | Buffer): string | Buffer =>
-  typeof value === 'string' ? withoutPiles(value) : value;
+  typeof value === 'string' ? limitCombiningMarks(value) : value;
 
 /** Names that were asked for and are absent come as empty lists. */
 function toLdapEntry({ dn, ...values }: Entry): LdapEntry {

@@ -3,7 +3,7 @@ import { DataFormat, pki, type EncryptAlg } from '../../../../platform/crypto';
 import { getFileEncoding } from '../getFileEncoding';
 import { expectProvider } from '../provider';
 import { dataBase } from '../../singletons';
-import { settled } from './settled';
+import { promisifyOperation } from './settled';
 
 /** The key usage that recipients' certificates must have; the user's option is read anew each time. */
 export async function keyUsagePolicy(): Promise<string> {
@@ -26,8 +26,9 @@ export const encryptAsyncPromise = (
   algorithm: EncryptAlg,
   format: DataFormat,
 ): Promise<void> =>
-  settled({ title: `Не удалось зашифровать файл ${basename(inputPath)}`, call: 'encryptAsync' }, (callback) =>
-    cipher.encryptAsync(inputPath, outputPath, callback, algorithm, format),
+  promisifyOperation(
+    { title: `Не удалось зашифровать файл ${basename(inputPath)}`, call: 'encryptAsync' },
+    (callback) => cipher.encryptAsync(inputPath, outputPath, callback, algorithm, format),
   );
 
 export async function decryptPromise(inputPath: string, outputPath: string): Promise<void> {
@@ -35,7 +36,7 @@ export async function decryptPromise(inputPath: string, outputPath: string): Pro
   const cipher = new pki.Cipher();
   cipher.kuPolicy = await keyUsagePolicy();
   const format = DataFormat[await getFileEncoding(inputPath)];
-  return settled(
+  return promisifyOperation(
     { title: `Не удалось расшифровать файл ${basename(inputPath)}`, call: 'decryptAsync' },
     (callback) => cipher.decryptAsync(inputPath, outputPath, callback, format),
   );

@@ -10,7 +10,7 @@ interface CallRecord {
 }
 
 /** Turns a module operation with a callback into a promise that rejects with an error record. */
-export const settled = <T = void>(
+export const promisifyOperation = <T = void>(
   { title, call }: CallRecord,
   start: (callback: Completion<T>) => void,
 ): Promise<T> =>

@@ -1,8 +1,8 @@
 import { basename } from 'node:path';
-import { DataFormat, type cms, type pki, type ServiceWatch } from '../../../../platform/crypto';
+import { DataFormat, type cms, type pki, type ServiceCircuitBreaker } from '../../../../platform/crypto';
 import { getFileEncoding, type FileEncoding } from '../getFileEncoding';
 import { isCspAvailable, PROVIDER_MISSING } from '../provider';
-import { settled } from './settled';
+import { promisifyOperation } from './settled';
 
 export interface VerificationResult {
   readonly isValid: boolean;
@@ -24,12 +24,13 @@ export const signAsyncPromise = (
   signedData: cms.SignedData,
   certificate: pki.Certificate,
   filePath: string,
-  services?: ServiceWatch,
+  services?: ServiceCircuitBreaker,
 ): Promise<void> =>
   freeingOnFailure(
     signedData,
-    settled({ title: `Не удалось подписать файл ${basename(filePath)}`, call: 'signAsync' }, (callback) =>
-      signedData.signAsync(certificate, callback, services),
+    promisifyOperation(
+      { title: `Не удалось подписать файл ${basename(filePath)}`, call: 'signAsync' },
+      (callback) => signedData.signAsync(certificate, callback, services),
     ),
   );
 
@@ -41,7 +42,7 @@ export async function saveAsyncPromise(
   filePath: string,
 ): Promise<void> {
   try {
-    await settled(
+    await promisifyOperation(
       { title: `Не удалось сохранить файл ${basename(filePath)}`, call: 'saveAsync' },
       (callback) => signedData.saveAsync(savePath, DataFormat[encoding], callback),
     );
@@ -53,7 +54,7 @@ export async function saveAsyncPromise(
 export async function loadAsyncPromise(signedData: cms.SignedData, filePath: string): Promise<void> {
   const format = DataFormat[await getFileEncoding(filePath)];
   const title = isCspAvailable ? `Не удалось открыть файл ${basename(filePath)}` : PROVIDER_MISSING;
-  const loaded = settled({ title, call: 'loadAsync' }, (callback) =>
+  const loaded = promisifyOperation({ title, call: 'loadAsync' }, (callback) =>
     signedData.loadAsync(filePath, format, callback),
   );
   return freeingOnFailure(signedData, loaded);
@@ -67,7 +68,7 @@ export async function importAsyncPromise(
 ): Promise<void> {
   const format = DataFormat[await getFileEncoding(filePath)];
   const title = `Не удалось открыть файл ${basename(filePath)}`;
-  const imported = settled({ title, call: 'importAsync' }, (callback) =>
+  const imported = promisifyOperation({ title, call: 'importAsync' }, (callback) =>
     signedData.importAsync(bytes, format, callback),
   );
   return freeingOnFailure(signedData, imported);
@@ -81,7 +82,7 @@ export async function verifyAsyncPromise(
   signer?: cms.Signer,
 ): Promise<VerificationResult> {
   const title = `Не удалось проверить подпись для файла ${basename(filePath)}`;
-  const isValid = await settled<boolean>({ title, call: 'verifyAsync' }, (callback) =>
+  const isValid = await promisifyOperation<boolean>({ title, call: 'verifyAsync' }, (callback) =>
     signedData.verifyAsync(callback, signer),
   );
   return { isValid, ...(originalFile !== undefined && { originalFile }) };

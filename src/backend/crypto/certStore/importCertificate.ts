@@ -15,7 +15,7 @@ import type {
 import { isPast } from '../../../shared/isPast';
 import type { StoreCategory } from '../../../types/pkiItem';
 import { failure, messageOf } from '../../failure';
-import { meantCertificate } from '../meantCertificate';
+import { pickLeafCertificate } from '../meantCertificate';
 import { categoryOf, describeCertificate } from '../pkiItems';
 import { expectProvider, PROVIDER_TYPE } from '../provider';
 import { readObjectFile } from '../readObjectFile';
@@ -122,7 +122,7 @@ async function importCertificates(
 ): Promise<CertificateImportResult> {
   const certificates = objects.filter((object) => object instanceof pki.Certificate);
   const own = certificates.filter(containerOf);
-  const certificate = meantCertificate(own.length > 0 ? own : certificates);
+  const certificate = pickLeafCertificate(own.length > 0 ? own : certificates);
   const container = containerOf(certificate);
   const bestStore = container ? 'MY' : categoryOf(certificate);
   const category = chooseStore(store, bestStore, !getBestStore && store !== undefined);
@@ -155,7 +155,7 @@ function untrustedRoot(
   file: readonly pki.Certificate[],
 ): Pick<ImportedFile, 'root'> | undefined {
   const own = file.filter(containerOf);
-  const head = own.length > 0 ? rootOf(meantCertificate(own)) : undefined;
+  const head = own.length > 0 ? rootOf(pickLeafCertificate(own)) : undefined;
   const root = file.find(({ thumbprint }) => thumbprint === head?.thumbprint);
   if (!root?.isCA || isPast(root.notAfter)) return undefined;
   const isTrusted = certStore.find({ category: ['ROOT'], hash: root.thumbprint }).length > 0;

@@ -3,7 +3,7 @@ import type { pki } from '../../../../platform/crypto';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg, failure } from '../../failure';
-import { sideBySide } from '../../sideBySide';
+import { forEachConcurrent } from '../../sideBySide';
 import { verifyCertChainPromise } from '../OstrelCryptoAPI';
 import { describeChain } from '../pkiItems';
 import { getCertForXmlParams, serialOf, verifyXmlSignature, type XmlVerifyInfo } from './verifyXmlSignature';
@@ -26,7 +26,7 @@ export async function getXmlSignProps(
     typeof found === 'string'
       ? { signFormat, serialNumber: '0', isValid: false, isOtherParams: true, reason: found }
       : describeSigner(found, filePath, checked);
-  await sideBySide(signatures, describe, (signer) => {
+  await forEachConcurrent(signatures, describe, (signer) => {
     signers.push(signatures.length > 1 ? { signerIndex: signers.length, ...signer } : signer);
   });
   return signers;

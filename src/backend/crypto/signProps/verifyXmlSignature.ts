@@ -9,10 +9,10 @@ import {
   type XmlKeyParams,
   type XmlSignature,
 } from '../../../../platform/documents/xmlSignature';
-import { readXmlSignaturesAside } from '../../../../platform/documents/readXmlSignaturesAside';
+import { readXmlSignaturesInThread } from '../../../../platform/documents/readXmlSignaturesAside';
 import { transcodingXml, XmlEncodingError } from '../../../../platform/documents/xmlText';
 import { asErrorMsg } from '../../failure';
-import { lookAt } from '../../files';
+import { statIfExists } from '../../files';
 import { certStore } from '../../singletons';
 
 export interface XmlVerifyInfo {
@@ -35,8 +35,8 @@ export interface XmlVerifyInfo {
  */
 export async function verifyXmlSignature(xmlPath: string): Promise<(XmlVerifyInfo | string)[]> {
   try {
-    await lookAt(xmlPath);
-    const signatures = await readXmlSignaturesAside(transcodingXml(await readFile(xmlPath)));
+    await statIfExists(xmlPath);
+    const signatures = await readXmlSignaturesInThread(transcodingXml(await readFile(xmlPath)));
     const [first] = signatures;
     if (typeof first === 'string' && signatures.length === 1) throw new Error(first);
     return signatures.map((signature) => (typeof signature === 'string' ? signature : verify(signature)));

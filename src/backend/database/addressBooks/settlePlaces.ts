@@ -5,7 +5,7 @@ import type { Store } from '../Store';
  * is shown, and a group could be moved into its own subgroup, where it was in no list. A place in a deleted group is kept only if there
  * is no other.
  */
-export function settlePlaces(store: Store): void {
+export function repairGroupMembership(store: Store): void {
   store.run(
     `DELETE FROM GroupByGroup WHERE rowid <> (
        SELECT rowid FROM GroupByGroup AS one WHERE one.subGroupId = GroupByGroup.subGroupId

@@ -5,7 +5,7 @@ import { removeAttachmentsFiles, writeAttachIntoFile } from '../messageFiles';
 import { newId } from '../newId';
 import { insertRow } from '../statements';
 import type { Store } from '../Store';
-import { tryPart } from '../tryPart';
+import { trySavepoint } from '../tryPart';
 
 /** An attachment of a stored letter, and whether that came encrypted. */
 export interface NewAttachment {
@@ -70,7 +70,7 @@ function putAttachments(
         const file = filed[index]!;
         return file.status === 'rejected'
           ? file
-          : tryPart(store, () => putAttachment(store, each, file.value));
+          : trySavepoint(store, () => putAttachment(store, each, file.value));
       }),
     );
   } catch (reason) {

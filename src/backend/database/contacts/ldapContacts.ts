@@ -4,7 +4,7 @@ import type { LdapAttribute, LdapEntry, LocalContact } from '../../../types/cont
 import type { Row } from '../schema';
 import { insertRow, LISTED, saveRow } from '../statements';
 import type { Store } from '../Store';
-import { tryPart } from '../tryPart';
+import { trySavepoint } from '../tryPart';
 import { ensureFolders, type KnownFolders, readFolders } from './ldapFolders';
 
 /** Attribute to the column that its first value fills. Directories write the names in any letter case. */
@@ -86,7 +86,7 @@ export function ldapUpdateContacts(store: Store, entries: readonly LdapEntry[], 
     store.transaction(() => {
       let folders = readFolders(store, profileId);
       for (const entry of entries.slice(start, start + ENTRIES_AT_ONCE)) {
-        const result = tryPart(store, () => storeEntry(store, entry, folders));
+        const result = trySavepoint(store, () => storeEntry(store, entry, folders));
         if (result.status === 'fulfilled') {
           stored++;
           continue;
@@ -168,7 +168,7 @@ function addLists(
  * Restores addresses, numbers and certificates from `other`, the whole directory entry. Contacts lost them when an earlier version moved
  * them to the basket or back.
  */
-export function restoreLists(store: Store): void {
+export function restoreContactDetails(store: Store): void {
   const holders = LISTS.map(({ table }) => `SELECT contactId FROM ${table} WHERE contactId IS NOT NULL`);
   const bare = store.rows<{ id: number }>(
     `SELECT id FROM tblLdapUser WHERE other > '' AND id NOT IN (${holders.join(' UNION ')})`,
@@ -178,7 +178,7 @@ export function restoreLists(store: Store): void {
       'SELECT other, adressBookId FROM tblLdapUser WHERE id = ?',
       id,
     )!;
-    const result = tryPart(store, () => {
+    const result = trySavepoint(store, () => {
       const attributes = JSON.parse(other!) as LdapAttribute[];
       const texts = attributes.map(({ type, vals }) => ({ type, vals: vals.map(textOf) }));
       addLists(store, { contactId: id, adressBookId }, texts);

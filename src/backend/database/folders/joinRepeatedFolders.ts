@@ -2,7 +2,7 @@ import type { MailAccountParams } from '../../../types/mailAccount';
 import { changeOtherParams } from '../accounts/otherParams';
 import { IS_MIRROR } from '../messages/unsettledMessages';
 import type { Store } from '../Store';
-import { tryPart } from '../tryPart';
+import { trySavepoint } from '../tryPart';
 
 interface RepeatedFolder {
   readonly id: number;
@@ -66,7 +66,7 @@ function leadRules(store: Store, stayed: ReadonlyMap<number, number>): void {
   });
   for (const { id } of accounts) {
     // Broken rules of one account must not keep the program from starting.
-    const result = tryPart(store, () => changeOtherParams(store, id, lead));
+    const result = trySavepoint(store, () => changeOtherParams(store, id, lead));
     if (result.status === 'rejected')
       console.error(`Rules of mail account ${id} are not led to its folders:`, result.reason);
   }

@@ -4,7 +4,7 @@ import { inOrder, letterOrder } from '../letterOrder';
 import type { Store } from '../Store';
 import { listLetters } from '../storedPreview';
 import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, SAVED } from './allMail';
-import { PAGE, pageOf } from './page';
+import { LIMIT_CLAUSE, pageOf } from './page';
 import { NOT_REPEATED, SHOWING_AGAIN } from './repeated';
 
 /** Told by an index alone, as the rest of the list. */
@@ -20,7 +20,7 @@ export const getMessages = (store: Store, request: PreviewPageRequest): StoredPr
     store,
     `SELECT id FROM Preview INDEXED BY ${index} WHERE folderId ${isFolder ? '= @folderId' : `IN ${ALL_MAIL} AND ${NOT_REPEATED}`}
        ${hideReports ? WITHOUT_REPORTS : ''}
-     ORDER BY ${inOrder(letterOrder(request))} ${PAGE}`,
+     ORDER BY ${inOrder(letterOrder(request))} ${LIMIT_CLAUSE}`,
     { folderId, ...pageOf(offset, count) },
     request,
   );
@@ -36,7 +36,7 @@ export const getLocalMessages = (
   listLetters(
     store,
     `SELECT id FROM Preview INDEXED BY preview_by_date_if_local
-     WHERE ${SAVED} ORDER BY date DESC, id ${PAGE}`,
+     WHERE ${SAVED} ORDER BY date DESC, id ${LIMIT_CLAUSE}`,
     pageOf(offset, count),
     wanted,
   );
@@ -54,7 +54,7 @@ export const getReports = (
     `SELECT id FROM Preview INDEXED BY preview_by_date_if_report
      WHERE isReport = 1 AND accountId = @accountId AND folderId IN ${LISTED_FOLDERS}
        AND ${NOT_REPEATED}
-     ORDER BY date DESC, id ${PAGE}`,
+     ORDER BY date DESC, id ${LIMIT_CLAUSE}`,
     { accountId, ...pageOf(offset, count) },
     wanted,
   );

@@ -1,5 +1,5 @@
 /** Ends the query for a list of which a part is asked for; `pageOf` gives its values. */
-export const PAGE = 'LIMIT @limit OFFSET @offset';
+export const LIMIT_CLAUSE = 'LIMIT @limit OFFSET @offset';
 
 /** Without a place to begin at, or without a count, the whole list. */
 export const pageOf = (offset?: number, count?: number): { limit: number; offset: number } =>

@@ -1,11 +1,11 @@
 import type { PreviewPageRequest, RowsWanted, ThreadPreview } from '../../../types/letterLists';
 import type { PreviewRow } from '../../../types/messagePreview';
-import { inOrder, letterOrder, type LetterOrder } from '../letterOrder';
+import { inOrder, letterOrder, type LetterSortOrder } from '../letterOrder';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
-import { allAsStored, BRIEF_COLUMNS, BRIEF_LETTERS, shownText } from '../storedPreview';
+import { toStoredPreviews, BRIEF_COLUMNS, BRIEF_LETTERS, shownText } from '../storedPreview';
 import { ALL_MAIL, isOneFolder, ONCE, WITH_SAVED } from './allMail';
-import { PAGE, pageOf } from './page';
+import { LIMIT_CLAUSE, pageOf } from './page';
 
 /** What a row takes over from the last letter of the conversation. */
 const FROM_LETTER = [
@@ -71,7 +71,7 @@ function readThreads(
     (wanted.isBrief ? briefRowsWith : rowsWith)(length),
     JSON.stringify(ids),
   );
-  const rows = allAsStored(store, read, wanted);
+  const rows = toStoredPreviews(store, read, wanted);
   const threads = new Map(rows.map((thread) => [thread.threadId, thread as unknown as ThreadPreview]));
   return ids.flatMap((id) => threads.get(id) ?? []);
 }
@@ -86,12 +86,12 @@ const BY_FOLDER = `CROSS JOIN ThreadByFolder AS link INDEXED BY threadbyfolder_b
     ON link.threadId = Thread.id
   WHERE +link.folderId IN ${ALL_MAIL} AND ${ONCE}`;
 
-const byDate = (isFolder: boolean, { direction }: LetterOrder): string =>
+const byDate = (isFolder: boolean, { direction }: LetterSortOrder): string =>
   `SELECT Thread.id FROM Thread INDEXED BY thread_by_date
    ${isFolder ? `WHERE id IN ${IN_FOLDER}` : BY_FOLDER}
    ORDER BY latestUpdate ${direction}, Thread.id`;
 
-const byLastLetter = (isFolder: boolean, order: LetterOrder): string =>
+const byLastLetter = (isFolder: boolean, order: LetterSortOrder): string =>
   `SELECT Thread.id FROM Preview AS letter INDEXED BY preview_by_${order.column}_${order.direction.toLowerCase()}
      CROSS JOIN Thread INDEXED BY thread_by_endid ON Thread.endId = letter.id
    ${isFolder ? `WHERE letter.id IN (SELECT endId FROM Thread WHERE id IN ${IN_FOLDER})` : BY_FOLDER}
@@ -102,7 +102,7 @@ export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPre
   const find = orderField === 'dateDataKey' ? byDate : byLastLetter;
   return readThreads(
     store,
-    `${find(isOneFolder(accountId, folderId), letterOrder(request))} ${PAGE}`,
+    `${find(isOneFolder(accountId, folderId), letterOrder(request))} ${LIMIT_CLAUSE}`,
     { folderId, ...pageOf(offset, count) },
     request,
   );
@@ -119,7 +119,7 @@ export const getLocalThreads = (
   readThreads(
     store,
     `SELECT id FROM Thread INDEXED BY thread_by_date_if_local WHERE ${WITH_SAVED}
-       ORDER BY latestUpdate DESC, id ${PAGE}`,
+       ORDER BY latestUpdate DESC, id ${LIMIT_CLAUSE}`,
     pageOf(offset, count),
     wanted,
     'localMessagesCount',

@@ -4,7 +4,7 @@ import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLi
 import type { StoredPreview } from '../../../types/messagePreview';
 import { inOrder, letterOrder } from '../letterOrder';
 import { ALL_MAIL, LISTED_FOLDERS, SAVED } from '../lists/allMail';
-import { PAGE } from '../lists/page';
+import { LIMIT_CLAUSE } from '../lists/page';
 import { NOT_REPEATED } from '../lists/repeated';
 import { findTexts, type TextCondition } from '../search/findTexts';
 import type { Store } from '../Store';
@@ -25,7 +25,7 @@ export const getFilteredPreviewQuery = (
     return listLetters(
       store,
       `${column === 'date' ? found : `SELECT id FROM Preview INDEXED BY preview_by_${column}_and_folder WHERE id IN (${found})`}
-       ORDER BY ${inOrder(order)} ${PAGE}`,
+       ORDER BY ${inOrder(order)} ${LIMIT_CLAUSE}`,
       {
         ...values,
         limit: isPaged ? stopIndex - startIndex + 1 : -1,

@@ -9,7 +9,7 @@ import {
   beforeLastExtension,
   cleanFileName,
   createUnderFreeName,
-  discard,
+  removeQuietly,
   fillNewFile,
   flushToDisk,
   type Naming,
@@ -113,7 +113,7 @@ async function writeBytes(path: string, content: Uint8Array, isFlushed = false):
     await file.close();
   } catch (error) {
     await file.close().catch(() => {});
-    await discard(path);
+    await removeQuietly(path);
     throw error;
   }
 }

@@ -3,7 +3,7 @@ import { applyFlag, FLAG_BITS } from '../../../shared/mailFlags';
 import type { FlagChange } from '../../../types/messageChanges';
 import type { ParsedFlags, PreviewRow } from '../../../types/messagePreview';
 import { getCopies } from '../lists/repeated';
-import { inSteps } from '../inSteps';
+import { runInBatches } from '../inSteps';
 import type { Store } from '../Store';
 import { updateLocalCount, updateUreadCount } from '../threads/threadParams';
 import { findByUid, getMessagePreviewInfoById } from './findMessages';
@@ -86,7 +86,7 @@ export async function updateFlagsIfChanged(
   const change = (reported: ServerFlags) => {
     if (takeOver(store, folder, reported, uncounted)) changed.push(reported.uid);
   };
-  await inSteps(store, differing, change, () => countUnread(store, uncounted));
+  await runInBatches(store, differing, change, () => countUnread(store, uncounted));
   return changed;
 }
 
@@ -130,7 +130,7 @@ export async function saveAllFlagsIntoDatabase(
   const flags: number[] = [];
   const uncounted: Uncounted = new Set();
   const change = (one: FlagChange) => flags.push(applyChange(store, one, uncounted));
-  await inSteps(store, changes, change, () => countUnread(store, uncounted));
+  await runInBatches(store, changes, change, () => countUnread(store, uncounted));
   return flags;
 }
 

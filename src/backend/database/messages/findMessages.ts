@@ -2,7 +2,7 @@ import { FolderFlag } from '../../../constants';
 import type { MessagePlace, MoveInfo, MovesInfo } from '../../../types/messageChanges';
 import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
 import type { Store } from '../Store';
-import { asStored } from '../storedPreview';
+import { toStoredPreview } from '../storedPreview';
 
 type Found = Pick<PreviewRow, 'id' | 'messageId' | 'allFlags' | 'threadId' | 'localMessage'>;
 
@@ -222,7 +222,7 @@ export function getPreviewById(
     );
     if (found.length === 1) [row] = found;
   }
-  return row && asStored(store, row);
+  return row && toStoredPreview(store, row);
 }
 
 /**
@@ -241,7 +241,7 @@ export function getMovedLetter(
      LIMIT 2`,
     { ...letter, written: FolderFlag.FolderFlagSentMail | FolderFlag.FolderFlagDrafts },
   );
-  return found && others.length === 0 ? asStored(store, found) : undefined;
+  return found && others.length === 0 ? toStoredPreview(store, found) : undefined;
 }
 
 export function getMessagePreviewMoveInfoById(store: Store, previewId: number): MoveInfo | undefined {

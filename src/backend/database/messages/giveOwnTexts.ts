@@ -11,7 +11,7 @@ const REPEATED = `SELECT messageId FROM Preview WHERE messageId > '' GROUP BY me
  * with all letters of its Message-ID, which a forger chooses: an answer to his letter would quote it to him. And a letter that was sent
  * encrypted, but is kept openly, lost its text when it was opened without a key.
  */
-export function giveOwnTexts(store: Store): void {
+export function repairDecryptedTexts(store: Store): void {
   // In this order, each letter is found by its id. The other way round, SQLite could sort all texts in memory.
   const letters = store.rows<{ id: number; source: number }>(
     `SELECT letter.id, source.rowid AS source

@@ -9,7 +9,7 @@ import { newId } from '../newId';
 import { hasRow, insertRow, saveRow } from '../statements';
 import type { Store } from '../Store';
 import { ThreadChanges } from '../threads/ThreadChanges';
-import { tryPart } from '../tryPart';
+import { trySavepoint } from '../tryPart';
 import { messageSigningCertificateSave } from './smimeResults';
 import { fileSource, keepFileIfStored, putSource } from './sources';
 import { markAsUnfiled } from './unfiledMessages';
@@ -100,7 +100,7 @@ function putLetters(
 ): PromiseSettledResult<number>[] {
   const threads = new ThreadChanges(store);
   const put = (place: number, filed: Filed, isThreaded: boolean): PromiseSettledResult<number> =>
-    tryPart(store, () => {
+    trySavepoint(store, () => {
       const preview = previews[place]!;
       const id = putLetter(store, preview, false, filed);
       if (isThreaded && id && !preview.isReport) threads.join(id);

@@ -4,11 +4,11 @@ import type { MoveTarget } from '../../../types/messageChanges';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { failure } from '../../failure';
 import { getAccountIdForAnyFolderId } from '../folders/findFolders';
-import { inSteps } from '../inSteps';
+import { runInBatches } from '../inSteps';
 import type { Store } from '../Store';
 import { removeMessageFromThread } from '../threads/changeThreads';
 import { ThreadChanges, type Moved } from '../threads/ThreadChanges';
-import { tryPart } from '../tryPart';
+import { trySavepoint } from '../tryPart';
 import { rememberPopUids } from './popMessages';
 import { markAsFiled } from './unfiledMessages';
 
@@ -54,11 +54,11 @@ export async function moveMessages(
 ): Promise<ErrorMsg[]> {
   const errorMsgs: ErrorMsg[] = [];
   const threads = new ThreadChanges(store);
-  await inSteps(
+  await runInBatches(
     store,
     letters,
     ({ previewId, ...numbers }) => {
-      const moved = tryPart(store, () =>
+      const moved = trySavepoint(store, () =>
         threads.follow(previewId, () => move(store, previewId, { ...target, ...numbers })),
       );
       if (moved.status === 'rejected') errorMsgs.push(notMoved(moved.reason));

@@ -1,10 +1,10 @@
 import type { ErrorMsg } from '../../../types/errors';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { asErrorMsg } from '../../failure';
-import { inSteps } from '../inSteps';
+import { runInBatches } from '../inSteps';
 import { hasRow } from '../statements';
 import type { Store } from '../Store';
-import { tryPart } from '../tryPart';
+import { trySavepoint } from '../tryPart';
 import { ThreadChanges } from './ThreadChanges';
 
 /** What became of a letter that had no thread. */
@@ -24,13 +24,13 @@ export async function buildThreads(store: Store): Promise<ThreadResult[]> {
   );
   const results: ThreadResult[] = [];
   const threads = new ThreadChanges(store);
-  await inSteps(
+  await runInBatches(
     store,
     letters,
     ({ id: msgId, messageId }) => {
       // The letter may have gone since, or got its thread from another process.
       if (!hasRow(store, `SELECT 1 FROM Preview WHERE id = ? AND ${WITHOUT_THREAD}`, msgId)) return;
-      const joined = tryPart(store, () => threads.join(msgId));
+      const joined = trySavepoint(store, () => threads.join(msgId));
       const title = 'Не удалось создать цепочку для сообщения';
       results.push({
         status: joined.status === 'fulfilled',

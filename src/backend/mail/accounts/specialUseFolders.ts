@@ -5,7 +5,7 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { SpecialFolderInfo } from '../../../types/mailFolder';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
-import { fileSentLetters } from '../sending/fileSentLetters';
+import { queueSentForUpload } from '../sending/fileSentLetters';
 import { shownFolderName } from '../shownFolderName';
 import { createSpecialFolders, type CreatedFolders } from './createSpecialFolders';
 import { inImapSession } from './inImapSession';
@@ -74,7 +74,7 @@ function afterCreation(accountId: number, folder: SpecialFolderInfo, path?: stri
   const own = findRow(accountId, name);
   if (enabled && path === name && own) {
     dataBase.editMailFolderLocation(name, accountId, shownFolderName(name), 0);
-    if (own.local === 1) fileSentLetters(own);
+    if (own.local === 1) queueSentForUpload(own);
   }
   return { ...folder, changed: false, enabled: true };
 }

@@ -1,7 +1,7 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { dataBase } from '../../singletons';
 import { uidOfArrival } from '../server/findAgain';
-import { markTogether } from '../server/markTogether';
+import { markAllOrNone } from '../server/markTogether';
 import { expectNumbers, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { letterSource } from './letterSource';
@@ -24,7 +24,7 @@ export async function appendLetter(
   if (!source) throw new Error(NO_CONTENT);
   const place = dataBase.getPreviewUidFolderAndAccount(previewId);
   if (!place) throw new Error(`Не найдено сообщение с идентификатором ${previewId}`);
-  markTogether([{ id: previewId, ...place }], (letter) => dataBase.markAsMoving(letter, target.id));
+  markAllOrNone([{ id: previewId, ...place }], (letter) => dataBase.markAsMoving(letter, target.id));
   const { date } = dataBase.getMsgInfo(previewId);
   const flags = dataBase.getPreviewFlags(previewId) ?? 0;
   try {

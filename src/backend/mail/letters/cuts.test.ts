@@ -2,7 +2,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { dataBase } from '../../singletons';
 import { cutAt } from '../interceptions.fixture';
 import { receive, useMailServer, whereIs, type StoredAccount } from '../mailServer.fixture';
-import { settleAccount } from '../server/onLetter';
+import { finishActionsOfAccount } from '../server/onLetter';
 import { withSessions } from '../server/ServerSessions';
 import { deleteMessageFromBasket } from './deleteMessage';
 import { appendMessagesToServer, removeMessagesFromServer } from './deviceOrServer';
@@ -105,7 +105,7 @@ describe.each([
           vi.restoreAllMocks();
           await withSessions(async (sessions) => {
             for (const { accountId } of [anna, boris])
-              expect(await settleAccount(sessions, accountId)).toEqual([]);
+              expect(await finishActionsOfAccount(sessions, accountId)).toEqual([]);
           });
           if (dataBase.getPreviewById(id)) expect(places).toContainEqual(await whereIs(id, anna, boris));
           else expect([name, isCut]).toEqual(['its deletion', false]);

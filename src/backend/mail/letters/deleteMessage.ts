@@ -4,7 +4,7 @@ import type { DeleteMessagesRequest, MessageRef } from '../../../types/mailReque
 import type { MailOperationResult } from '../../../types/mailResults';
 import { asErrorMsg, failure } from '../../failure';
 import { dataBase } from '../../singletons';
-import { NUMBERED_ANEW, onLetters } from '../server/onLetters';
+import { NUMBERED_ANEW, runBulkAction } from '../server/onLetters';
 import { PopDeletions } from '../server/PopDeletions';
 import { withSessions, type ServerSessions } from '../server/ServerSessions';
 import { causeOf } from '../sessions/statuses';
@@ -24,7 +24,7 @@ const deleteLetters = (
   /** Asked when their turn has come. */
   withoutRestored = (ids: readonly number[]) => ids,
 ) =>
-  onLetters(sessions, previewIds, async (found, elsewhere) => {
+  runBulkAction(sessions, previewIds, async (found, elsewhere) => {
     const going = new Set(withoutRestored([...found.map(({ id }) => id), ...elsewhere]));
     const places = found.filter(({ id }) => going.has(id));
     const [server] = places;

@@ -4,13 +4,13 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { LetterPlaceResult, ThreadsPlaceResult } from '../../../types/mailResults';
 import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
-import { onLetters } from '../server/onLetters';
+import { runBulkAction } from '../server/onLetters';
 import { serverFolder } from '../server/serverFolders';
 import { withSessions } from '../server/ServerSessions';
 import { meaningOf } from '../sessions/statuses';
 import { appendLetter } from './appendLetter';
-import { expectSource, fetchSources, keepHere } from './keepHere';
-import { withoutMovedOn } from './withoutMovedOn';
+import { expectSource, fetchSources, makeLocalOnly } from './keepHere';
+import { excludeMovedLetters } from './withoutMovedOn';
 
 /** What came of each letter, in their order. A failure that has kept many from their turn stands in the first alone. */
 export type PlaceChange = (previewIds: readonly number[]) => Promise<LetterPlaceResult[]>;
@@ -21,10 +21,10 @@ export const removeMessagesFromServer: PlaceChange = async (previewIds) => {
   await fetchSources(changing);
   const movedOn = new Map<number, unknown>();
   const failures = await withSessions((sessions) =>
-    onLetters(sessions, changing, async (places, elsewhere) => {
-      await keepHere(sessions, places);
+    runBulkAction(sessions, changing, async (places, elsewhere) => {
+      await makeLocalOnly(sessions, places);
       // The server has lost these letters, but the next synchronisation must not take them from here.
-      for (const id of await withoutMovedOn(sessions, elsewhere, movedOn)) {
+      for (const id of await excludeMovedLetters(sessions, elsewhere, movedOn)) {
         await expectSource(id);
         dataBase.setMessageIsLocal(id, true);
         dataBase.markAsSettled(id);
@@ -40,7 +40,7 @@ export const removeMessagesFromServer: PlaceChange = async (previewIds) => {
 export const appendMessagesToServer: PlaceChange = async (previewIds) => {
   const changing = previewIds.filter((id) => dataBase.getMessageIsLocal(id));
   const failures = await withSessions((sessions) =>
-    onLetters(
+    runBulkAction(
       sessions,
       changing,
       async (_, [id]) => {

@@ -8,7 +8,7 @@ import { POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { dataBase } from '../../singletons';
 import { cutAt, refuse } from '../interceptions.fixture';
 import { receive, useMailServer, whereIs, type StoredAccount } from '../mailServer.fixture';
-import { settleAccount } from '../server/onLetter';
+import { finishActionsOfAccount } from '../server/onLetter';
 import { withSessions } from '../server/ServerSessions';
 import { deleteMessageFromBasket } from './deleteMessage';
 import { appendMessagesToServer, removeMessagesFromServer } from './deviceOrServer';
@@ -221,7 +221,7 @@ describe.each([
     expect(await moveTo(anna, boris, cutOff)).toMatchObject([{ status: false }]);
     vi.restoreAllMocks();
     // The next synchronisation of the other account finds its copy there.
-    await withSessions((sessions) => settleAccount(sessions, boris.accountId));
+    await withSessions((sessions) => finishActionsOfAccount(sessions, boris.accountId));
     expect(await whereIs(cutOff, boris)).toEqual(onServer('Archive, as stored'));
     // Back, and with nothing appended there.
     await moveTo(boris, anna, other);

@@ -1,14 +1,14 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { providerChangedAt, watchProvider } from '../../../../platform/crypto';
 import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
-import { openLayers } from '../../../../platform/mail/smime/openLayers';
+import { unwrapSmime } from '../../../../platform/mail/smime/openLayers';
 import { ONE_HOUR, VERDICTS_HOLD } from '../../../constants/time';
 import { isRecent } from '../../../shared/isRecent';
 import { signersOf } from '../../../shared/letterVerdict';
 import type { LetterSigner } from '../../../types/mailMessage';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
-import { tellSoon } from '../sync/tellSoon';
+import { scheduleFolderRefresh } from '../sync/tellSoon';
 import { storedSource } from './letterSource';
 import { saveSigner, signerOf } from './signer';
 
@@ -38,7 +38,7 @@ let latest = 0;
  * Authorities, revocation lists or keys have come or gone: has the lists of letters say what signatures are worth now, also of
  * letters that nobody opens. Many letters come from few people, of whom each is judged once. The next change begins anew.
  */
-export async function judgeSignersAnew(): Promise<void> {
+export async function reverifySigners(): Promise<void> {
   const run = ++latest;
   const began = Date.now();
   const judged = new Map<string, LetterSigner | undefined>();
@@ -56,7 +56,7 @@ export async function judgeSignersAnew(): Promise<void> {
       for (const { id, accountId, folderId, stored } of letters) {
         const signer = judged.get(markOf(stored));
         if (!signer || verdictIn(signer) === verdictIn(stored)) continue;
-        if (saveSigner(id, signer) && accountId) tellSoon(accountId, folderId);
+        if (saveSigner(id, signer) && accountId) scheduleFolderRefresh(accountId, folderId);
       }
     });
     await nextTurn();
@@ -72,8 +72,8 @@ const isDue = (judgedAt: number): boolean =>
   providerChangedAt() > judgedAt || !isRecent(judgedAt, VERDICTS_HOLD);
 
 /** Judges signers whenever it is time for that, from now on. */
-export function keepSignersJudged(): void {
-  const judge = () => void judgeSignersAnew().catch(console.error);
+export function scheduleSignerVerification(): void {
+  const judge = () => void reverifySigners().catch(console.error);
   watchProvider(judge);
   const judgeWhenDue = () => {
     try {
@@ -108,7 +108,7 @@ async function signerIn(previewId: number, stored: LetterSigner): Promise<Letter
     if (!source) return undefined;
     // Its attachments are of no interest.
     return await inTempSubfolder(async (folder) =>
-      signerOf((await openLayers(await wholeOf(source), folder)).protection, stored),
+      signerOf((await unwrapSmime(await wholeOf(source), folder)).protection, stored),
     );
   } catch (error) {
     // One letter that cannot be read keeps nobody else from being judged.

@@ -1,6 +1,6 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { dataBase } from '../../singletons';
-import { markTogether } from '../server/markTogether';
+import { markAllOrNone } from '../server/markTogether';
 import type { ServerPlace } from '../server/placeOf';
 import type { ServerSessions } from '../server/ServerSessions';
 import { letterSource } from './letterSource';
@@ -19,11 +19,11 @@ export async function expectSource(previewId: number): Promise<void> {
 }
 
 /** Takes letters of one folder from their server: afterwards their only copy is here. */
-export async function keepHere(sessions: ServerSessions, places: readonly ServerPlace[]): Promise<void> {
+export async function makeLocalOnly(sessions: ServerSessions, places: readonly ServerPlace[]): Promise<void> {
   for (const { id } of places) await expectSource(id);
   const [server] = places;
   if (!server) return;
-  markTogether(places, (place) => dataBase.markAsKeptHere(place));
+  markAllOrNone(places, (place) => dataBase.markAsKeptHere(place));
   await deleteThere(sessions, server, places);
   dataBase.transaction(() => places.forEach(({ id }) => dataBase.markAsSettled(id)));
 }

@@ -3,13 +3,13 @@ import { isFolderMissing } from '../../../../platform/mail/imap/connect';
 import type { MoveTarget } from '../../../types/messageChanges';
 import { dataBase } from '../../singletons';
 import { uidsOfArrivals } from '../server/findAgain';
-import { onLetters } from '../server/onLetters';
-import { markTogether } from '../server/markTogether';
+import { runBulkAction } from '../server/onLetters';
+import { markAllOrNone } from '../server/markTogether';
 import type { ServerPlace } from '../server/placeOf';
 import { serverFolder, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
-import { expectSource, fetchSources, keepHere } from './keepHere';
-import { withoutMovedOn } from './withoutMovedOn';
+import { expectSource, fetchSources, makeLocalOnly } from './keepHere';
+import { excludeMovedLetters } from './withoutMovedOn';
 
 /** Moves letters within their account. Gives the failures by letter. */
 export function moveLetters(
@@ -19,7 +19,7 @@ export function moveLetters(
 ): Promise<Map<number, unknown>> {
   const target = serverFolder(folderId);
   if (!target) return moveFromServers(sessions, previewIds, folderId);
-  return onLetters(sessions, previewIds, async (places, elsewhere) => {
+  return runBulkAction(sessions, previewIds, async (places, elsewhere) => {
     await moveOnServer(sessions, places, target);
     elsewhere.forEach(expectToBeHere);
     await storeMove(
@@ -37,9 +37,9 @@ export async function moveFromServers(
 ): Promise<Map<number, unknown>> {
   await fetchSources(previewIds);
   const movedOn = new Map<number, unknown>();
-  const failures = await onLetters(sessions, previewIds, async (places, others) => {
-    await keepHere(sessions, places);
-    const elsewhere = await withoutMovedOn(sessions, others, movedOn);
+  const failures = await runBulkAction(sessions, previewIds, async (places, others) => {
+    await makeLocalOnly(sessions, places);
+    const elsewhere = await excludeMovedLetters(sessions, others, movedOn);
     for (const id of elsewhere) if (!dataBase.getMessageIsLocal(id)) await expectSource(id);
     await storeMove(
       [...places.map(({ id }) => id), ...elsewhere].map((previewId) => ({ previewId })),
@@ -65,7 +65,7 @@ async function moveOnServer(
   const [from] = apart;
   if (!from) return;
   if (from.accountId !== target.accountId) throw new Error('Сообщение уже в другом аккаунте');
-  markTogether(apart, (place) => dataBase.markAsMoving(place, target.id));
+  markAllOrNone(apart, (place) => dataBase.markAsMoving(place, target.id));
   const session = await sessions.of(from.accountId);
   const uids = apart.map(({ UID }) => UID);
   const told = await session.moveManyAsync(from.path, uids, target.name).catch((error: unknown) => {

@@ -3,7 +3,7 @@ import type { MoveBetweenAccountsRequest } from '../../../types/mailRequests';
 import type { MessageMoveResult } from '../../../types/mailResults';
 import { asErrorMsg, failure, isErrorMsg, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
-import { onLetters } from '../server/onLetters';
+import { runBulkAction } from '../server/onLetters';
 import { PopDeletions } from '../server/PopDeletions';
 import type { ServerPlace } from '../server/placeOf';
 import { serverFolder, type ServerFolder } from '../server/serverFolders';
@@ -110,7 +110,7 @@ const appendLetters = (
   target: ServerFolder,
   inPopInbox: ReadonlySet<number>,
 ) =>
-  onLetters(
+  runBulkAction(
     sessions,
     ids,
     async ([place], [elsewhere]) => {

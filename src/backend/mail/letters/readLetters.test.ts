@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it, onTestFinished, vi } from 'vitest';
-import { askAuthoritiesAnew, pki } from '../../../../platform/crypto';
+import { forceRevocationRefresh, pki } from '../../../../platform/crypto';
 import {
   openssl,
   PERSON,
@@ -24,9 +24,9 @@ import { removeContainer } from '../../crypto/keyContainers';
 import { trustOnly } from '../../crypto/signing.fixture';
 import { certStore, dataBase } from '../../singletons';
 import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixture';
-import { completeCutOff } from '../sync/completeCutOff';
+import { resumeInterruptedLetters } from '../sync/completeCutOff';
 import { getAttachments } from './attachments';
-import { judgeSignersAnew, keepSignersJudged } from './judgeSignersAnew';
+import { reverifySigners, scheduleSignerVerification } from './judgeSignersAnew';
 import { letterSource } from './letterSource';
 import { checkAttachmentFileAvailability } from './reloadAttachments';
 import { writeAttachments } from './writeAttachments';
@@ -197,7 +197,7 @@ it('keeps a signature good that was there before its certificate expired, and no
   const verdicts = () =>
     [inTime, late].map((id) => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status);
   expect(verdicts()).toEqual(['good', 'bad']);
-  await judgeSignersAnew();
+  await reverifySigners();
   expect(verdicts()).toEqual(['good', 'bad']);
   for (const [id, signCertStatus] of [
     [inTime, true],
@@ -208,10 +208,10 @@ it('keeps a signature good that was there before its certificate expired, and no
 
   // The user has to do without their authority for a while.
   trustOnly({ ...world, root: new TestAuthority({ subject: '/CN=Другой УЦ' }) });
-  await judgeSignersAnew();
+  await reverifySigners();
   expect(verdicts()).toEqual(['bad', 'bad']);
   trustOnly(world);
-  await judgeSignersAnew();
+  await reverifySigners();
   expect(verdicts()).toEqual(['good', 'bad']);
 
   // He was suspended for a while; then his authority had its old certificate revoked that another one has replaced.
@@ -220,10 +220,10 @@ it('keeps a signature good that was there before its certificate expired, and no
     world.root.revocationListWith(world.issuer, ['-crl_reason', 'superseded']),
   ]) {
     trustOnly({ ...world, revocationLists: [...world.revocationLists, list] });
-    await judgeSignersAnew();
+    await reverifySigners();
     expect(verdicts()).toEqual(['bad', 'bad']);
     trustOnly(world);
-    await judgeSignersAnew();
+    await reverifySigners();
     expect(verdicts()).toEqual(['good', 'bad']);
   }
 
@@ -231,7 +231,7 @@ it('keeps a signature good that was there before its certificate expired, and no
   const list = world.issuer.revocationListWith(holder, []);
   for (const revocationLists of [[...world.revocationLists, list], world.revocationLists]) {
     trustOnly({ ...world, revocationLists });
-    await judgeSignersAnew();
+    await reverifySigners();
     expect(verdicts()).toEqual(['bad', 'bad']);
   }
 });
@@ -249,7 +249,7 @@ it("judges a person's letters apart when they bring along different authorities"
     ids.map((id) => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status);
   expect(verdicts()).toEqual(['bad', 'bad']);
   trustOnly({ ...world, revocationLists: [...world.revocationLists, authority.revocationList()] });
-  await judgeSignersAnew();
+  await reverifySigners();
   expect(verdicts()).toEqual(['bad', 'good']);
   trustOnly(world);
 });
@@ -292,14 +292,14 @@ it('looks again for a signer who could not be found out when his letter came', a
   const id = await receive(inna, 'busy@x', sign(CONTENT));
   const verdict = () => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!);
   expect(verdict()).toMatchObject({ status: 'warning', text: 'Не удалось проверить подпись' });
-  await completeCutOff(inna.accountId);
+  await resumeInterruptedLetters(inna.accountId);
   expect(verdict()).toMatchObject({ status: 'good' });
 
   get.mockImplementation(() => {
     throw new Error('unreadable');
   });
   const never = await receive(inna, 'never@x', sign(CONTENT));
-  await completeCutOff(inna.accountId);
+  await resumeInterruptedLetters(inna.accountId);
   get.mockRestore();
   // Nothing is left to do.
   expect(dataBase.getPreviewById(never)).toMatchObject({ containAttachments: 1 });
@@ -420,7 +420,7 @@ it('tells attachments that are alike from each other, also once the store has lo
 
 // The last one: from here on signers are also judged in between.
 it('knows of all letters of somebody who turns out to be revoked when one of them is opened', async () => {
-  keepSignersJudged();
+  scheduleSignerVerification();
   const zlata = await anAccount('zlata@x');
   let list = world.issuer.revocationList();
   const server = createServer((_, response) => void response.end(list));
@@ -435,7 +435,7 @@ it('knows of all letters of somebody who turns out to be revoked when one of the
     ids.map((id) => letterVerdict(previewToMail([dataBase.getPreviewById(id)!])[0]!).status);
   expect(verdicts()).toEqual(['good', 'good']);
   list = world.issuer.revocationListWith(holder, []);
-  askAuthoritiesAnew();
+  forceRevocationRefresh();
   expect(await check(ids[0]!)).toMatchObject({ data: { signCertStatus: false } });
   await expect.poll(verdicts).toEqual(['bad', 'bad']);
 
@@ -446,7 +446,7 @@ it('knows of all letters of somebody who turns out to be revoked when one of the
   ids.push(await receive(zlata, 'four@x', sign(CONTENT, third)));
   expect(verdicts()).toEqual(['bad', 'bad', 'good']);
   list = world.issuer.revocationListWith(third, []);
-  askAuthoritiesAnew();
+  forceRevocationRefresh();
   expect(await check(other)).toMatchObject({ data: { signCertStatus: true } });
   await expect.poll(() => verdicts()[2]).toBe('bad');
   server.close();

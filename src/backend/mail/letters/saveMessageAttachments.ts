@@ -2,7 +2,7 @@ import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import type { ErrorMsg } from '../../../types/errors';
 import type { NewAttachment } from '../../database/attachments/saveAttachment';
 import { asErrorMsg } from '../../failure';
-import { inTurn } from '../../sideBySide';
+import { serializeByKey } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 
 export interface LetterAttachments {
@@ -35,7 +35,7 @@ export async function saveMessageAttachments(
 }
 
 /** The same for letters that come together, many times as fast. Counting them is left to the caller. Gives the failures of each. */
-export const saveAttachmentsOfMany = inTurn(
+export const saveAttachmentsOfMany = serializeByKey(
   // One key for all calls: two that store attachments of one letter at once would store them twice.
   () => '',
   async (letters: readonly LetterAttachments[]): Promise<(readonly ErrorMsg[])[]> => {

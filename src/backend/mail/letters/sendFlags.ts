@@ -1,9 +1,9 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { groupByKey } from '../../../shared/lists';
 import { dataBase } from '../../singletons';
-import { onLetters } from '../server/onLetters';
+import { runBulkAction } from '../server/onLetters';
 import type { ServerSessions } from '../server/ServerSessions';
-import { mayPass } from '../sessions/mayPass';
+import { isTransient } from '../sessions/mayPass';
 
 /**
  * Gives servers the flags that were changed here; they keep those that other programs have set. Gives the reasons of servers
@@ -13,7 +13,7 @@ export async function sendFlags(
   sessions: ServerSessions,
   previewIds: readonly number[],
 ): Promise<readonly unknown[]> {
-  const failures = await onLetters(sessions, previewIds, async (places, elsewhere) => {
+  const failures = await runBulkAction(sessions, previewIds, async (places, elsewhere) => {
     // What has gone from its server goes here too, with the next synchronisation.
     dataBase.forgetUnsentFlags(dataBase.getUnsentFlagsOf(elsewhere));
     const [server] = places;
@@ -37,7 +37,7 @@ export async function sendFlags(
           );
     dataBase.forgetUnsentFlags([...unsent, ...copies]);
   });
-  const told = [...failures].filter(([, error]) => !mayPass(error));
+  const told = [...failures].filter(([, error]) => !isTransient(error));
   // What has failed on this device says nothing about the server.
   const refused = told.filter(([, error]) => error instanceof MailError);
   dataBase.forgetUnsentFlags(dataBase.getUnsentFlagsOf(refused.map(([id]) => id)));

@@ -14,7 +14,7 @@ const has = (flag: number) => (folder: { readonly flags: number | null }) =>
  * Leaves out letters that another program has put into another folder since the last synchronisation, and notes them as failures:
  * kept here, they would be there twice with the next one. What it has thrown away may be kept.
  */
-export async function withoutMovedOn(
+export async function excludeMovedLetters(
   sessions: ServerSessions,
   previewIds: readonly number[],
   failures: Map<number, unknown>,

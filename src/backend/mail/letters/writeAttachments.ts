@@ -9,7 +9,7 @@ import { isAttachFileWhole } from '../../database/messageFiles';
 import { fillUnsignedFile, inTempSubfolder, joinInside } from '../../files';
 import { dataBase } from '../../singletons';
 import { alike, withAttachmentsOf } from './reloadAttachments';
-import { type AttachmentToWrite, writeTogether } from './writeTogether';
+import { type AttachmentToWrite, writeAttachmentFiles } from './writeTogether';
 
 type Wanted = AttachmentsOrder['attachedFiles'][number];
 /** What is in an attachment; nothing when it is not to be had. */
@@ -30,7 +30,7 @@ export async function writeAttachments({
       if (!body) throw new Error(whyLacking(attachedFiles[index]!));
       return { ...attachedFiles[index]!, body };
     });
-    return isArchive ? writeArchive(join(folder, 'files.zip'), files) : writeTogether(folder, files);
+    return isArchive ? writeArchive(join(folder, 'files.zip'), files) : writeAttachmentFiles(folder, files);
   };
   // Looked up first: attachments have other ids while they are taken out of their letter again. Once for all files of a letter.
   const letters = new Set(attachedFiles.map(({ previewId = 0 }) => previewId));
@@ -73,7 +73,7 @@ const whyLacking = ({ previewId = 0 }: Wanted): string =>
 
 const writeArchive = (path: string, files: readonly AttachmentToWrite[]): Promise<string[]> =>
   inTempSubfolder(async (folder) => {
-    const written = await writeTogether(folder, files);
+    const written = await writeAttachmentFiles(folder, files);
     const write = (part: string): Promise<void> => {
       const zip = new ZipFile();
       const output = zip.outputStream as Readable;

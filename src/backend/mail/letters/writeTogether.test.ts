@@ -6,7 +6,7 @@ import { cms } from '../../../../platform/crypto';
 import { openssl, testFile, testWorld } from '../../../../platform/crypto/test/openssl';
 import { provideContent } from '../../crypto/detachedContent';
 import { loadAsyncPromise } from '../../crypto/OstrelCryptoAPI';
-import { writeTogether } from './writeTogether';
+import { writeAttachmentFiles } from './writeTogether';
 
 const document = (text: string, previewId = 1) => ({
   ...{ filename: 'договор.txt', previewId, body: { content: Buffer.from(text) } },
@@ -33,7 +33,7 @@ it.each([
   ['of several letters', [1, 2].flatMap((id) => [signature(`${id}`, id), document(`${id}`, id)])],
 ])('lays signatures beside their own documents of one name: %s', async (_, files) => {
   const folder = mkdtempSync(join(tmpdir(), 'saved-'));
-  const paths = await writeTogether(folder, files);
+  const paths = await writeAttachmentFiles(folder, files);
   for (const [index, file] of files.entries()) {
     expect(readFileSync(paths[index]!).equals(file.body.content)).toBe(true);
     if ('signs' in file) expect(await textBeside(paths[index]!)).toBe(file.signs);
@@ -44,6 +44,6 @@ it('leaves a broken signature beside its document, and hides no file', async () 
   const folder = mkdtempSync(join(tmpdir(), 'saved-'));
   writeFileSync(join(folder, 'договор.txt'), '100');
   const hidden = { filename: '.\u202E.тайна', body: { content: Buffer.from('') } };
-  const paths = await writeTogether(folder, [signature('100'), document('999'), hidden]);
+  const paths = await writeAttachmentFiles(folder, [signature('100'), document('999'), hidden]);
   expect(paths.map((path) => basename(path))).toEqual(['договор(1).txt.sig', 'договор(1).txt', 'тайна']);
 });

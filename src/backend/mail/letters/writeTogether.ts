@@ -2,7 +2,7 @@ import { writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { copyFile } from '../../../../platform/files/copyFile';
 import { isSignatureOfOther } from '../../crypto/detachedContent';
-import { cleanFileName, fillTogether, withoutDirectionMarks } from '../../files';
+import { cleanFileName, writeAllOrNone, withoutDirectionMarks } from '../../files';
 
 export interface AttachmentToWrite {
   /** As the letter says. */
@@ -22,13 +22,16 @@ export function fileNameOf({ filename }: Pick<AttachmentToWrite, 'filename'>): s
  * Writes attachments into a folder under free names, and gives their paths: all of them, or none. There each detached signature lies
  * beside the document that it was made for, also when several have one name.
  */
-export function writeTogether(folder: string, attachments: readonly AttachmentToWrite[]): Promise<string[]> {
+export function writeAttachmentFiles(
+  folder: string,
+  attachments: readonly AttachmentToWrite[],
+): Promise<string[]> {
   const writers = attachments.map(
     ({ body }) =>
       (part: string) =>
         'file' in body ? copyFile(body.file, part) : writeFile(part, body.content),
   );
-  return fillTogether(folder, writers, async (parts) => {
+  return writeAllOrNone(folder, writers, async (parts) => {
     const places = await pairUp(attachments, parts);
     const written = new Map(places.map((place, index) => [place, parts[index]!]));
     const isOthers = (signature: string, document: string) =>

@@ -3,7 +3,7 @@ import { Autosynchronizer } from '../../Autosynchronizer';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { failure } from '../../failure';
 import { report } from '../../report';
-import { atMostFor } from '../../sideBySide';
+import { waitAtMost } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { AutomaticSender } from '../sending/AutomaticSender';
 import { foldersToMail, MAILING, MailingMemory, MailingRun, type MailingFailure } from './MailingRun';
@@ -40,9 +40,9 @@ export class Mailer extends Autosynchronizer {
       this.tellOfWaiting();
       const sender = new AutomaticSender();
       const mail = (folder: string) => this.once(folder, () => this.mailFolder(folder, sender));
-      await atMostFor(syncGap * PATIENCE, Promise.all([...foldersToMail()].map(mail)));
+      await waitAtMost(syncGap * PATIENCE, Promise.all([...foldersToMail()].map(mail)));
       const clean = this.once('', () => dataBase.cleanResolvedMailingFileErrors());
-      await atMostFor(syncGap * PATIENCE, clean);
+      await waitAtMost(syncGap * PATIENCE, clean);
     };
   }
 

@@ -11,7 +11,7 @@ import { logger } from '../../journal';
 import { dataBase } from '../../singletons';
 import { AutomaticSender, obstacleIn, reasonsOf } from '../sending/AutomaticSender';
 import { letterWithFile } from './letterWithFile';
-import { takeAway, type FileAction } from './takeAway';
+import { moveOrDeleteMailedFile, type FileAction } from './takeAway';
 import { isFresh, isStillThere, listFiles, unchanged, type WatchedFile } from './watchedFiles';
 
 export const MAILING = { service: SECTION.mail, operation: 'Автоматическая рассылка' };
@@ -57,7 +57,7 @@ const DELAYS_UNTIL_TOLD = 2;
  */
 export class MailingRun {
   readonly results: MailOperationResult[] = [];
-  /** `settle` waits until somebody who writes a file has had the time to go on. */
+  /** `finishInterruptedAction` waits until somebody who writes a file has had the time to go on. */
   constructor(
     private readonly folder: string,
     private readonly sender: AutomaticSender,
@@ -227,7 +227,8 @@ export class MailingRun {
     try {
       // Another file that has come in its place meanwhile has not been sent.
       const isSent = () => isStillThere(file);
-      if (await isSent()) await takeAway(path, { action, folder }, mailing, activeMailings(), isSent);
+      if (await isSent())
+        await moveOrDeleteMailedFile(path, { action, folder }, mailing, activeMailings(), isSent);
     } catch (error) {
       const what = `${action === 'move' ? 'перемещения' : 'удаления'} (${action})`;
       const text = `Ошибка ${what} файла "${name}":\n\n${messageOf(error)}`;

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import type { MailingSettings } from '../../../types/mailRules';
 import { isSignatureOfOther } from '../../crypto/detachedContent';
-import { moveFilePromise, namesTogether, removeFile } from '../../files';
+import { moveFilePromise, resolveFileNames, removeFile } from '../../files';
 
 /** What is done with a file once its letter has gone out, or has not. */
 export interface FileAction {
@@ -14,7 +14,7 @@ export interface FileAction {
  * Takes a file out of the folders that its mailing watches: there it would be mailed again. Another one that has come in its place
  * meanwhile stays.
  */
-export async function takeAway(
+export async function moveOrDeleteMailedFile(
   path: string,
   { action, folder }: FileAction,
   mailing: MailingSettings,
@@ -31,7 +31,7 @@ export async function takeAway(
   if (await leadsBack(folder, mailing, others))
     throw new Error('Ошибка настроек - файл перемещается в папку, из которой файлы отправляются.');
   // Documents and their signatures come one by one, and numbers of their own would part them.
-  const [name] = await namesTogether([path], folder, isSignatureOfOther);
+  const [name] = await resolveFileNames([path], folder, isSignatureOfOther);
   // A large document may have been read for that.
   if (await isStillThere()) await moveFilePromise(path, folder, name);
 }

@@ -1,7 +1,7 @@
 import { fieldValue, splitEntity, structuredField } from '../../../../platform/mail/mime/fields';
 import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { letterSource } from '../letters/letterSource';
-import { expectServer } from './expectServer';
+import { throwIfServerUnreachable } from './expectServer';
 
 /** What a letter says of who has sent it (RFC 3834), and when. */
 export interface AutomaticMarks {
@@ -16,7 +16,7 @@ export interface AutomaticMarks {
 export async function readMarks(previewId: number): Promise<AutomaticMarks> {
   const source = await letterSource(previewId);
   if (!source) {
-    await expectServer(previewId);
+    await throwIfServerUnreachable(previewId);
     throw new Error('Письма нет ни на этом устройстве, ни на сервере');
   }
   const entity = await splitEntity(await wholeOf(source));

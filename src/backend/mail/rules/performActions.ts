@@ -6,7 +6,7 @@ import { reasonsOf, type AutomaticSender } from '../sending/AutomaticSender';
 import { moveToFolder } from './moveToFolder';
 import { queueAttachmentSave } from './queueAttachmentSave';
 import type { LetterOfAccount } from './ruledLetter';
-import { doTheSame, presentRule } from './rulesOf';
+import { doTheSame, currentRule } from './rulesOf';
 import { tellRuleErrors } from './tellRuleErrors';
 import { retryLater, sayingThatItIsTriedAgain, type RuleFailure } from './ruleFailures';
 import { writeLetters } from './writeLetters';
@@ -72,7 +72,7 @@ export async function performActions(
   );
   const left = [...letters];
   for (const letter of letters) {
-    const now = presentRule(rule, letter.accountId);
+    const now = currentRule(rule, letter.accountId);
     if (!now || !doTheSame(now, rule)) break;
     left.shift();
     for (const work of chosen) await attempt(work(letter, rule, sender));

@@ -6,7 +6,7 @@ import { asErrorMsg } from '../../failure';
 import { AutomaticSender } from '../sending/AutomaticSender';
 import { performActions, type MatchedByRule } from './performActions';
 import { checkMessageAgainstRule, readLetter } from './ruledLetter';
-import { doTheSame, presentRule, presentRules } from './rulesOf';
+import { doTheSame, currentRule, currentRules } from './rulesOf';
 import { RULE_FAILED } from './tellRuleErrors';
 
 /**
@@ -22,7 +22,7 @@ export async function processMessagesWithRules(
   given?: readonly MailProcessingRule[],
 ): Promise<ErrorMsg[]> {
   const run = new RulesRun(accountId, letters, given !== undefined);
-  await run.run((given ?? presentRules(accountId)).filter(({ enable }) => enable));
+  await run.run((given ?? currentRules(accountId)).filter(({ enable }) => enable));
   return run.errorMsgs;
 }
 
@@ -55,7 +55,7 @@ class RulesRun {
     const finished = new Set<number>();
     let known = rule;
     for (let left = letters; left.length > 0;) {
-      const now = presentRule(rule, this.accountId);
+      const now = currentRule(rule, this.accountId);
       const isSame = now && doTheSame(now, known);
       if (!now || (!isSame && this.areRulesGiven)) break;
       // The rule's new conditions may ask for parts of the letters that were not read before.

@@ -5,7 +5,7 @@ import { dataBase } from '../../singletons';
 import { reasonsOf } from '../sending/AutomaticSender';
 import type { MatchedByRule } from './performActions';
 import { readLetterOf } from './ruledLetter';
-import { presentRule } from './rulesOf';
+import { currentRule } from './rulesOf';
 import { expectFolder, saveAttachments } from './saveAttachments';
 import { showRuleErrors } from './showRuleErrors';
 import { tellRuleErrors } from './tellRuleErrors';
@@ -70,7 +70,7 @@ interface Outcome {
 async function save(order: AttachmentsToSave): Promise<Outcome> {
   const { previewId, idRule } = order;
   const accounts = dataBase.getMailAccounts();
-  const rule = accounts.map((account) => presentRule({ id: idRule }, account.id)).find(Boolean);
+  const rule = accounts.map((account) => currentRule({ id: idRule }, account.id)).find(Boolean);
   if (!rule?.action.saveAttachments) return {};
   const { saveAttachmentsPath: folder = '' } = rule.action;
   const findObstacle = () => expectFolder(folder).then(() => undefined, reasonsOf);

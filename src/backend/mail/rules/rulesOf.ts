@@ -12,7 +12,7 @@ export const rulesOf = ({
 const lastRead = new Map<number, { readonly text?: string; readonly rules: readonly MailProcessingRule[] }>();
 
 /** As they are now; none once the account has been removed. */
-export function presentRules(accountId: number): readonly MailProcessingRule[] {
+export function currentRules(accountId: number): readonly MailProcessingRule[] {
   const text = dataBase.getOtherParams(accountId);
   const known = lastRead.get(accountId);
   if (known && known.text === text) return known.rules;
@@ -22,10 +22,10 @@ export function presentRules(accountId: number): readonly MailProcessingRule[] {
 }
 
 /** The user may switch a rule off, change or delete it while it goes through thousands of letters. Nothing when it is off. */
-export const presentRule = (
+export const currentRule = (
   { id }: Pick<MailProcessingRule, 'id'>,
   accountId: number,
-): MailProcessingRule | undefined => presentRules(accountId).find((rule) => rule.id === id && rule.enable);
+): MailProcessingRule | undefined => currentRules(accountId).find((rule) => rule.id === id && rule.enable);
 
 /** As it is stored: there nothing stands for what a rule does not say. */
 const workOf = ({ conditions, isAtLeastOne = false, action }: MailProcessingRule): unknown =>

@@ -5,7 +5,7 @@ import type { MailProcessingRule } from '../../../types/mailRules';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { report, reportAll } from '../../report';
 import { dataBase } from '../../singletons';
-import { inPieces } from '../sync/inPieces';
+import { chunked } from '../sync/inPieces';
 import { processMessagesWithRules } from './processMessagesWithRules';
 import { checkMessageAgainstRule, isForAll, readLetter } from './ruledLetter';
 
@@ -23,7 +23,7 @@ export async function getCountMessagesMatchRule(
   try {
     const ids = dataBase.getAccountIncomeMsgIds(accountId);
     if (isForAll(rule)) return ids.length;
-    for await (const piece of inPieces(ids))
+    for await (const piece of chunked(ids))
       for (const id of piece)
         try {
           const letter = await readLetter(id, [rule]);
@@ -46,7 +46,7 @@ export async function applyRulesToIncoming(
   const task = { ...about, title, functionName: 'applyRulesToIncoming' };
   try {
     const failures: ErrorMsg[] = [];
-    for await (const piece of inPieces(dataBase.getAccountIncomeMsgIds(accountId)))
+    for await (const piece of chunked(dataBase.getAccountIncomeMsgIds(accountId)))
       failures.push(
         ...(await processMessagesWithRules(
           accountId,

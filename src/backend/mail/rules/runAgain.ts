@@ -7,7 +7,7 @@ import { dataBase } from '../../singletons';
 import { AutomaticSender, reasonsOf } from '../sending/AutomaticSender';
 import { moveToFolder } from './moveToFolder';
 import { readLetterOf, type LetterOfAccount } from './ruledLetter';
-import { presentRule } from './rulesOf';
+import { currentRule } from './rulesOf';
 import { tellRuleErrors } from './tellRuleErrors';
 import { retryLater, type RuleFailure } from './ruleFailures';
 import { writeLetters } from './writeLetters';
@@ -28,7 +28,7 @@ export async function runAgain(accountId: number): Promise<ErrorMsg[]> {
   const errorMsgs: ErrorMsg[] = [];
   for (const due of groupByKey(retries, (retry) => `${retry.idRule} ${isMove(retry)}`).values()) {
     const { idRule } = due[0]!;
-    const rule = presentRule({ id: idRule }, accountId);
+    const rule = currentRule({ id: idRule }, accountId);
     const failures = rule ? await repeat(rule, due.filter(isInPlace), sender) : [];
     const since = new Map(due.map((retry) => [retry.previewId, retry.since]));
     const isWaiting = ({ retry }: RuleFailure) =>

@@ -5,8 +5,8 @@ import { messageOf } from '../../failure';
 import { beforeAllExtensions, isDirectory } from '../../files';
 import { dataBase } from '../../singletons';
 import { getAttachments } from '../letters/attachments';
-import { type AttachmentToWrite, fileNameOf, writeTogether } from '../letters/writeTogether';
-import { expectServer } from './expectServer';
+import { type AttachmentToWrite, fileNameOf, writeAttachmentFiles } from '../letters/writeTogether';
+import { throwIfServerUnreachable } from './expectServer';
 import type { RuledLetter } from './ruledLetter';
 
 type LetterWithFiles = Pick<RuledLetter, 'id' | 'containAttachments'>;
@@ -20,7 +20,7 @@ export async function expectAttachments({
   if (count === 0 && dataBase.getAttachesInfo(id).length === 0) return [];
   const attachments = await getAttachments(id);
   if (attachments.length < count || attachments.some(({ content, size }) => !content && size)) {
-    await expectServer(id);
+    await throwIfServerUnreachable(id);
     throw new Error('Не удалось получить вложения письма');
   }
   return attachments;
@@ -41,7 +41,7 @@ export async function saveAttachments(
     const path = join(folder, fileNameOf(attachment));
     if (!isBegun || !(await isThere(path, bytes))) missing.push({ ...attachment, body: { content: bytes } });
   }
-  await writeTogether(folder, missing).catch((error: unknown) => {
+  await writeAttachmentFiles(folder, missing).catch((error: unknown) => {
     // Without the name of the file: hundreds of letters may meet the same full disk.
     throw new Error(`${messageOf(error).split(',')[0]}: ${folder}`);
   });

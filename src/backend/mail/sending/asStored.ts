@@ -19,7 +19,7 @@ const isAsAttached = ({ attached }: MessageAttachmentInput): Promise<boolean> =>
  * the earlier versions: they may have the only copy, and go. Where they have none, what is there now is kept, and `errorMsgs` tell of
  * it: the draft may go out when it is opened again.
  */
-export async function asStored(
+export async function snapshotAttachment(
   attachment: MessageAttachmentInput,
   attaches: readonly MessageAttachmentInput[],
   /** What each of the earlier versions has. */

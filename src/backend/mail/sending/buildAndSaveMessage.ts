@@ -7,15 +7,15 @@ import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { failure } from '../../failure';
 import { inTempSubfolder } from '../../files';
 import { reportAll } from '../../report';
-import { atMostFor, inTurn } from '../../sideBySide';
+import { waitAtMost, serializeByKey } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { ServerSessions } from '../server/ServerSessions';
-import { passedOn } from '../sync/passedOn';
-import { asStored } from './asStored';
+import { prefixError } from '../sync/passedOn';
+import { snapshotAttachment } from './asStored';
 import { buildMessage, filledIn, messageIdOf } from './buildMessage';
 import { changesOf } from './changesOf';
 import { noteFiling } from './keepCopy';
-import { notOnServer, putOnServer } from './putOnServer';
+import { notOnServer, uploadLetter } from './putOnServer';
 import { quotedHeader } from './quotedLetters';
 import { removeDraftsHere, removeDraftsThere } from './removeDrafts';
 import { storeLetter } from './storeLetter';
@@ -37,12 +37,12 @@ export async function buildAndSaveMessage(params: SendMessageParams): Promise<Me
     here.catch(() => {});
     // The server hears of a letter that is being sent with the next synchronisation, when it has not gone out by then.
     const replacing = params.isBeingSent ? replaceHere(here) : replaceEarlier({ params, draft, here });
-    const replaced = await atMostFor(PATIENCE_MS, replacing);
+    const replaced = await waitAtMost(PATIENCE_MS, replacing);
     if (!replaced) noteFiling(tellLater(draft, replacing));
     const { folderChanges = [], suberrors = [] } = replaced ?? {};
     return resultOf(draft, folderChanges, [...draft.suberrors, ...suberrors]);
   } catch (error) {
-    throw passedOn(error, 'buildAndSaveMessage', 'Не удалось сохранить сообщение');
+    throw prefixError(error, 'buildAndSaveMessage', 'Не удалось сохранить сообщение');
   }
 }
 
@@ -57,7 +57,7 @@ interface StoredDraft {
 }
 
 /** Versions of one letter are stored in the order in which they come; none waits for a server. */
-const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<StoredDraft> => {
+const storeDraft = serializeByKey(letterOf, async (params: SendMessageParams): Promise<StoredDraft> => {
   const { message, attaches, isDraft } = params;
   const kind = isDraft ? { Drafts: true } : { SentMail: true };
   const [folderId] = dataBase.getFolderIdsByAccIdAndType(message.profileId, kind);
@@ -81,7 +81,9 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
     isAlone ? message : { ...message, Message_ID: '' },
     account,
     attaches &&
-      (await Promise.all(attaches.map((attachment) => asStored(attachment, attaches, earlier, changed)))),
+      (await Promise.all(
+        attaches.map((attachment) => snapshotAttachment(attachment, attaches, earlier, changed)),
+      )),
   );
   const { header } = buildedMessage;
   const { previewId, suberrors } = await inTempSubfolder(async (folder) => {
@@ -141,7 +143,7 @@ const resultOf = (
   status: true,
   messageId,
   msgId: previewId,
-  suberrors: suberrors.map((record) => passedOn(record, 'buildAndSaveMessage')),
+  suberrors: suberrors.map((record) => prefixError(record, 'buildAndSaveMessage')),
   profileChanges: changesOf(accountId, folderId, previewId, removed),
 });
 
@@ -152,14 +154,14 @@ interface SavedDraft {
   readonly here: ReturnType<typeof removeDraftsHere>;
 }
 
-const replaceEarlier = inTurn(
+const replaceEarlier = serializeByKey(
   ({ params }: SavedDraft) => letterOf(params),
   async ({ draft: { previewId }, here }): Promise<Replaced> => {
     const sessions = ServerSessions.shared();
     try {
       const removed = await here;
       const unsent: ErrorMsg[] = [];
-      await putOnServer(sessions, previewId).catch((error: unknown) => unsent.push(notOnServer(error)));
+      await uploadLetter(sessions, previewId).catch((error: unknown) => unsent.push(notOnServer(error)));
       const { folderChanges, suberrors } = await removeDraftsThere(sessions, removed);
       // Without a connection the server keeps its old version until the next time.
       return { folderChanges, suberrors: unsent.length > 0 ? unsent : suberrors };

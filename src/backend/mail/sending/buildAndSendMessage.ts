@@ -5,10 +5,10 @@ import type { MailOperationResult } from '../../../types/mailResults';
 import type { SendError } from '../../../types/messages';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
-import { passedOn } from '../sync/passedOn';
-import { handOver, handOverHidden } from './handOver';
+import { prefixError } from '../sync/passedOn';
+import { submitLetter, submitHiddenCopies } from './handOver';
 import { journalLines } from './journalLines';
-import { keepCopy } from './keepCopy';
+import { saveSentCopy } from './keepCopy';
 import { writeLetter } from './writeLetter';
 
 export interface SendResult {
@@ -34,10 +34,10 @@ export async function buildAndSendMessage(
       const sender = account ?? dataBase.getMailAccount(params.message.profileId);
       const letter = await writeLetter(params, sender, isAutomatic, folder);
       const logsInfo = await journalLines(letter);
-      await handOver(letter, beforeEnd);
+      await submitLetter(letter, beforeEnd);
       isSent = true;
-      const unsent = await handOverHidden(letter);
-      const result = await keepCopy(letter, folder).catch((error: unknown) => {
+      const unsent = await submitHiddenCopies(letter);
+      const result = await saveSentCopy(letter, folder).catch((error: unknown) => {
         throw [...unsent, ...[error].flat()];
       });
       if (unsent.length > 0) throw unsent;
@@ -47,7 +47,7 @@ export async function buildAndSendMessage(
     const title = isSent ? 'Письмо отправлено. Не удалось сохранить сообщение' : 'Ошибка при отправке письма';
     const records: readonly unknown[] = Array.isArray(error) ? error : [error];
     throw records.map((record): SendError => ({
-      ...passedOn(record, 'buildAndSendMessage', title),
+      ...prefixError(record, 'buildAndSendMessage', title),
       ...(isSent && { sent: true }),
     }));
   }

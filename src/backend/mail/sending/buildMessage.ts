@@ -16,7 +16,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import { asErrorMsg } from '../../failure';
 import { expectUnchanged } from '../../files';
-import { partsOfPictures } from './partsOfPictures';
+import { extractDataUrlImages } from './partsOfPictures';
 
 export interface BuildResult {
   readonly buildedMessage: NewMessage;
@@ -43,7 +43,7 @@ export async function buildMessage(
       const title = `Не удалось получить вложение ${attachment.name}`;
       errorMsgs.push(asErrorMsg(error, 'buildMessage', { title }));
     }
-  const { html, pictures } = partsOfPictures(message.content ?? '');
+  const { html, pictures } = extractDataUrlImages(message.content ?? '');
   const buildedMessage = {
     header: headerFor(message, account),
     htmlBody: html || undefined,

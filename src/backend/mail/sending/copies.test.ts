@@ -16,7 +16,7 @@ import * as workerMessages from '../../channel/workerMessages';
 import { dataBase } from '../../singletons';
 import { deleteMessageFromBasket } from '../letters/deleteMessage';
 import { movingMessagesToFolders } from '../letters/moveMessages';
-import { settleAccount } from '../server/onLetter';
+import { finishActionsOfAccount } from '../server/onLetter';
 import { serverFolder } from '../server/serverFolders';
 import { withSessions } from '../server/ServerSessions';
 import { fetchAndSaveImapMessages } from '../sync/fetchAndSave';
@@ -24,7 +24,7 @@ import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
 import { AutomaticSender } from './AutomaticSender';
 import { sentCopies } from './keepCopy';
 import { retries } from './keepLater';
-import { tellCutOff } from './tellCutOff';
+import { reportInterruptedSends } from './tellCutOff';
 import { aLetter, changeAccount, inFolder, order, saveDraft, send, useSenders } from './senders.fixture';
 
 const { server, service, aSender } = useSenders();
@@ -581,7 +581,7 @@ describe('a process that is killed', () => {
     expect(await once(child, 'exit')).toEqual([null, 'SIGKILL']);
     dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
     // A draft is saved again before any synchronisation.
-    if (!isDraft) expect(await settleAccount(server.sessions, anna.accountId)).toEqual([]);
+    if (!isDraft) expect(await finishActionsOfAccount(server.sessions, anna.accountId)).toEqual([]);
     return { anna, changed };
   }
 
@@ -649,14 +649,14 @@ describe('a process that is killed', () => {
   it('before a server has the letter is told at the next start', async () => {
     await cutOff('getMailAccount', false);
     const told: unknown[] = [];
-    tellCutOff((_, { errors }) => told.push(...errors), true);
+    reportInterruptedSends((_, { errors }) => told.push(...errors), true);
     expect(told).toMatchObject([{ title: expect.stringMatching(/^Письмо .* не отправлено/) as string }]);
   });
 
   it('after it has stored a letter that has gone out leaves no draft at the next start, and nothing to ask', async () => {
     const { anna } = await cutOff('messageSave', false);
     const tell = vi.fn();
-    tellCutOff(tell, true);
+    reportInterruptedSends(tell, true);
     await expect.poll(() => inFolder(anna, 'Drafts')).toMatchObject({ stored: [] });
     expect(tell).not.toHaveBeenCalled();
     expect((await inFolder(anna, 'Sent')).stored).toHaveLength(1);

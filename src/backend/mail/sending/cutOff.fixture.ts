@@ -5,7 +5,7 @@ import { openStores } from '../../openStores';
 import { dataBase } from '../../singletons';
 import { dieAfter } from '../dieAfter.fixture';
 import { withSessions } from '../server/ServerSessions';
-import { fileLetters } from './fileLetters';
+import { uploadUnfiledLetters } from './fileLetters';
 import { sentCopies } from './keepCopy';
 
 /** A worker that saves or sends a letter and is killed as soon as it has done the named step. */
@@ -17,4 +17,4 @@ await sendingFunctions[letter.isDraft ? 'saveMessageDraft' : 'sendMessage'](lett
 // The next synchronisation files what has gone out.
 await sentCopies();
 dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
-await withSessions((sessions) => fileLetters(sessions, letter.message.profileId));
+await withSessions((sessions) => uploadUnfiledLetters(sessions, letter.message.profileId));

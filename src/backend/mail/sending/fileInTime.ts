@@ -1,13 +1,13 @@
 import { SECTION } from '../../../constants/sections';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { reportAll } from '../../report';
-import { atMostFor } from '../../sideBySide';
+import { waitAtMost } from '../../sideBySide';
 import { ServerSessions } from '../server/ServerSessions';
 import { isRemoved } from '../sync/accountRun';
-import { fileLetters } from './fileLetters';
+import { uploadUnfiledLetters } from './fileLetters';
 import { noteFiling } from './keepCopy';
 
-type Filed = Awaited<ReturnType<typeof fileLetters>>;
+type Filed = Awaited<ReturnType<typeof uploadUnfiledLetters>>;
 
 const NOTHING: Filed = { folderChanges: [], suberrors: [] };
 
@@ -18,18 +18,18 @@ const PATIENCE_MS = 3000;
 const underWay = new Set<number>();
 
 /**
- * Does `fileLetters` for a synchronisation, over a connection of its own: the server may break off at each letter. What takes long
+ * Does `uploadUnfiledLetters` for a synchronisation, over a connection of its own: the server may break off at each letter. What takes long
  * goes on beside that one and the next, and `autoSyncMail` tells what has come of it.
  */
-export async function fileInTime(accountId: number): Promise<Filed> {
+export async function uploadUnfiledInBackground(accountId: number): Promise<Filed> {
   if (underWay.has(accountId)) return NOTHING;
   underWay.add(accountId);
   const sessions = new ServerSessions();
-  const filing = fileLetters(sessions, accountId).finally(() => {
+  const filing = uploadUnfiledLetters(sessions, accountId).finally(() => {
     underWay.delete(accountId);
     return sessions.end();
   });
-  const filed = await atMostFor(PATIENCE_MS, filing);
+  const filed = await waitAtMost(PATIENCE_MS, filing);
   if (!filed) noteFiling(filing.then((late) => tell(accountId, late)));
   return filed ?? NOTHING;
 }

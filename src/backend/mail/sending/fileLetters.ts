@@ -2,7 +2,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { FolderChanges } from '../../../types/mailResults';
 import { dataBase } from '../../singletons';
 import type { ServerSessions } from '../server/ServerSessions';
-import { notOnServer, putOnServer } from './putOnServer';
+import { notOnServer, uploadLetter } from './putOnServer';
 import { removeDrafts, removeReplaced } from './removeDrafts';
 
 /** Thousands may wait, once a server's Sent folder has become known; new mail must not. */
@@ -12,7 +12,7 @@ const MOST_AT_ONCE = 100;
  * Puts letters on the account's server that were written here while it could not be reached, and takes drafts from it that
  * others stand for by now. Those of letters that have gone out go, too: a process may have ended before it came to that.
  */
-export async function fileLetters(sessions: ServerSessions, accountId: number) {
+export async function uploadUnfiledLetters(sessions: ServerSessions, accountId: number) {
   const folderChanges: FolderChanges[] = [];
   const suberrors: ErrorMsg[] = [];
   const remove = async (previewIds: readonly number[]) => {
@@ -26,7 +26,7 @@ export async function fileLetters(sessions: ServerSessions, accountId: number) {
     if (!letter) continue;
     const { folderId, messageId } = letter;
     try {
-      await putOnServer(sessions, previewId, { isAgain: true });
+      await uploadLetter(sessions, previewId, { isAgain: true });
       folderChanges.push({ folderId, recieved: [], changed: [previewId], removed: [] });
       // The server still had those that this one stands for.
       const versions = dataBase.getDrafts({ id: previewId, messageId: messageId ?? '' });

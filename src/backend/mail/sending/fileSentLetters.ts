@@ -6,7 +6,7 @@ import { dataBase } from '../../singletons';
  * Has letters put on the server that their folder has come to belong to. Those that have gone out belong there; drafts do not, for
  * some hold what is to be encrypted.
  */
-export function fileSentLetters(
+export function queueSentForUpload(
   { id, flags }: Pick<MailFolder, 'id' | 'flags'>,
   letters = dataBase.getKeptMessages(id),
 ): void {

@@ -2,7 +2,7 @@ import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { ReplacedDraft } from '../../database/messages/replacedDrafts';
 import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
-import { secondOf, writtenAt } from './writtenAt';
+import { secondOf, fetchDateHeader } from './writtenAt';
 
 /**
  * The number under which the server has a replaced draft, or 0. Where that was never told, or the server has numbered its letters anew,
@@ -21,7 +21,7 @@ export async function findReplacedDraft(
   }
   const versions: { readonly uid: number; readonly second: number }[] = [];
   for (const { uid } of await session.findMessagesAsync(folder.name, messageId, 0))
-    versions.push({ uid, second: await writtenAt(session, folder.name, uid) });
+    versions.push({ uid, second: await fetchDateHeader(session, folder.name, uid) });
   versions.sort((one, other) => one.second - other.second || one.uid - other.uid);
   // After new numbers, what is stored of the folder may have gone for these.
   const isDeleted = isNumberedSo && dataBase.getDraftsNamed(messageId).length === 0;

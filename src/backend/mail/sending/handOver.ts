@@ -51,7 +51,7 @@ const OBSTACLES: { readonly [F in MailFailure]?: SendObstacle } = {
  * Gives the letter to the account's server, for all recipients but those with copies of their own, or for none; fails with a
  * record. `beforeEnd` is called before the server can take it.
  */
-export async function handOver(letter: WrittenLetter, beforeEnd?: () => void): Promise<void> {
+export async function submitLetter(letter: WrittenLetter, beforeEnd?: () => void): Promise<void> {
   await give(letter, peopleOf(letter), beforeEnd);
 }
 
@@ -97,7 +97,7 @@ const MOST_LOST_MS = 90_000;
 const NOT_TRIED = 'Сервер слишком долго не принимал предыдущие копии';
 
 /** To be called when the letter itself has gone out. Gives the failures: none keeps the next one from his copy. */
-export async function handOverHidden(letter: WrittenLetter): Promise<ErrorMsg[]> {
+export async function submitHiddenCopies(letter: WrittenLetter): Promise<ErrorMsg[]> {
   const errorMsgs: ErrorMsg[] = [];
   const { id } = letter.params.message;
   const copies = withoutRepeated(letter).map((copy) => ({

@@ -1,7 +1,7 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import type { MailOperationResult } from '../../../types/mailResults';
 import { failure } from '../../failure';
-import { atMostFor } from '../../sideBySide';
+import { waitAtMost } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { serverFolder } from '../server/serverFolders';
 import { ServerSessions, withSessions } from '../server/ServerSessions';
@@ -9,7 +9,7 @@ import { sessionLoginIfNeeded } from '../sessions/statuses';
 import { messageIdOf } from './buildMessage';
 import { changesOf } from './changesOf';
 import { removeDrafts } from './removeDrafts';
-import { keepLater } from './keepLater';
+import { retrySentCopy } from './keepLater';
 import { saveSendedMessage, type SentCopy } from './saveSendedMessage';
 import { storeLetter } from './storeLetter';
 import type { WrittenLetter } from './writeLetter';
@@ -26,7 +26,7 @@ const underWay = new Set<Promise<void>>();
 const PATIENCE_MS = 1000;
 
 /** Before the next of many letters: each is filed in the background, and a silent server must not stop them. */
-export const fewCopies = (): Promise<unknown> => atMostFor(PATIENCE_MS, sentCopies());
+export const fewCopies = (): Promise<unknown> => waitAtMost(PATIENCE_MS, sentCopies());
 
 /** For the end of the process: a copy that is cut off goes to its server with the next synchronisation. */
 export const sentCopies = async (): Promise<void> => void (await Promise.allSettled(underWay));
@@ -47,7 +47,7 @@ function store(letter: WrittenLetter, folderId: number): ReturnType<typeof store
  * Puts a letter that has gone out into the account's Sent folder, and removes its draft. Once it is stored here it counts as
  * kept; the server gets it afterwards, and `autoSyncMail` tells what has come of that. `files` is the folder that holds its own.
  */
-export async function keepCopy(letter: WrittenLetter, files: string): Promise<MailOperationResult> {
+export async function saveSentCopy(letter: WrittenLetter, files: string): Promise<MailOperationResult> {
   const { account, message, params } = letter;
   const [folderId] = dataBase.getFolderIdsByAccIdAndType(account.id, { SentMail: true });
   const written = { id: params.message.id, messageId: message.header.messageID };
@@ -60,7 +60,7 @@ export async function keepCopy(letter: WrittenLetter, files: string): Promise<Ma
   }
 
   const { previewId, suberrors } = await store(letter, folderId).catch(async (error: unknown) => {
-    await keepLater(letter, files, (sent) => storeAndFile(sent, written));
+    await retrySentCopy(letter, files, (sent) => storeAndFile(sent, written));
     throw error;
   });
   const drafts = { ...written, sentCopy: previewId };
@@ -76,7 +76,7 @@ export async function keepCopy(letter: WrittenLetter, files: string): Promise<Ma
   }
 
   const login = sessions.of(account.id).then(sessionLoginIfNeeded);
-  const { status = 0, title, reason } = (await atMostFor(PATIENCE_MS, login)) ?? {};
+  const { status = 0, title, reason } = (await waitAtMost(PATIENCE_MS, login)) ?? {};
   if (status !== 0) {
     // The drafts go from this device now, and from the server with the next synchronisation.
     await removeDrafts(sessions, dataBase.getDrafts(drafts));

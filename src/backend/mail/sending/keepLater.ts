@@ -20,14 +20,14 @@ const waiting = new Map<WrittenLetter, Promise<void>>();
 const draftOf = ({ params }: WrittenLetter): number => params.message.id;
 
 /** Until then the letter that was written as this draft has no copy, though it has gone out. Nothing when that is not so. */
-export const keptLater = (draftId: number): Promise<void> | undefined =>
+export const pendingSentCopy = (draftId: number): Promise<void> | undefined =>
   draftId ? [...waiting].find(([letter]) => draftOf(letter) === draftId)?.[1] : undefined;
 
 /**
  * The copy of a letter that has gone out could not be stored, as on a full disk: tries that again until it works, or the process
  * ends. Then the mark of its draft tells the user. The folder that holds the letter's files is no longer there when this returns.
  */
-export async function keepLater(
+export async function retrySentCopy(
   letter: WrittenLetter,
   folder: string,
   keep: (letter: WrittenLetter) => Promise<void>,

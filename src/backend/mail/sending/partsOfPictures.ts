@@ -8,7 +8,7 @@ const WRITTEN_OUT = /<img\b(?:(?!<img\b)[^>])*?\bsrc=(["'])data:(image\/([a-z]+)
  * Pictures copied from web pages can stand in the text itself, where most mail programs show none of them: each becomes a part
  * of the letter.
  */
-export function partsOfPictures(html: string) {
+export function extractDataUrlImages(html: string) {
   const pictures = new Map<string, NewAttachment>();
   let text = '';
   let done = 0;

@@ -6,15 +6,15 @@ import type { ErrorMsg } from '../../../types/errors';
 import { asErrorMsg, failure } from '../../failure';
 import { dataBase } from '../../singletons';
 import { appendLetter } from '../letters/appendLetter';
-import { keepHere } from '../letters/keepHere';
-import { onLetter } from '../server/onLetter';
+import { makeLocalOnly } from '../letters/keepHere';
+import { runLetterAction } from '../server/onLetter';
 import { placeOf } from '../server/placeOf';
 import { expectNumbers, serverFolder, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
-import { mayPass } from '../sessions/mayPass';
+import { isTransient } from '../sessions/mayPass';
 import { meaningOf } from '../sessions/statuses';
-import { takeOverCopy } from './takeOverCopy';
-import { secondOf, writtenAt } from './writtenAt';
+import { adoptServerCopy } from './takeOverCopy';
+import { secondOf, fetchDateHeader } from './writtenAt';
 
 /** Why a letter is not on its server, when it is stored here all the same. */
 export function notOnServer(error: unknown): ErrorMsg {
@@ -36,7 +36,7 @@ const brokenOff = new Set<number>();
  * missing. The process of the mailings does no more than look, so that two never give the same letter. Of a draft that is put there
  * `isAgain`, an earlier process may have been ended when its server had got it.
  */
-export async function putOnServer(
+export async function uploadLetter(
   sessions: ServerSessions,
   previewId: number,
   { justGone = false, isAgain = false }: Partial<Pick<Filing, 'justGone' | 'isAgain'>> = {},
@@ -49,7 +49,7 @@ export async function putOnServer(
       const isBroken = isGiven && error instanceof MailError && error.failure === 'connection';
       const isRepeated = isBroken && brokenOff.has(previewId);
       if (isBroken) brokenOff.add(previewId);
-      if (mayPass(error)) dataBase.fileLater(previewId, isRepeated ? 'brokenOff' : undefined);
+      if (isTransient(error)) dataBase.fileLater(previewId, isRepeated ? 'brokenOff' : undefined);
       else dataBase.markAsFiled(previewId);
       throw error;
     });
@@ -61,7 +61,7 @@ export async function putOnServer(
     if (folder && !(isErased(folder) && isDraft(previewId)))
       await (await sessions.of(folder.accountId)).loginIfNeededAsync();
   });
-  await onLetter(sessions, previewId, async () => {
+  await runLetterAction(sessions, previewId, async () => {
     if (!dataBase.isUnfiled(previewId)) return;
     await noting(async () => {
       const folder = folderOf();
@@ -93,9 +93,9 @@ async function file(
   previewId: number,
   { justGone, isAgain, begin }: Filing,
 ): Promise<boolean> {
-  if (!isDraft(previewId) && (await takeOverCopy(sessions, folder, previewId))) {
+  if (!isDraft(previewId) && (await adoptServerCopy(sessions, folder, previewId))) {
     const place = isErased(folder) && (await placeOf(sessions, previewId));
-    if (place) await keepHere(sessions, [place]);
+    if (place) await makeLocalOnly(sessions, [place]);
     return true;
   }
   if (justGone) return false;
@@ -128,7 +128,8 @@ async function hasArrived(
     const stored = dataBase.getPreviewId(id, uid);
     // The user may have saved it twice in a second.
     const isEarlier = replaced.has(uid) || (stored > 0 && stored < previewId);
-    if (!isEarlier && (await writtenAt(session, name, uid)) === secondOf(new Date(date ?? 0))) return true;
+    if (!isEarlier && (await fetchDateHeader(session, name, uid)) === secondOf(new Date(date ?? 0)))
+      return true;
   }
   return false;
 }

@@ -7,7 +7,7 @@ import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { changesOf } from './changesOf';
-import { notOnServer, putOnServer } from './putOnServer';
+import { notOnServer, uploadLetter } from './putOnServer';
 import { removeDrafts, removeDraftsHere, removeDraftsThere } from './removeDrafts';
 
 /** A letter that has gone out and is stored on this device. */
@@ -46,7 +46,7 @@ async function fileAndTell(sessions: ServerSessions, copy: SentCopy): Promise<vo
   const here = await removeDraftsHere(dataBase.getDrafts(drafts));
   // The window takes a success for a sign that the server answers.
   if (here.folderChanges.length > 0) tell(copy, here.folderChanges, { status: false });
-  await putOnServer(sessions, previewId, { justGone }).catch((error: unknown) =>
+  await uploadLetter(sessions, previewId, { justGone }).catch((error: unknown) =>
     failures.push(notOnServer(error)),
   );
   const removed = await removeDraftsThere(sessions, here);

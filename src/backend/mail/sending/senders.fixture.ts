@@ -13,7 +13,7 @@ import { describeCertificate } from '../../crypto/pkiItems';
 import { dataBase } from '../../singletons';
 import { useMailServer } from '../mailServer.fixture';
 import { withSessions } from '../server/ServerSessions';
-import { fileLetters } from './fileLetters';
+import { uploadUnfiledLetters } from './fileLetters';
 import { sentCopies } from './keepCopy';
 
 interface Service {
@@ -81,7 +81,7 @@ export async function send(params: SendMessageParams) {
   const { result } = await sendingFunctions.sendMessage(params);
   await sentCopies();
   const waiting = dataBase.run('UPDATE UnfiledPreview SET notBefore = 0 WHERE notBefore > 0').changes;
-  if (waiting > 0) await withSessions((sessions) => fileLetters(sessions, params.message.profileId));
+  if (waiting > 0) await withSessions((sessions) => uploadUnfiledLetters(sessions, params.message.profileId));
   return result!;
 }
 

@@ -22,9 +22,9 @@ import { certStore, dataBase } from '../../singletons';
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
 import { buildAndSendMessage } from './buildAndSendMessage';
 import { buildMessage } from './buildMessage';
-import { partsOfPictures } from './partsOfPictures';
+import { extractDataUrlImages } from './partsOfPictures';
 import { aLetter, changeAccount, inFolder, order, saveDraft, send, useSenders } from './senders.fixture';
-import { tellCutOff } from './tellCutOff';
+import { reportInterruptedSends } from './tellCutOff';
 
 const { service, aSender } = useSenders();
 afterAll(closeScripted);
@@ -197,7 +197,7 @@ it('makes one hidden copy at a time, whatever their number, and knows who has st
     if (to[0] === 'boris@x') await anna.session.appendMessageAsync('Sent', { content: source }, 1);
     if (to[0] === 'client8@x') for (const _ of [1, 2]) await synchronizeAllMailAccounts(true);
     // As after a killed process: the letter itself has gone out by then.
-    if (to[0] === 'client9@x') tellCutOff((_, { errors }) => lacking.push(...errors));
+    if (to[0] === 'client9@x') reportInterruptedSends((_, { errors }) => lacking.push(...errors));
     const names = readdirSync(TEMP_DIR, { recursive: true, encoding: 'utf8' });
     files.push(names.filter((name) => statSync(join(TEMP_DIR, name)).isFile()).length);
   };
@@ -263,7 +263,7 @@ it('sends pictures that stand in the text itself as parts of the letter, each on
   const shown = [one, two, one].map((part) => `<img alt="" src="cid:${part!.contentID}" width="9">`);
   expect(buildedMessage.htmlBody).toBe(`<p>${shown[0]}${shown[1]}data:${shown[2]}</p>`);
   const unknown = `<img src="data:image/${'b'.repeat(1_000_000)}">`;
-  expect(partsOfPictures(unknown)).toEqual({ html: unknown, pictures: [] });
+  expect(extractDataUrlImages(unknown)).toEqual({ html: unknown, pictures: [] });
 });
 
 it('tells of a letter what its receiver and the journal need to know, and nothing more', async () => {

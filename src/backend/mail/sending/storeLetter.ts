@@ -8,7 +8,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MessagePreview } from '../../../types/messagePreview';
 import { textOf } from '../../crypto/pkiItems';
 import { asErrorMsg } from '../../failure';
-import { atMostFor } from '../../sideBySide';
+import { waitAtMost } from '../../sideBySide';
 import { certStore, dataBase } from '../../singletons';
 import { saveMessageAttachments } from '../letters/attachments';
 import { saveSigner, signerOf } from '../letters/signer';
@@ -116,7 +116,7 @@ const PATIENCE_MS = 1000;
 
 /**
  * Stores a letter on this device: from now on nothing of it can be lost, whatever becomes of the connection. Its server
- * gets it by `putOnServer`, unless it is kept only here.
+ * gets it by `uploadLetter`, unless it is kept only here.
  */
 export async function storeLetter(
   letter: WrittenLetter,
@@ -125,7 +125,7 @@ export async function storeLetter(
 ): Promise<{ readonly previewId: number; readonly suberrors: readonly ErrorMsg[] }> {
   const isUnfiled = !isKeptHere && serverFolder(folderId) !== undefined;
   const previewId = await dataBase.messageSave({ ...toPreview(letter, folderId), isUnfiled }, false);
-  if (letter.params.sign) await atMostFor(PATIENCE_MS, judgeSigner(previewId, letter));
+  if (letter.params.sign) await waitAtMost(PATIENCE_MS, judgeSigner(previewId, letter));
   const suberrors: ErrorMsg[] = [];
   if (staysEncrypted(letter)) dataBase.updateMsgAttachCount(previewId, letter.message.attachments.length);
   else suberrors.push(...(await storeAttachments(previewId, letter.message)));

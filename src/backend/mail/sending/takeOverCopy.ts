@@ -3,7 +3,7 @@ import { dataBase } from '../../singletons';
 import { sourceRecord } from '../letters/sourceRecord';
 import type { ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
-import { secondOf, writtenAt } from './writtenAt';
+import { secondOf, fetchDateHeader } from './writtenAt';
 
 const secondOfStored = (previewId: number): number =>
   secondOf(new Date(dataBase.getPreviewById(previewId)?.date ?? 0));
@@ -12,7 +12,7 @@ const secondOfStored = (previewId: number): number =>
  * Many services file what is sent through them by themselves. Then the letter that is stored here stands for that copy, with
  * what only its sender knows: who was in Bcc, and the text of a letter that he cannot decrypt. False when there is none.
  */
-export async function takeOverCopy(
+export async function adoptServerCopy(
   sessions: ServerSessions,
   folder: ServerFolder,
   previewId: number,
@@ -22,7 +22,7 @@ export async function takeOverCopy(
   for (const { uid, size } of await session.findMessagesAsync(folder.name, messageId!, 0)) {
     const stored = dataBase.getPreviewId(folder.id, uid);
     // Automatic answers to one letter may share their Message-ID, and so may what two computers have sent of one draft.
-    const second = stored ? secondOfStored(stored) : await writtenAt(session, folder.name, uid);
+    const second = stored ? secondOfStored(stored) : await fetchDateHeader(session, folder.name, uid);
     if (second !== secondOfStored(previewId)) continue;
     if (size !== (await dataBase.getSourceSize(previewId)))
       await inTempSubfolder(async (place) => {

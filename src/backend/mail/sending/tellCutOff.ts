@@ -35,7 +35,7 @@ function inWords({ subject, recipients, isHandedOver, lacking }: CutOffLetter): 
  * Tells of letters that a killed process was sending, so that nobody sends them twice unawares, or believes that they are sent.
  * Drafts whose letters are `underWay` are none of these. What there is to say of the draft `askedFor` is left to whoever asks.
  */
-export function tellCutOff(
+export function reportInterruptedSends(
   push: Push,
   isStart = false,
   underWay: Iterable<number> = [],

@@ -1,6 +1,6 @@
 import { composeMessage, type NewMessage } from '../../../../platform/mail/mime/composeMessage';
 import { wholeOf, type LetterSource } from '../../../../platform/mail/mime/LetterSource';
-import { openLayers } from '../../../../platform/mail/smime/openLayers';
+import { unwrapSmime } from '../../../../platform/mail/smime/openLayers';
 import { encryptMessage, signMessage } from '../../../../platform/mail/smime/protectMessage';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { SendMessageParams } from '../../../types/mailRequests';
@@ -73,7 +73,7 @@ async function protect(
   const signed = signer ? await signMessage(plain, signer, folder) : plain;
   // Asked before the letter is encrypted: its sender may have no key to open it again.
   const isSignatureRight =
-    signer !== undefined && (await openLayers(await wholeOf(signed), folder)).protection.verifyResult;
+    signer !== undefined && (await unwrapSmime(await wholeOf(signed), folder)).protection.verifyResult;
   const source = recipients.length > 0 ? await encryptMessage(signed, recipients, policy, folder) : signed;
   const hiddenCopies: HiddenCopy[] = [];
   for (const { recipient, certificates } of hidden) {

@@ -20,7 +20,7 @@ async function beginningOf(session: IMAPSession, path: string, uid: number): Pro
 export const secondOf = (date: Date | undefined): number => Math.floor((date?.getTime() ?? 0) / 1000);
 
 /** The second in which a letter on the server says that it was written: versions of one letter share their Message-ID. */
-export async function writtenAt(session: IMAPSession, path: string, uid: number): Promise<number> {
+export async function fetchDateHeader(session: IMAPSession, path: string, uid: number): Promise<number> {
   const content = await beginningOf(session, path, uid);
   const { fields } = await splitEntity(await wholeOf({ content }));
   return secondOf(dateOf(fieldValue(fields, 'date')));

@@ -2,7 +2,7 @@ import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPS
 import { dataBase } from '../../singletons';
 import { startPopSession } from '../sessions/startSession';
 import { isSamePopLetter } from './isSamePopLetter';
-import { enterMailbox } from './popMailbox';
+import { lockPopMailbox } from './popMailbox';
 
 /** A run makes room after the letter that it is fetching. */
 const PATIENCE_MS = 30_000;
@@ -27,7 +27,7 @@ export class PopDeletions {
 
   /** Whoever begins also ends: nobody else gets into the mailbox until then. */
   static async begin(accountId: number): Promise<PopDeletions> {
-    const leave = await enterMailbox(accountId, PATIENCE_MS);
+    const leave = await lockPopMailbox(accountId, PATIENCE_MS);
     try {
       return await PopDeletions.open(accountId, leave);
     } catch (error) {

@@ -1,12 +1,13 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { dataBase } from '../../singletons';
 import { startImapSession } from '../sessions/startSession';
-import { useKept } from './keptSessions';
-import { useOpen, type SessionUse } from './openSessions';
+import { acquireSharedSession } from './keptSessions';
+import { openSession, type SessionUse } from './openSessions';
 
 const start = (accountId: number) => startImapSession(dataBase.getMailAccount(accountId));
 
-const useOwn = async (accountId: number): Promise<SessionUse> => useOpen(accountId, await start(accountId));
+const useOwn = async (accountId: number): Promise<SessionUse> =>
+  openSession(accountId, await start(accountId));
 
 async function useAnother(accountId: number): Promise<SessionUse> {
   const session = await start(accountId);
@@ -21,7 +22,7 @@ export class ServerSessions {
 
   /** For what the user does: it shares a session with all else that he does with the account at the time. */
   static shared(): ServerSessions {
-    return new ServerSessions(async (accountId) => useKept(accountId, await start(accountId)));
+    return new ServerSessions(async (accountId) => acquireSharedSession(accountId, await start(accountId)));
   }
 
   /** For work that only a further connection makes quicker: it shares none. */

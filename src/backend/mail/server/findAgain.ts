@@ -9,14 +9,14 @@ import { isSameLetter, readStoredLetter, type StoredLetter } from './storedLette
 /** The number of the letter in a folder of its server, or 0. What another letter is stored for is not it. */
 export type Find = (session: IMAPSession, folder: ServerFolder, letter: StoredLetter) => Promise<number>;
 
-export const findAgain: Find = (session, folder, letter) =>
-  findTogether([letter.id])(session, folder, letter);
+export const findUidOnServer: Find = (session, folder, letter) =>
+  createBatchFinder([letter.id])(session, folder, letter);
 
 /**
  * For many letters: the first that is looked for in a folder has it looked through for all of them. Numbers that are
  * taken belong to others.
  */
-export function findTogether(previewIds: readonly number[], taken: Iterable<number> = []): Find {
+export function createBatchFinder(previewIds: readonly number[], taken: Iterable<number> = []): Find {
   const looks = new Map<number, { shown: Promise<Map<string, MessageIdentity[]>>; taken: Set<number> }>();
   const lookThrough = async (session: IMAPSession, { name }: ServerFolder) => {
     const letters = await Promise.all(previewIds.map(readStoredLetter));
@@ -48,7 +48,9 @@ export async function uidOfArrival(
   previewId: number,
 ): Promise<number> {
   await expectNumbers(session, folder);
-  return isTold(place, folder) ? place.uid : findAgain(session, folder, await readStoredLetter(previewId));
+  return isTold(place, folder)
+    ? place.uid
+    : findUidOnServer(session, folder, await readStoredLetter(previewId));
 }
 
 /**
@@ -68,7 +70,7 @@ export async function uidsOfArrivals(
     if (isTold(place, folder)) uids.set(id, place.uid);
   }
   const untold = letters.flatMap(({ id }) => (uids.has(id) ? [] : id));
-  const find = findTogether(untold, uids.values());
+  const find = createBatchFinder(untold, uids.values());
   for (const id of untold) {
     const uid = await find(session, folder, await readStoredLetter(id));
     if (uid) uids.set(id, uid);

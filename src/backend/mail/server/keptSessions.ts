@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
-import { atMostFor } from '../../sideBySide';
-import { useOpen, type SessionUse } from './openSessions';
+import { waitAtMost } from '../../sideBySide';
+import { openSession, type SessionUse } from './openSessions';
 
 const KEPT_MS = 3 * 60_000;
 /** A connection on which nothing is said breaks off. */
@@ -22,7 +22,7 @@ const turns = new Map<number, Promise<unknown>>();
  * It stays for some minutes after its last use. `fresh` has not connected yet, and takes its place when there is none, or when
  * the account has other settings by now.
  */
-export function useKept(accountId: number, fresh: IMAPSession): Promise<SessionUse> {
+export function acquireSharedSession(accountId: number, fresh: IMAPSession): Promise<SessionUse> {
   const turn = (turns.get(accountId) ?? Promise.resolve()).then(async () => {
     const one = await take(accountId, fresh);
     return { session: one.session, leave: () => leave(accountId, one) };
@@ -48,13 +48,13 @@ async function take(accountId: number, fresh: IMAPSession): Promise<Kept> {
     kept.delete(accountId);
     void leave(accountId, old);
   }
-  const one = { ...(await useOpen(accountId, fresh)), users: 1 };
+  const one = { ...(await openSession(accountId, fresh)), users: 1 };
   kept.set(accountId, one);
   return one;
 }
 
 const answers = (session: IMAPSession): Promise<boolean | undefined> =>
-  atMostFor(
+  waitAtMost(
     PATIENCE_MS,
     session.noop().then(
       () => true,

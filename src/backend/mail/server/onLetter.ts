@@ -1,7 +1,7 @@
 import { dataBase } from '../../singletons';
 import { placeOf, type ServerPlace } from './placeOf';
 import type { ServerSessions } from './ServerSessions';
-import { settle, settleTogether } from './settle';
+import { finishInterruptedAction, finishInterruptedActions } from './settle';
 
 /** While these are under way other actions on them wait. */
 export const LETTERS_AT_ONCE = 100;
@@ -25,13 +25,13 @@ export async function inTurn<T>(previewIds: readonly number[], action: () => Pro
  * Runs an action on a letter: after all earlier ones on it, and once what was cut off of them has been ended. The action is
  * told where the server has the letter, or nothing when it does not have it.
  */
-export const onLetter = <T>(
+export const runLetterAction = <T>(
   sessions: ServerSessions,
   previewId: number,
   action: (place: ServerPlace | undefined) => Promise<T>,
 ): Promise<T> =>
   inTurn([previewId], async () => {
-    await settle(sessions, previewId);
+    await finishInterruptedAction(sessions, previewId);
     return action(await placeOf(sessions, previewId));
   });
 
@@ -39,12 +39,15 @@ export const onLetter = <T>(
  * Ends all that was cut off of actions on the account's letters. To be called before a synchronisation compares its folders;
  * gives the failures, each of which is one letter's.
  */
-export async function settleAccount(sessions: ServerSessions, accountId: number): Promise<unknown[]> {
+export async function finishActionsOfAccount(
+  sessions: ServerSessions,
+  accountId: number,
+): Promise<unknown[]> {
   const failures: unknown[] = [];
   const ids = dataBase.getUnsettledMessages(accountId).map(({ id }) => id);
   for (let start = 0; start < ids.length; start += LETTERS_AT_ONCE) {
     const some = ids.slice(start, start + LETTERS_AT_ONCE);
-    await inTurn(some, () => settleTogether(sessions, some, (error) => failures.push(error)));
+    await inTurn(some, () => finishInterruptedActions(sessions, some, (error) => failures.push(error)));
   }
   return failures;
 }

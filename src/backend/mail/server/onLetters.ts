@@ -4,7 +4,7 @@ import { dataBase } from '../../singletons';
 import { inTurn, LETTERS_AT_ONCE } from './onLetter';
 import { placesOf, type ServerPlace } from './placeOf';
 import type { ServerSessions } from './ServerSessions';
-import { settleTogether } from './settle';
+import { finishInterruptedActions } from './settle';
 
 /** What an action is told of letters: those of one folder of a server, or those that no server has. */
 export type LettersAction = (
@@ -13,12 +13,12 @@ export type LettersAction = (
 ) => Promise<unknown>;
 
 /**
- * Runs an action on many letters as `onLetter` does on one, those of a folder together. Where it fails it is run again on
+ * Runs an action on many letters as `runLetterAction` does on one, those of a folder together. Where it fails it is run again on
  * each of them alone, so it has to be one that may be cut off anywhere: what becomes of one letter touches no other.
  *
  * Gives the failures by letter. Letters that a broken connection has kept from their turn share one.
  */
-export async function onLetters(
+export async function runBulkAction(
   sessions: ServerSessions,
   previewIds: readonly number[],
   action: LettersAction,
@@ -95,7 +95,7 @@ async function runTogether(
   await attempt(ids, () =>
     inTurn(ids, async () => {
       const forgottenSince = rememberNumbers(ids);
-      await settleTogether(sessions, ids, (error) => {
+      await finishInterruptedActions(sessions, ids, (error) => {
         throw error;
       });
       const places = await placesOf(sessions, ids);

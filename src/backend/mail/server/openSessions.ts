@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
-import { atMostFor } from '../../sideBySide';
+import { waitAtMost } from '../../sideBySide';
 
 /** A server that says nothing keeps nobody waiting here: whoever gives the first command knows how long he waits for it. */
 const PATIENCE_MS = 3000;
@@ -27,7 +27,7 @@ const open = new Map<number, Set<Open>>();
  * Logs a session in. Many servers allow an account only a few connections at a time, and phones have some of them: whoever gets
  * none shares one that the program has already, which ends with its last user. What else is wrong the first command tells.
  */
-export async function useOpen(accountId: number, fresh: IMAPSession): Promise<SessionUse> {
+export async function openSession(accountId: number, fresh: IMAPSession): Promise<SessionUse> {
   const sessions = open.get(accountId) ?? new Set();
   open.set(accountId, sessions);
   const isBusy = fresh.loginIfNeededAsync().then(
@@ -42,7 +42,7 @@ export async function useOpen(accountId: number, fresh: IMAPSession): Promise<Se
     sessions.delete(one);
     await one.session.disconnectAsync();
   };
-  const other = (await atMostFor(PATIENCE_MS, isBusy)) ? await shareOne(sessions, fresh) : undefined;
+  const other = (await waitAtMost(PATIENCE_MS, isBusy)) ? await shareOne(sessions, fresh) : undefined;
   if (other) await leave(own);
   const one = other ?? own;
   return { session: one.session, leave: () => leave(one), isShared: () => one.users > 1 };
@@ -50,7 +50,7 @@ export async function useOpen(accountId: number, fresh: IMAPSession): Promise<Se
 
 async function shareOne(sessions: ReadonlySet<Open>, { server }: IMAPSession): Promise<Open | undefined> {
   for (const one of [...sessions]) {
-    const isLetIn = (await atMostFor(PATIENCE_MS, one.isBusy)) === false;
+    const isLetIn = (await waitAtMost(PATIENCE_MS, one.isBusy)) === false;
     if (!isLetIn || one.session.isOver || !isDeepStrictEqual(one.session.server, server)) continue;
     one.users++;
     return one;

@@ -1,7 +1,7 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { MessageIdentity } from '../../../../platform/mail/imap/types';
 import { dataBase } from '../../singletons';
-import { findAgain, type Find } from './findAgain';
+import { findUidOnServer, type Find } from './findAgain';
 import type { ServerSessions } from './ServerSessions';
 import { expectNumbers, serverFolder, type ServerFolder } from './serverFolders';
 import { isPlainlySame, isSameLetter, readStoredLetter } from './storedLetter';
@@ -33,7 +33,7 @@ export async function locate(
   folder: ServerFolder,
   previewId: number,
   known?: Shown,
-  find: Find = findAgain,
+  find: Find = findUidOnServer,
 ): Promise<number> {
   const shown = known ?? (await askFor(session, folder, [previewId]));
   const uid = dataBase.getUidById(previewId);

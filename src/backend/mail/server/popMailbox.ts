@@ -1,4 +1,4 @@
-import { atMostFor } from '../../sideBySide';
+import { waitAtMost } from '../../sideBySide';
 
 /** Until when mailboxes are taken, by account. */
 const taken = new Map<number, Promise<void>>();
@@ -11,13 +11,13 @@ const waiting = new Map<number, number>();
  *
  * Whoever is not to wait for a silent server, or for a long run, goes on after `patienceMs`: the server says whether it lets him in.
  */
-export async function enterMailbox(accountId: number, patienceMs?: number): Promise<() => void> {
+export async function lockPopMailbox(accountId: number, patienceMs?: number): Promise<() => void> {
   const before = taken.get(accountId);
   let leave = (): void => {};
   const left = new Promise<void>((resolve) => (leave = resolve));
   taken.set(accountId, left);
   waiting.set(accountId, (waiting.get(accountId) ?? 0) + 1);
-  await (before && patienceMs ? atMostFor(patienceMs, before) : before);
+  await (before && patienceMs ? waitAtMost(patienceMs, before) : before);
   waiting.set(accountId, waiting.get(accountId)! - 1);
   return leave;
 }

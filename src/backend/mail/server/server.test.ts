@@ -7,11 +7,11 @@ import { movingMessagesToFolders } from '../letters/moveMessages';
 import { aLetter, receive, useMailServer, whereIs } from '../mailServer.fixture';
 import { synchronizeAccount } from '../sync/synchronizeAccount';
 import { uidOfArrival } from './findAgain';
-import { useKept } from './keptSessions';
-import { onLetter, settleAccount } from './onLetter';
-import { onLetters } from './onLetters';
+import { acquireSharedSession } from './keptSessions';
+import { runLetterAction, finishActionsOfAccount } from './onLetter';
+import { runBulkAction } from './onLetters';
 import { placeOf } from './placeOf';
-import { enterMailbox, isMailboxWanted } from './popMailbox';
+import { lockPopMailbox, isMailboxWanted } from './popMailbox';
 import { removableLetters } from './removableLetters';
 import { serverFolder } from './serverFolders';
 import { ServerSessions, withSessions } from './ServerSessions';
@@ -38,7 +38,7 @@ describe.each([
       const content = await dataBase.getSourceMessage(id);
       if (steps > 0) await boris.session.appendMessageAsync('Trash', { content }, 1);
       if (steps > 1) await anna.session.deleteMessageAsync(from.path, from.UID);
-      expect(await settleAccount(server.sessions, anna.accountId)).toEqual([]);
+      expect(await finishActionsOfAccount(server.sessions, anna.accountId)).toEqual([]);
       expect(await whereIs(id, anna, boris)).toEqual({ ...settled, onServer: [place] });
     },
   );
@@ -48,7 +48,7 @@ describe.each([
     const [kept, lost] = [await receive(anna), await receive(anna)];
     for (const id of [kept, lost]) dataBase.markAsKeptHere((await placeOf(server.sessions, id))!);
     await dataBase.deleteMessages(lost);
-    await settleAccount(server.sessions, anna.accountId);
+    await finishActionsOfAccount(server.sessions, anna.accountId);
     expect(await whereIs(kept, anna)).toEqual({ onServer: [], localMessage: 1, isSettled: true });
     expect(await whereIs(lost, anna)).toEqual({ ...settled, onServer: ['INBOX, as stored'] });
   });
@@ -57,12 +57,12 @@ describe.each([
     const anna = await anAccount('back@x');
     const ids = [await receive(anna), await receive(anna)];
     for (const id of ids) dataBase.markAsKeptHere((await placeOf(server.sessions, id))!);
-    await settleAccount(server.sessions, anna.accountId);
+    await finishActionsOfAccount(server.sessions, anna.accountId);
     for (const id of ids)
       dataBase.markAsMoving({ id, folderId: anna.folders.INBOX, UID: 0 }, anna.folders.INBOX);
     const content = await dataBase.getSourceMessage(ids[0]!);
     await anna.session.appendMessageAsync('INBOX', { content }, 1);
-    await settleAccount(server.sessions, anna.accountId);
+    await finishActionsOfAccount(server.sessions, anna.accountId);
     expect(await whereIs(ids[0]!, anna)).toEqual({ ...settled, onServer: ['INBOX, as stored'] });
     expect(await whereIs(ids[1]!, anna)).toEqual({ onServer: [], localMessage: 1, isSettled: true });
   });
@@ -102,7 +102,7 @@ describe('the place of a letter', () => {
     dataBase.markAsMoving((await placeOf(server.sessions, moving))!, anna.folders.Trash);
     await server.sessions.end();
     server.dovecot.renumber('new@x');
-    expect(await settleAccount(server.sessions, anna.accountId)).toEqual([]);
+    expect(await finishActionsOfAccount(server.sessions, anna.accountId)).toEqual([]);
     const session = await server.sessions.of(anna.accountId);
     const shown = await session.fetchMessagesByUIDAsync('INBOX', 1, 9);
     expect(shown).toHaveLength(2);
@@ -119,7 +119,7 @@ describe('the place of a letter', () => {
     for (const id of ids) dataBase.markAsMoving((await placeOf(server.sessions, id))!, anna.folders.Trash);
     await anna.session.moveManyAsync('INBOX', [1, 2, 3], 'Trash');
     const look = vi.spyOn(IMAPSession.prototype, 'findManyAsync');
-    expect(await settleAccount(server.sessions, anna.accountId)).toEqual([]);
+    expect(await finishActionsOfAccount(server.sessions, anna.accountId)).toEqual([]);
     expect(look.mock.calls.map(([path]) => path)).toEqual(['Trash', 'INBOX']);
     vi.restoreAllMocks();
     expect(ids.map((id) => dataBase.getPreviewById(id)!.UID)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10]);
@@ -132,12 +132,12 @@ describe('the place of a letter', () => {
     const anna = await anAccount('turns@x');
     const id = await receive(anna);
     const seen: unknown[] = [];
-    const failing = onLetter(server.sessions, id, async (place) => {
+    const failing = runLetterAction(server.sessions, id, async (place) => {
       dataBase.markAsMoving(place!, anna.folders.Trash);
       await anna.session.moveMessagesAsync(place!.path, place!.UID, 'Trash');
       throw new Error('cut off');
     });
-    const next = onLetter(server.sessions, id, async (place) => void seen.push(place?.path));
+    const next = runLetterAction(server.sessions, id, async (place) => void seen.push(place?.path));
     await expect(failing).rejects.toThrow('cut off');
     await next;
     expect(seen).toEqual(['Trash']);
@@ -155,7 +155,7 @@ describe('the place of a letter', () => {
     const damaged = ids[42]!;
     const tried = async (refused: ReadonlySet<number>) => {
       let count = 0;
-      const failures = await onLetters(server.sessions, ids, async (_, elsewhere) => {
+      const failures = await runBulkAction(server.sessions, ids, async (_, elsewhere) => {
         count++;
         if (elsewhere.some((id) => refused.has(id))) throw new MailError('refused', 'damaged');
       });
@@ -219,7 +219,7 @@ describe('on a server that allows two connections, of which a phone has one', ()
 it('does what the user does next over another connection when the first one has died under a command', async () => {
   const script: Record<string, string> = {};
   const { server } = await serveScript('imap', script);
-  const use = () => useKept(-1, new IMAPSession(server));
+  const use = () => acquireSharedSession(-1, new IMAPSession(server));
   const [first, shared] = await Promise.all([use(), use()]);
   expect(shared.session).toBe(first.session);
   await first.session.noop();
@@ -232,8 +232,8 @@ it('does what the user does next over another connection when the first one has 
 });
 
 it('keeps the user out of a POP3 mailbox only for a while when the session before his says nothing', async () => {
-  const leaveSilent = await enterMailbox(-1);
-  const entering = enterMailbox(-1, 10);
+  const leaveSilent = await lockPopMailbox(-1);
+  const entering = lockPopMailbox(-1, 10);
   expect(isMailboxWanted(-1)).toBe(true);
   const leave = await entering;
   expect(isMailboxWanted(-1)).toBe(false);

@@ -1,7 +1,7 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { FolderStatus } from '../../../../platform/mail/imap/types';
 import type { MailFolder } from '../../../types/mailFolder';
-import { inTurn } from '../../sideBySide';
+import { serializeByKey } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 
 /** A folder that an IMAP server has. */
@@ -26,7 +26,7 @@ export async function openFolder(session: IMAPSession, folder: ServerFolder): Pr
 }
 
 /** A run that comes upon it meanwhile waits: the letters that the first one finds again would be forgotten once more. */
-const takeNumbering = inTurn(
+const takeNumbering = serializeByKey(
   ({ id }) => String(id),
   async ({ id, accountId, uidValidity }: ServerFolder & Pick<FolderStatus, 'uidValidity'>) => {
     const known = dataBase.messageGetUidValidity(accountId, id);

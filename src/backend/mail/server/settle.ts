@@ -1,7 +1,7 @@
 import type { UnsettledMessage } from '../../database/messages/unsettledMessages';
 import { dataBase } from '../../singletons';
-import { tellSoon } from '../sync/tellSoon';
-import { findAgain, findTogether, type Find } from './findAgain';
+import { scheduleFolderRefresh } from '../sync/tellSoon';
+import { findUidOnServer, createBatchFinder, type Find } from './findAgain';
 import { locate } from './placeOf';
 import { serverFolder } from './serverFolders';
 import type { ServerSessions } from './ServerSessions';
@@ -9,12 +9,12 @@ import { readStoredLetter } from './storedLetter';
 
 /**
  * Ends what was cut off of an action on the letter: afterwards its server holds what the store says. To be called before the
- * next action; `onLetter` does so. A server that refuses is asked again the next time.
+ * next action; `runLetterAction` does so. A server that refuses is asked again the next time.
  */
-export async function settle(
+export async function finishInterruptedAction(
   sessions: ServerSessions,
   previewId: number,
-  find: Find = findAgain,
+  find: Find = findUidOnServer,
 ): Promise<void> {
   const letter = dataBase.getUnsettledMessage(previewId);
   if (!letter) return;
@@ -30,14 +30,14 @@ export async function settle(
 }
 
 /** The same for many letters: large folders are looked through once for all. Each failure is handed on. */
-export async function settleTogether(
+export async function finishInterruptedActions(
   sessions: ServerSessions,
   previewIds: readonly number[],
   fail: (error: unknown) => void,
 ): Promise<void> {
   const unsettled = previewIds.filter((id) => dataBase.getUnsettledMessage(id));
-  const find = findTogether(unsettled);
-  for (const id of unsettled) await settle(sessions, id, find).catch(fail);
+  const find = createBatchFinder(unsettled);
+  for (const id of unsettled) await finishInterruptedAction(sessions, id, find).catch(fail);
 }
 
 interface Search {
@@ -87,7 +87,7 @@ async function stay(search: Search, letter: UnsettledMessage): Promise<void> {
   if (letter.movingTo === folder.id) {
     await dataBase.removeMessages([letter.id]);
     // The window would go on showing it: no folder's run tells of it.
-    return tellSoon(folder.accountId, folder.id);
+    return scheduleFolderRefresh(folder.accountId, folder.id);
   }
   await giveBack(search, letter);
   // The server has it nowhere: then it is kept here.

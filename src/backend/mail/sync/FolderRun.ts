@@ -4,7 +4,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { FolderChanges, MailSyncResult } from '../../../types/mailResults';
 import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
-import { passedOn } from './passedOn';
+import { prefixError } from './passedOn';
 import type { Arrival } from './newsOf';
 import type { SyncProgress } from './progress';
 
@@ -60,7 +60,7 @@ export class FolderRun {
       messagesRecieved,
       messagesChanged,
       messagesRemoved,
-      suberrors: suberrors.map((error) => passedOn(error, 'fetchMailWithImap')),
+      suberrors: suberrors.map((error) => prefixError(error, 'fetchMailWithImap')),
       ...(hasChanges && { folderChanges: { folderId: this.task.folder.id, ...uids } }),
     };
   }

@@ -12,26 +12,26 @@ import { failure, messageOf } from '../../failure';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { deleteKeptLetters } from '../server/deleteKeptLetters';
-import { enterMailbox, isMailboxWanted } from '../server/popMailbox';
+import { lockPopMailbox, isMailboxWanted } from '../server/popMailbox';
 import { headerOf, writtenOn } from '../server/letterHeader';
 import { BEGINNING } from '../server/storedLetter';
 import { LoginError, loggingIn } from '../sessions/LoginError';
 import { startPopSession } from '../sessions/startSession';
 import { isServedBy, journalText, WRONG_LOGIN } from './accountRun';
-import { completeCutOff } from './completeCutOff';
+import { resumeInterruptedLetters } from './completeCutOff';
 import { savePop3Letters } from './fetchAndSave';
 import type { AccountSyncResult } from './fetchMailWithPop3';
-import { inLots, type Lot } from './inLots';
-import { inPieces } from './inPieces';
+import { batchLetters, type Lot } from './inLots';
+import { chunked } from './inPieces';
 import { joinConversations } from './joinConversations';
-import { newsOf, type Arrival } from './newsOf';
-import { passedOn } from './passedOn';
+import { unreadArrivals, type Arrival } from './newsOf';
+import { prefixError } from './passedOn';
 import { restorePopLetters } from './restorePopLetters';
 import { notStored, type FetchAndSaveResult } from './saveLetters';
 import type { SyncProgress } from './progress';
 import { runWaitingRules } from './runRules';
-import { takeNewIds } from './takeNewIds';
-import { tellSoon } from './tellSoon';
+import { remapPopUids } from './takeNewIds';
+import { scheduleFolderRefresh } from './tellSoon';
 
 export interface PopTask {
   readonly account: MailAccountProfile;
@@ -97,8 +97,8 @@ export class PopRun {
   async run(): Promise<AccountSyncResult> {
     const { account } = this.task;
     try {
-      for (const error of await completeCutOff(account.id))
-        this.suberrors.push(passedOn(error, 'fetchMailWithPop3'));
+      for (const error of await resumeInterruptedLetters(account.id))
+        this.suberrors.push(prefixError(error, 'fetchMailWithPop3'));
       do {
         this.goesOn = false;
         await this.inSession((session) => this.synchronize(session)).catch((error: unknown) => {
@@ -117,7 +117,7 @@ export class PopRun {
   }
 
   private async inSession(work: (session: POPSession) => Promise<void>): Promise<void> {
-    const leave = await enterMailbox(this.task.account.id);
+    const leave = await lockPopMailbox(this.task.account.id);
     await this.inOwnSession(work).finally(leave);
   }
 
@@ -152,7 +152,7 @@ export class PopRun {
     const listed = getArrayOfObjectsWithUniqueKey('UID', await session.fetchMessages());
     this.listed = new Set(listed.map(({ UID }) => UID));
     const isKnown = (message: PopMessage) => this.isStored(message) || this.isRefused(message);
-    if (!listed.some(isKnown)) await takeNewIds(session, account.id, listed);
+    if (!listed.some(isKnown)) await remapPopUids(session, account.id, listed);
     // No other run of the account stores letters meanwhile.
     const stored = fastSync ? [] : dataBase.getPOP3MessageUIDs(account.id);
     const kept = fastSync ? [] : dataBase.getKeptPopMessages(account.id);
@@ -187,7 +187,7 @@ export class PopRun {
 
   private fetchMissing(session: POPSession, listed: readonly PopMessage[]): Promise<void> {
     return inTempSubfolder(async (folder) => {
-      for await (const lot of inLots(this.fetchInTurn(session, listed, folder)))
+      for await (const lot of batchLetters(this.fetchInTurn(session, listed, folder)))
         await this.store(session, lot);
     });
   }
@@ -200,7 +200,7 @@ export class PopRun {
   ): AsyncGenerator<Fetched> {
     const { account, fastSync, fetchLast, progress } = this.task;
     let [done, fetched, oldInARow] = [0, 0, 0];
-    for await (const some of inPieces(listed.toReversed()))
+    for await (const some of chunked(listed.toReversed()))
       for (const message of some) {
         if (isMailboxWanted(account.id)) {
           this.putOffRest(listed.slice(0, listed.length - done));
@@ -266,7 +266,7 @@ export class PopRun {
       if (previewId !== undefined) {
         this.recieved.push(message.UID);
         if (this.hasNews) this.news.push(...recievedInfo.map((info) => ({ ...info, previewId })));
-        tellSoon(account.id, inboxFolderId);
+        scheduleFolderRefresh(account.id, inboxFolderId);
       }
       const reason = suberrors.at(-1);
       const isRefused = previewId === undefined && reason !== undefined;
@@ -293,7 +293,7 @@ export class PopRun {
   ): Promise<void> {
     const gone = stored.filter(({ popUID }) => !this.listed.has(popUID!));
     const areAllKept = gone.length > 0 && (await session.removesFetched());
-    for await (const some of inPieces(gone)) {
+    for await (const some of chunked(gone)) {
       // By now some may be kept only here.
       const letters = some.filter(({ id }) => !dataBase.getMessageIsLocal(id));
       const kept = letters.filter(({ popUID }) => areAllKept || isOfFormerServer(popUID!));
@@ -316,7 +316,7 @@ export class PopRun {
       messagesRecieved: recieved.length,
       messagesChanged: changed.length,
       messagesRemoved: removed.length,
-      recievedInfo: newsOf(this.news),
+      recievedInfo: unreadArrivals(this.news),
       suberrors: [...this.suberrors, ...(await joinConversations())],
       profileChanges: { accountId: account.id, folderChanges, connErrorsCount: this.connErrorsCount },
     };

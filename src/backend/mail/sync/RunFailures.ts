@@ -1,6 +1,6 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { ErrorMsg } from '../../../types/errors';
-import { passedOn } from './passedOn';
+import { prefixError } from './passedOn';
 
 /** What has failed in a run. When its connection breaks, whatever was under way fails for that reason, which is told once. */
 export class RunFailures {
@@ -15,7 +15,7 @@ export class RunFailures {
   ) {}
 
   add(errors: Iterable<unknown>, title?: string): void {
-    for (const error of errors) this.all.push(passedOn(error, this.functionName, title));
+    for (const error of errors) this.all.push(prefixError(error, this.functionName, title));
   }
 
   /** While it says so, all that has failed up to now had another reason. */

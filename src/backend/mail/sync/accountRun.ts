@@ -7,10 +7,10 @@ import { dataBase } from '../../singletons';
 import { mailCodeToDescription, sessionLoginIfNeeded, type SessionLoginResult } from '../sessions/statuses';
 import type { AccountSyncResult } from './fetchMailWithPop3';
 import { syncFlags, type SyncType } from './SyncFlagHolder';
-import { leaveToResult } from './tellSoon';
+import { cancelFolderRefresh } from './tellSoon';
 
 /** Runs a synchronisation of the account, unless another one keeps it out. */
-export async function holdingAccount(
+export async function withAccountSyncLock(
   { id, email }: MailAccountProfile,
   type: SyncType,
   run: () => Promise<AccountSyncResult>,
@@ -23,7 +23,7 @@ export async function holdingAccount(
   syncFlags.setSyncFlag(id, true, type);
   try {
     const outcome = await run();
-    leaveToResult(outcome.result.profileChanges);
+    cancelFolderRefresh(outcome.result.profileChanges);
     return outcome;
   } finally {
     syncFlags.setSyncFlag(id, false, type);

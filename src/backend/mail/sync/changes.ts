@@ -10,7 +10,7 @@ interface Place {
 }
 
 /** The server tells what has happened since a moment, letters that have gone included. */
-export const isToldChanges = ({ session, status }: Place): boolean =>
+export const supportsQresync = ({ session, status }: Place): boolean =>
   session.isQResyncEnabled && status.highestModSeqValue > 0n;
 
 /**
@@ -18,7 +18,7 @@ export const isToldChanges = ({ session, status }: Place): boolean =>
  * last letter.
  */
 export const modSeqOf = (place: Place): bigint =>
-  isToldChanges(place) ? place.status.highestModSeqValue : 1n;
+  supportsQresync(place) ? place.status.highestModSeqValue : 1n;
 
 /** Nothing has happened in the folder since it was caught up with. */
 export function isUnchanged(place: Place): boolean {

@@ -3,7 +3,7 @@ import type { ComparedMessage } from '../../database/messages/unsettledMessages'
 import { dataBase } from '../../singletons';
 import { removableLetters } from '../server/removableLetters';
 import type { ServerFolder } from '../server/serverFolders';
-import { inPieces } from './inPieces';
+import { chunked } from './inPieces';
 import type { NumberRange } from './shownDown';
 
 /** Stored letters of a folder by their numbers on the server. */
@@ -51,7 +51,7 @@ export async function removeGone(
   uids: readonly number[],
 ): Promise<number[]> {
   const removed: number[] = [];
-  for await (const some of inPieces(uids)) {
+  for await (const some of chunked(uids)) {
     // Read anew each time: by now some may be on their way elsewhere.
     const letters = removableLetters([...storedUnder(folder, some).values()], new Set(), uidNext);
     await dataBase.removeMessages(letters.map(({ id }) => id));

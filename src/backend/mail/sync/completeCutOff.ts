@@ -4,12 +4,12 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { storedSource } from '../letters/letterSource';
-import { completeLetters, leftUndone } from './completeLetters';
+import { completeLetters, postponedRuleActions } from './completeLetters';
 import { readReport } from './reports';
 import { runWaitingRules } from './runRules';
 import { notStored } from './saveLetters';
-import { tellSoon } from './tellSoon';
-import { arrivalDate, watchedFolder, whatRulesMay } from './whatRulesMay';
+import { scheduleFolderRefresh } from './tellSoon';
+import { arrivalDate, watchedFolder, allowedRuleActions } from './whatRulesMay';
 
 /** What is younger is being stored by this process, unless it has left it undone. */
 const PROCESS_START = new Date(performance.timeOrigin).toISOString();
@@ -18,10 +18,13 @@ const PROCESS_START = new Date(performance.timeOrigin).toISOString();
  * Gives the letters of an account what belongs to them when a process was killed after it had stored them: attachments,
  * signer, rules and reports. To be called before a synchronisation, once the account is settled. Gives the failures.
  */
-export async function completeCutOff(accountId: number): Promise<readonly ErrorMsg[]> {
+export async function resumeInterruptedLetters(accountId: number): Promise<readonly ErrorMsg[]> {
   const account = dataBase.getMailAccount(accountId);
   const errorMsgs: ErrorMsg[] = [];
-  for (const previewId of new Set([...dataBase.getUnfinishedMessages(accountId), ...leftUndone.keys()]))
+  for (const previewId of new Set([
+    ...dataBase.getUnfinishedMessages(accountId),
+    ...postponedRuleActions.keys(),
+  ]))
     try {
       errorMsgs.push(...(await completeOne(account, previewId)));
     } catch (error) {
@@ -33,26 +36,26 @@ export async function completeCutOff(accountId: number): Promise<readonly ErrorM
 
 async function completeOne(account: MailAccountProfile, previewId: number): Promise<readonly ErrorMsg[]> {
   const row = dataBase.getPreviewById(previewId);
-  if (!row) leftUndone.delete(previewId);
+  if (!row) postponedRuleActions.delete(previewId);
   if (row?.accountId !== account.id) return [];
-  const known = leftUndone.get(previewId);
+  const known = postponedRuleActions.get(previewId);
   if (!known && (row.verifyTime ?? '') > PROCESS_START) return [];
   const source = await storedSource(previewId);
   if (!source) {
     dataBase.updateMsgAttachCount(previewId, 0);
-    leftUndone.delete(previewId);
+    postponedRuleActions.delete(previewId);
     return [];
   }
   return inTempSubfolder(async (passing) => {
     const letter = await parseMessage(source, passing);
     const confirmations = (await readReport(letter))?.confirmations;
     const arrival = arrivalDate((name) => letter.header.extraHeaderValueForName(name));
-    const rulesMay = known ?? whatRulesMay(watchedFolder(account.id, row.folderId), row.UID, arrival);
+    const rulesMay = known ?? allowedRuleActions(watchedFolder(account.id, row.folderId), row.UID, arrival);
     // A fast and a full run go on side by side.
-    if (known && !leftUndone.delete(previewId)) return [];
+    if (known && !postponedRuleActions.delete(previewId)) return [];
     const failures = await completeLetters(account, [{ previewId, letter, confirmations, rulesMay }]);
     // The window may have listed it without its signer, which looks like a signature that is not valid.
-    tellSoon(account.id, row.folderId);
+    scheduleFolderRefresh(account.id, row.folderId);
     return failures.flat();
   });
 }

@@ -1,4 +1,4 @@
-import { noticingAnswers } from '../../../../platform/crypto';
+import { trackPendingRevocation } from '../../../../platform/crypto';
 import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
@@ -9,14 +9,14 @@ import { saveAttachmentsOfMany, type LetterAttachments } from '../letters/saveMe
 import { saveSigner, signerOf, type Signers } from '../letters/signer';
 import { markAsComplete, takeEarlierReports, type StoredLetter } from './completeSimple';
 import { processReport } from './reports';
-import { tellSoon } from './tellSoon';
+import { scheduleFolderRefresh } from './tellSoon';
 import type { RulesMay } from './whatRulesMay';
 
 /**
  * Letters whose turn has come to nothing, because the store was busy for instance, and what rules may do with them: the next
  * pass begins with them, and could not tell any more that they have just come.
  */
-export const leftUndone = new Map<number, RulesMay>();
+export const postponedRuleActions = new Map<number, RulesMay>();
 
 /** Letters that were left undone because their signer was not stored. One whom nobody can read must not keep his letter so. */
 const withoutSigner = new Set<number>();
@@ -25,7 +25,7 @@ const withoutSigner = new Set<number>();
 function isLeftForSigner({ previewId, letter, rulesMay }: StoredLetter, isStored: boolean): boolean {
   if (isStored || !letter.signerCertificate || withoutSigner.delete(previewId)) return false;
   withoutSigner.add(previewId);
-  leftUndone.set(previewId, rulesMay);
+  postponedRuleActions.set(previewId, rulesMay);
   return true;
 }
 
@@ -41,7 +41,7 @@ export async function completeLetters(
   try {
     return await complete(account, letters);
   } catch (error) {
-    for (const { previewId, rulesMay } of letters) leftUndone.set(previewId, rulesMay);
+    for (const { previewId, rulesMay } of letters) postponedRuleActions.set(previewId, rulesMay);
     const about = { title: 'Не удалось сохранить приложения к письму' };
     return letters.map((_, index) => (index === 0 ? [asErrorMsg(error, 'completeLetters', about)] : []));
   }
@@ -51,9 +51,9 @@ export async function completeLetters(
 const keyOf = ({ signerCertificate, cosignerCertificates, signerIssuers }: Signers): string =>
   JSON.stringify([signerCertificate, cosignerCertificates, signerIssuers]);
 
-/** `later` brings what holds when an authority has answered late: lists show that until somebody opens the letter. */
+/** `lazyPart` brings what holds when an authority has answered late: lists show that until somebody opens the letter. */
 async function lookAtSigner(letter: Signers) {
-  const { result: signer, isPreliminary, settled } = await noticingAnswers(() => signerOf(letter));
+  const { result: signer, isPreliminary, settled } = await trackPendingRevocation(() => signerOf(letter));
   return { signer, later: isPreliminary ? settled.then(() => signerOf(letter)) : undefined };
 }
 
@@ -113,7 +113,7 @@ function keepSigner(previewId: number, signer: LetterSigner | undefined): ErrorM
 function correctSigner(previewId: number, signer: LetterSigner | undefined): void {
   keepSigner(previewId, signer);
   const row = dataBase.getPreviewById(previewId);
-  if (row?.accountId) tellSoon(row.accountId, row.folderId);
+  if (row?.accountId) scheduleFolderRefresh(row.accountId, row.folderId);
 }
 
 function tryToTakeEarlierReports(letters: readonly StoredLetter[]): ErrorMsg[][] {

@@ -9,15 +9,15 @@ import { dataBase } from '../../singletons';
 import { getAttachments } from '../letters/attachments';
 import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixture';
 import { placeOf } from '../server/placeOf';
-import { settleAccount } from '../server/onLetter';
+import { finishActionsOfAccount } from '../server/onLetter';
 import { openFolder, serverFolder } from '../server/serverFolders';
 import { startPopSession } from '../sessions/startSession';
 import { fetchAndSaveImapMessages, savePop3Letters } from './fetchAndSave';
-import { completeCutOff } from './completeCutOff';
+import { resumeInterruptedLetters } from './completeCutOff';
 import { aside } from './saveAside';
-import { tellSoon } from './tellSoon';
+import { scheduleFolderRefresh } from './tellSoon';
 
-vi.mock('./tellSoon', () => ({ tellSoon: vi.fn(), leaveToResult: vi.fn() }));
+vi.mock('./tellSoon', () => ({ scheduleFolderRefresh: vi.fn(), cancelFolderRefresh: vi.fn() }));
 
 let letters = 0;
 const aLetter = (text: string, ...fields: string[]): string =>
@@ -96,7 +96,7 @@ it('has the server erase a letter only once it is safe here', async () => {
   expect(results[0]).toMatchObject({ suberrors: [{ text }], recievedInfo: [{}] });
   const left = () => boris.session.fetchMessagesByUIDAsync('INBOX', 1, 9);
   expect(await left()).toHaveLength(3);
-  await settleAccount(server.sessions, boris.accountId);
+  await finishActionsOfAccount(server.sessions, boris.accountId);
   expect(await left()).toEqual([]);
   for (const { previewId } of results)
     expect(dataBase.getPreviewById(previewId!)).toMatchObject({ localMessage: 1, UID: 0 });
@@ -132,7 +132,7 @@ it.each([
   await put(vera, Buffer.from(await dataBase.getSourceMessage(previewId)).toString(), 'Archive');
   await put(vera, make('Edited').replace(/<.*>/, `<${letters - 1}@x>`), 'Archive');
   expect(await fetchNew(vera, 'Archive')).toMatchObject([{ suberrors: [] }, { previewId: previewId + 1 }]);
-  await settleAccount(server.sessions, vera.accountId);
+  await finishActionsOfAccount(server.sessions, vera.accountId);
   expect(dataBase.getPreviewById(previewId)).toMatchObject({ folderId: vera.folders.Archive, UID: 1 });
 });
 
@@ -146,13 +146,13 @@ it('finishes letters that a killed process has begun to store, or that the store
   const [{ previewId = 0, suberrors } = {}] = await fetchNew(gleb);
   expect(suberrors).toMatchObject([{ text: 'completeLetters: database is locked' }]);
   const expectWhole = async () => {
-    expect(await completeCutOff(gleb.accountId)).toEqual([]);
+    expect(await resumeInterruptedLetters(gleb.accountId)).toEqual([]);
     expect(dataBase.getPreviewById(previewId)).toMatchObject({ containAttachments: 1 });
     expect(await dataBase.getMessageAttachments(previewId)).toMatchObject(FILES);
   };
   await expectWhole();
   // A list may show it as it was.
-  expect(tellSoon).toHaveBeenCalledWith(gleb.accountId, gleb.folders.INBOX);
+  expect(scheduleFolderRefresh).toHaveBeenCalledWith(gleb.accountId, gleb.folders.INBOX);
   await dataBase.deleteAttachmentsAsync(previewId);
   const cutOff = `UPDATE Preview SET containAttachments = NULL, verifyTime = '2024' WHERE id = ?`;
   dataBase.run(cutOff, previewId);
@@ -178,7 +178,7 @@ it('stores letters in threads, and loses and doubles none when one of these dies
     expect(await dataBase.getMessageAttachments(previewId)).toMatchObject(FILES);
   }
   expect(ThreadPool.prototype.run).toHaveBeenCalledTimes(3);
-  expect(await completeCutOff(rita.accountId)).toEqual([]);
+  expect(await resumeInterruptedLetters(rita.accountId)).toEqual([]);
   threshold.mockRestore();
 });
 

@@ -8,9 +8,9 @@ import { messageOf } from '../../failure';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
-import { inLots, type Lot } from './inLots';
+import { batchLetters, type Lot } from './inLots';
 import { NOT_STORED, notStored, type FetchAndSaveResult, type Target } from './saveLetters';
-import { isAside } from './saveAside';
+import { isWorthThread } from './saveAside';
 import { storeLetters, type Erase } from './storeLetters';
 import { watchedFolder } from './whatRulesMay';
 
@@ -66,7 +66,7 @@ export async function fetchAndSaveImapMessages(
     const letters = session.fetchLetters(folder.name, [...flags.keys()], folderForFiles);
     const lots = new Lots();
     try {
-      for await (const lot of inLots(letters, () => lots.isMoreWanted))
+      for await (const lot of batchLetters(letters, () => lots.isMoreWanted))
         await lots.add(store(lot), isSmall(lot));
     } finally {
       await lots.end();
@@ -110,7 +110,7 @@ class Lots {
       .finally(() => this.underWay.delete(done));
     this.underWay.add(done);
     if (!isSmall) await done;
-    while (this.underWay.size >= (isAside() ? LOTS_AT_ONCE : 1)) await Promise.race(this.underWay);
+    while (this.underWay.size >= (isWorthThread() ? LOTS_AT_ONCE : 1)) await Promise.race(this.underWay);
   }
 
   /** Throws the first failure when all have ended. */

@@ -12,12 +12,12 @@ import { isUnchanged } from './changes';
 import { fetchMailWithImap } from './fetchMailWithImap';
 import type { FolderResult, FolderTask } from './FolderRun';
 import { joinConversations } from './joinConversations';
-import { newsOf, type Arrival } from './newsOf';
-import { passedOn } from './passedOn';
+import { unreadArrivals, type Arrival } from './newsOf';
+import { prefixError } from './passedOn';
 import { RunFailures } from './RunFailures';
 import { withSecondConnection, type Connection } from './secondConnection';
 import { sendOwnChanges } from './sendOwnChanges';
-import { toldNumbers } from './toldNumbers';
+import { fetchFolderStatuses } from './toldNumbers';
 
 type ListedFolder = Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>;
 
@@ -52,7 +52,9 @@ export async function fetchFolders(given: FoldersTask): Promise<MailSyncResult> 
   // Folders that only hold other folders cannot be opened.
   const folders = given.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
   // Full runs open all folders, whatever the server tells of them.
-  const numbers = fastSync ? await toldNumbers(session, accountId, folders.length, failures) : undefined;
+  const numbers = fastSync
+    ? await fetchFolderStatuses(session, accountId, folders.length, failures)
+    : undefined;
   const run: FoldersRun = { task: { ...given, folders }, numbers, results: [], news: [] };
   const left = [...folders];
   const isOver = () => !isServedBy(session, accountId) || failures.all.some(isDiskFull);
@@ -80,7 +82,7 @@ export async function fetchFolders(given: FoldersTask): Promise<MailSyncResult> 
     messagesRecieved: sum('messagesRecieved'),
     messagesChanged: sum('messagesChanged') + filed.length,
     messagesRemoved: sum('messagesRemoved'),
-    recievedInfo: newsOf(run.news),
+    recievedInfo: unreadArrivals(run.news),
     // A full disk fails every letter that comes: it is told once.
     suberrors: suberrors.filter((error) => error === full || !isDiskFull(error)),
     profileChanges: {
@@ -115,7 +117,7 @@ async function fetchFolder(
     results.push(result);
     return result.suberrors;
   } catch (error) {
-    return [passedOn(error, task.functionName, title)];
+    return [prefixError(error, task.functionName, title)];
   }
 }
 

@@ -1,34 +1,34 @@
 import { isDiskFull } from '../../../shared/causeInWords';
 import { asErrorMsg } from '../../failure';
-import { inTurn } from '../../sideBySide';
+import { serializeByKey } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { shownFolderName } from '../shownFolderName';
-import { isToldChanges, modSeqOf } from './changes';
+import { supportsQresync, modSeqOf } from './changes';
 import { removeGone, storedBetween, storedUnder, takeFlags, uidOf } from './compareStored';
 import { fetchMissing } from './fetchMissing';
 import { FolderRun, type FolderResult, type FolderTask } from './FolderRun';
-import { inPieces } from './inPieces';
-import { passedOn } from './passedOn';
-import { eachRange } from './shownDown';
+import { chunked } from './inPieces';
+import { prefixError } from './passedOn';
+import { forEachUidRange } from './shownDown';
 
 /** Brings a folder up to date. A failure that ends it is thrown as a record; what was stored before stays. */
 export async function fetchMailWithImap(task: FolderTask): Promise<FolderResult> {
   try {
     const run = new FolderRun(task);
     // Unless the server tells changes, only fast runs look for new letters.
-    if (task.fastSync || isToldChanges(task))
+    if (task.fastSync || supportsQresync(task))
       // The first run through a large folder can take an hour.
       await task.session.stayingConnected(() => catchUpInTurn(run));
     if (!task.fastSync) await compareAll(run);
     return run.result();
   } catch (error) {
     const title = `Не удалось получить сообщения в папке ${shownFolderName(task.folder.name)}.`;
-    throw passedOn(error, 'fetchMailWithImap', title);
+    throw prefixError(error, 'fetchMailWithImap', title);
   }
 }
 
 /** When a fast and a full run of an account meet in a folder, the second finds nothing left to fetch. */
-const catchUpInTurn = inTurn((run: FolderRun) => String(run.task.folder.id), catchUp);
+const catchUpInTurn = serializeByKey((run: FolderRun) => String(run.task.folder.id), catchUp);
 
 /** Takes over what is new. How far that was is written last: after a kill it is asked for again. */
 async function catchUp(run: FolderRun): Promise<void> {
@@ -39,7 +39,8 @@ async function catchUp(run: FolderRun): Promise<void> {
   const current = modSeqOf(run.task);
   if (modSeq === current && lastUid >= uidNext - 1) return;
   // A server that has rebuilt its indexes counts from the beginning again. Then full runs find what has changed.
-  if (isToldChanges(run.task) && modSeq > 0n && modSeq <= highestModSeqValue) await takeChanges(run, modSeq);
+  if (supportsQresync(run.task) && modSeq > 0n && modSeq <= highestModSeqValue)
+    await takeChanges(run, modSeq);
   run.hasNews = modSeq > 0n || lastUid > 0;
   await takeNew(run, lastUid);
   run.hasNews = false;
@@ -58,7 +59,7 @@ async function takeChanges(run: FolderRun, modSeq: bigint): Promise<void> {
       const title = `Не удалось синхронизировать сообщения в папке ${shownFolderName(folder.name)}.`;
       throw asErrorMsg(error, 'syncMessagesByUID', { title });
     });
-  for await (const some of inPieces(shown)) {
+  for await (const some of chunked(shown)) {
     const stored = storedUnder(folder, some.map(uidOf));
     await takeFlags(folder, status.keptFlags, some, stored);
     // Changes that were made here are told as well: the window reads its lists anew for them.
@@ -71,7 +72,7 @@ async function takeChanges(run: FolderRun, modSeq: bigint): Promise<void> {
 /** Full runs fetch what is missing of those before. */
 async function takeNew(run: FolderRun, lastUid: number): Promise<void> {
   const all = { first: lastUid + 1, last: run.task.status.uidNext - 1 };
-  await eachRange(run, all, (range) => fetchMissing(run, range, storedBetween(run.task.folder, range)));
+  await forEachUidRange(run, all, (range) => fetchMissing(run, range, storedBetween(run.task.folder, range)));
 }
 
 /** Compares all letters that were caught up with, and fetches those that are missing. */
@@ -79,7 +80,7 @@ async function compareAll(run: FolderRun): Promise<void> {
   const { folder, status } = run.task;
   const lastUid = dataBase.messageGetLastUpdatedMessageId(folder.accountId, folder.id);
   run.oldInARow = 0;
-  await eachRange(run, { first: 1, last: lastUid }, async (range) => {
+  await forEachUidRange(run, { first: 1, last: lastUid }, async (range) => {
     const { shown } = range;
     const stored = storedBetween(folder, range);
     const known = new Set(shown.map(uidOf));

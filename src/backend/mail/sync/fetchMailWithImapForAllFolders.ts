@@ -2,7 +2,7 @@ import type { SyncStatInfo } from '../../../types/syncProgress';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
 import { ServerSessions } from '../server/ServerSessions';
-import { holdingAccount, journalText, logIn } from './accountRun';
+import { withAccountSyncLock, journalText, logIn } from './accountRun';
 import { fetchFolders } from './fetchFolders';
 import type { AccountSyncResult } from './fetchMailWithPop3';
 import { SyncProgress } from './progress';
@@ -17,7 +17,7 @@ export function fetchMailWithImapForAllFolders(
   statInfoValues: SyncStatInfo,
 ): Promise<AccountSyncResult> {
   const account = dataBase.getMailAccount(accountId);
-  return holdingAccount(account, fastSync ? 'fast' : 'full', async () => {
+  return withAccountSyncLock(account, fastSync ? 'fast' : 'full', async () => {
     const progress = new SyncProgress(statInfoValues);
     const sessions = new ServerSessions();
     try {

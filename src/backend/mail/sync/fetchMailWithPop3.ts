@@ -2,7 +2,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { MailSyncResult } from '../../../types/mailResults';
 import type { SyncStatInfo } from '../../../types/syncProgress';
-import { holdingAccount } from './accountRun';
+import { withAccountSyncLock } from './accountRun';
 import { PopRun } from './PopRun';
 import { SyncProgress } from './progress';
 
@@ -30,5 +30,5 @@ export function fetchMailWithPop3(
       .finally(() => progress.tell({ endOfSynchronization: true }));
   if (fetchLast) return run();
   // Most servers let only one session into a mailbox: a fast and a full run would shut each other out.
-  return holdingAccount(mailAccount, 'fast', () => holdingAccount(mailAccount, 'full', run));
+  return withAccountSyncLock(mailAccount, 'fast', () => withAccountSyncLock(mailAccount, 'full', run));
 }

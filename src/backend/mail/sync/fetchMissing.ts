@@ -7,7 +7,7 @@ import type { FolderRun } from './FolderRun';
 import { joinConversations } from './joinConversations';
 import { aside } from './saveAside';
 import type { ShownRange } from './shownDown';
-import { tellNow, tellSoon } from './tellSoon';
+import { refreshFolderNow, scheduleFolderRefresh } from './tellSoon';
 
 /**
  * One letter may be old among new ones: somebody has moved it here. One may be damaged. When so many in a row are old, those
@@ -82,7 +82,7 @@ async function fetch(
     passDownTo(Math.min(...results.keys()));
     if (run.messagesRecieved > 0) {
       const isMuch = run.hasNews && run.messagesRecieved % MOST_UNTOLD < results.size;
-      (isMuch ? tellNow : tellSoon)(folder.accountId, folder.id);
+      (isMuch ? refreshFolderNow : scheduleFolderRefresh)(folder.accountId, folder.id);
     }
     return !isOver(run);
   });

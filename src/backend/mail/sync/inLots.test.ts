@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { inLots } from './inLots';
+import { batchLetters } from './inLots';
 
 it('gives letters that have come while the next one takes long', async () => {
   const small = { uid: 1, content: Buffer.from('x') };
@@ -10,7 +10,7 @@ it('gives letters that have come while the next one takes long', async () => {
     await isFetched;
     yield { ...small, uid: 2 };
   }
-  const lots = inLots<{ readonly uid: number }>(overSlowLine());
+  const lots = batchLetters<{ readonly uid: number }>(overSlowLine());
   expect((await lots.next()).value).toEqual([small]);
   finish();
   expect((await lots.next()).value).toEqual([{ ...small, uid: 2 }]);

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import type { MailError } from '../../../../platform/mail/connection/MailError';
 import type { LetterSource } from '../../../../platform/mail/mime/LetterSource';
-import { atMostFor } from '../../sideBySide';
+import { waitAtMost } from '../../sideBySide';
 
 /** What is stored at once: more would only need more memory. */
 const LETTERS_AT_ONCE = 25;
@@ -19,7 +19,7 @@ export type Lot<Letter> = readonly Given<Letter>[] | Refused<Letter>;
  * Gathers letters as they come, until no more are wanted. If the connection breaks, it first gives the letters that have come. The
  * file of a large letter is removed when the next lot is asked for.
  */
-export async function* inLots<Letter>(
+export async function* batchLetters<Letter>(
   letters: AsyncGenerator<Given<Letter> | Refused<Letter>>,
   isMoreWanted = () => true,
 ): AsyncGenerator<Lot<Letter>> {
@@ -29,7 +29,7 @@ export async function* inLots<Letter>(
   try {
     do {
       next ??= letters.next();
-      const come = await (waiting.length > 0 ? atMostFor(waitUntil - performance.now(), next) : next);
+      const come = await (waiting.length > 0 ? waitAtMost(waitUntil - performance.now(), next) : next);
       if (come) next = undefined;
       if (come?.done) return;
       const letter = come?.value;

@@ -3,7 +3,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 /** How many letters are looked up or removed before others get their turn. */
 const AT_ONCE = 100;
 
-export async function* inPieces<Item>(items: readonly Item[]): AsyncGenerator<readonly Item[]> {
+export async function* chunked<Item>(items: readonly Item[]): AsyncGenerator<readonly Item[]> {
   for (let start = 0; start < items.length; start += AT_ONCE, await nextTurn())
     yield items.slice(start, start + AT_ONCE);
 }

@@ -4,7 +4,7 @@ import type { MailSyncResult } from '../../../types/mailResults';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
 import { ServerSessions } from '../server/ServerSessions';
-import { holdingAccount, journalText, logIn } from './accountRun';
+import { withAccountSyncLock, journalText, logIn } from './accountRun';
 import { fetchFolders } from './fetchFolders';
 import { fetchMailWithPop3, type AccountSyncResult } from './fetchMailWithPop3';
 import { inboxOfPop3 } from './inboxOfPop3';
@@ -23,7 +23,7 @@ export function initialSynchronization(
   fetchLastCount?: number,
 ): Promise<AccountSyncResult> {
   const account = dataBase.getMailAccount(accountId);
-  return holdingAccount(account, 'initial', async () => {
+  return withAccountSyncLock(account, 'initial', async () => {
     const progress = new SyncProgress({
       syncType: 'Начальная',
       accountName: account.name ?? '',

@@ -1,9 +1,9 @@
 /** A thread that saves letters: a new account brings tens of thousands. */
-import { parseOpenMessage } from '../../../../platform/mail/parseOpenMessage';
+import { parseUnprotectedMessage } from '../../../../platform/mail/parseOpenMessage';
 import { answerCalls } from '../../../../platform/threads/answerCalls';
 import { DataBase } from '../../database';
-import { handOn } from '../../singletons';
-import type { LetterOrder } from './saveAside';
+import { setStores } from '../../singletons';
+import type { SaveLettersTask } from './saveAside';
 import { saveLetters } from './saveLetters';
 
 const dataBase = new DataBase({ role: 'worker' });
@@ -15,14 +15,14 @@ dataBase.rows('PRAGMA busy_timeout = 5000');
 /** A power cut may take the letters that came last: their server still has them, and they come again. */
 dataBase.run('PRAGMA synchronous = normal');
 // No certificates: letters that need them are left to the caller.
-handOn({ dataBase, certStore: undefined as never });
+setStores({ dataBase, certStore: undefined as never });
 
 answerCalls(async (message) => {
-  const { target, letters, folder } = message as LetterOrder;
+  const { target, letters, folder } = message as SaveLettersTask;
   // This one's server will not have them. It stays so, since orders overlap.
   if (target.account.eraseMailFromServer) dataBase.run('PRAGMA synchronous = full');
   try {
-    return { result: await saveLetters(target, letters, folder, parseOpenMessage) };
+    return { result: await saveLetters(target, letters, folder, parseUnprotectedMessage) };
   } catch (error) {
     return { error: error instanceof Error ? error : new Error(String(error)) };
   }

@@ -8,7 +8,7 @@ export interface Arrival extends RecievedInfo {
 }
 
 /** What the user is told of at the end of a run: by then a rule, another program or he himself may have read letters. */
-export function newsOf(letters: readonly Arrival[]): RecievedInfo[] {
+export function unreadArrivals(letters: readonly Arrival[]): RecievedInfo[] {
   const arrived = new Set(letters.map(({ previewId }) => previewId));
   // With labels a letter comes into several folders: of these the first tells of it, unless it was here before.
   const told = new Set(

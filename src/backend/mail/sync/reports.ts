@@ -6,7 +6,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { ReportInfo } from '../../../types/reportInfo';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
-import { tellSoon } from './tellSoon';
+import { scheduleFolderRefresh } from './tellSoon';
 
 /** What a report says of one recipient. */
 export type Confirmation = Omit<ReportInfo, 'previewId'>;
@@ -106,7 +106,7 @@ export function processReport(accountId: number, reportInfo: ReportInfo): readon
     const failures = dataBase.applyNewReportForMessage(accountId, reportInfo);
     takeOwnNotice(accountId, reportInfo);
     const folderId = dataBase.getFolderOfReported(accountId, reportInfo.targetMessageId);
-    if (folderId) tellSoon(accountId, folderId);
+    if (folderId) scheduleFolderRefresh(accountId, folderId);
     return failures;
   } catch (error) {
     const title = `Ошибка сохранения отчёта собщения messageId=${reportInfo.targetMessageId}`;

@@ -6,7 +6,7 @@ import { putSource } from '../letters/letterSource';
 import { reloadAttachmentsFromMessage } from '../letters/reloadAttachments';
 import { isMailboxWanted } from '../server/popMailbox';
 import { isServedBy } from './accountRun';
-import { tellSoon } from './tellSoon';
+import { scheduleFolderRefresh } from './tellSoon';
 
 /**
  * Earlier versions took a POP3 letter for the first one with its Message-ID: that got its attachments, and nobody its source. When a
@@ -40,6 +40,6 @@ export async function restorePopLetters(
     }
     await reloadAttachmentsFromMessage(id);
     whole.add(first).add(id);
-    tellSoon(accountId, folderId);
+    scheduleFolderRefresh(accountId, folderId);
   }
 }

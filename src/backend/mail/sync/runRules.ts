@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import { asErrorMsg } from '../../failure';
-import { atMostFor } from '../../sideBySide';
+import { waitAtMost } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { rulesOf } from '../rules/rulesOf';
 import { processMessagesWithRules } from '../rules/processMessagesWithRules';
@@ -35,7 +35,7 @@ export async function runWaitingRules(account: MailAccountProfile): Promise<void
   if (slow.has(id)) return;
   const rules = running.get(id) ?? tellingFailures(() => runAll(id));
   running.set(id, rules);
-  await atMostFor(RULES_PATIENCE_MS, rules);
+  await waitAtMost(RULES_PATIENCE_MS, rules);
   if (running.get(id) === rules) slow.add(id);
 }
 

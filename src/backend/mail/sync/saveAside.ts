@@ -2,14 +2,14 @@ import { fieldValue, splitEntity } from '../../../../platform/mail/mime/fields';
 import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { builtFile } from '../../../../platform/threads/builtFile';
 import { ThreadPool } from '../../../../platform/threads/ThreadPool';
-import { atMost } from '../../sideBySide';
+import { limitConcurrency } from '../../sideBySide';
 import { dataBase } from '../../singletons';
-import { leftUndone } from './completeLetters';
+import { postponedRuleActions } from './completeLetters';
 import { NOT_STORED, type FetchedLetter, type SavedLetter, type Target } from './saveLetters';
-import { arrivalDate, whatRulesMay } from './whatRulesMay';
+import { arrivalDate, allowedRuleActions } from './whatRulesMay';
 
 /** What a thread gets. */
-export interface LetterOrder {
+export interface SaveLettersTask {
   readonly target: Target;
   readonly letters: readonly FetchedLetter[];
   readonly folder: string;
@@ -29,7 +29,7 @@ const resourceLimits = { maxYoungGenerationSizeMb: 4, maxOldGenerationSizeMb: 96
 const pool = new ThreadPool(() => builtFile('letterThread.js'), THREADS, undefined, { resourceLimits });
 
 /** More would only wait, and the pool takes threads that are busy for long for hanging ones. */
-const run = atMost(THREADS, (order: LetterOrder) => {
+const run = limitConcurrency(THREADS, (order: SaveLettersTask) => {
   const letters = order.letters.map(alone);
   return pool.run({ ...order, letters }, undefined, letters.flatMap(contentOf)) as Promise<Saved>;
 });
@@ -38,13 +38,13 @@ const run = atMost(THREADS, (order: LetterOrder) => {
 const come = { letters: 0, bytes: 0, last: 0 };
 
 /** Whether so much comes that threads save it. */
-export const isAside = (): boolean => come.letters > aside.letters || come.bytes > aside.bytes;
+export const isWorthThread = (): boolean => come.letters > aside.letters || come.bytes > aside.bytes;
 
 /**
  * Has a thread save letters, so that this process goes on answering. Gives what came of each, and nothing for those that it has
  * left to the caller: signed, encrypted and large ones, and all when there are few.
  */
-export async function saveAside(
+export async function saveLettersInThread(
   target: Target,
   letters: readonly FetchedLetter[],
   folder: string,
@@ -52,7 +52,7 @@ export async function saveAside(
   // Those of POP3 servers have no number by which they could be found after a failure.
   if (letters.some(({ UID, source }) => !UID || 'file' in source)) return [];
   count(letters);
-  if (!isAside()) return [];
+  if (!isWorthThread()) return [];
   try {
     return await run({ target, letters, folder });
   } catch (error) {
@@ -89,7 +89,8 @@ async function afterFailure(
   const { fields } = await splitEntity(await wholeOf(source));
   const arrival = arrivalDate((name) => fieldValue(fields, name));
   // With its attachments it is whole, and rules have been told of it.
-  if (row.containAttachments === null) leftUndone.set(previewId, whatRulesMay(target, UID, arrival));
+  if (row.containAttachments === null)
+    postponedRuleActions.set(previewId, allowedRuleActions(target, UID, arrival));
   const recievedInfo = [{ from: row.from ?? '', subject: row.subject ?? '' }];
   return { result: { ...NOT_STORED, previewId, recievedInfo } };
 }

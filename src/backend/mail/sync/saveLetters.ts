@@ -1,4 +1,4 @@
-import { isShortage } from '../../../../platform/mail/isShortage';
+import { isOutOfResources } from '../../../../platform/mail/isShortage';
 import {
   beginningOf,
   wholeOf,
@@ -13,14 +13,14 @@ import type { MessagePreview } from '../../../types/messagePreview';
 import { asErrorMsg, messageOf } from '../../failure';
 import type { FiledAttachment } from '../../database/attachments/saveAttachment';
 import { isBusy } from '../../database/isBusy';
-import { tryPart } from '../../database/tryPart';
+import { trySavepoint } from '../../database/tryPart';
 import { dataBase } from '../../singletons';
 import { readStoredLetter } from '../server/storedLetter';
 import { discard, fileAttachments } from './fileAttachments';
 import { completeSimple, isSimple, type StoredLetter } from './completeSimple';
 import { letterRecord } from './letterRecord';
 import { readReport, type Confirmation } from './reports';
-import { arrivalDate, whatRulesMay, type RulesMay, type Watched } from './whatRulesMay';
+import { arrivalDate, allowedRuleActions, type RulesMay, type Watched } from './whatRulesMay';
 
 export interface FetchAndSaveResult {
   /** Failures never end a synchronisation: they stand in `suberrors`. */
@@ -61,7 +61,7 @@ export function notStored(error: unknown): FetchAndSaveResult {
 
 const notRead = (error: unknown): FetchAndSaveResult => ({
   ...notStored(error),
-  ...(isShortage(error) && { putOff: 'letter' }),
+  ...(isOutOfResources(error) && { putOff: 'letter' }),
 });
 
 interface ReadLetter {
@@ -109,7 +109,8 @@ export async function saveLetters(
       const attachments = filed[place];
       const complete = () => completeSimple(account, { ...toStore[place]!, previewId }, attachments!);
       // The letter must not be lost when this fails: it is tried again on its own.
-      isComplete[place] = attachments !== undefined && tryPart(dataBase, complete).status === 'fulfilled';
+      isComplete[place] =
+        attachments !== undefined && trySavepoint(dataBase, complete).status === 'fulfilled';
     },
   );
   const saved = toStore.map((letter, place) => toResult(target, letter, rows[place]!, isComplete[place]));
@@ -184,7 +185,7 @@ async function readLetter(
     isReport: report && !report.isFailure ? 1 : 0,
   });
   const arrival = arrivalDate((name) => letter.header.extraHeaderValueForName(name));
-  const rulesMay = whatRulesMay(target, preview.UID, arrival);
+  const rulesMay = allowedRuleActions(target, preview.UID, arrival);
   return { letter, confirmations: report?.confirmations, preview, rulesMay, wasStored: isStored(preview) };
 }
 

@@ -2,10 +2,10 @@ import type { FolderChanges } from '../../../types/mailResults';
 import { messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { sendFlags } from '../letters/sendFlags';
-import { fileInTime } from '../sending/fileInTime';
-import { settleAccount } from '../server/onLetter';
+import { uploadUnfiledInBackground } from '../sending/fileInTime';
+import { finishActionsOfAccount } from '../server/onLetter';
 import type { ServerSessions } from '../server/ServerSessions';
-import { completeCutOff } from './completeCutOff';
+import { resumeInterruptedLetters } from './completeCutOff';
 import type { RunFailures } from './RunFailures';
 
 interface OwnChanges {
@@ -24,16 +24,16 @@ export async function sendOwnChanges(
 ): Promise<readonly FolderChanges[]> {
   // Before letters are compared: the server would show traces of what was cut off as the deeds of others.
   if (!fastSync) {
-    const reasons = new Set((await settleAccount(sessions, accountId)).map(messageOf));
+    const reasons = new Set((await finishActionsOfAccount(sessions, accountId)).map(messageOf));
     failures.add(reasons, 'Не удалось завершить действие с письмом');
   }
   const unsent = dataBase.getUnsentFlags(accountId).map(({ previewId }) => previewId);
   failures.add(await sendFlags(sessions, unsent), 'Не удалось обновить состояние флагов');
-  failures.add(await completeCutOff(accountId));
+  failures.add(await resumeInterruptedLetters(accountId));
   // What has failed so far keeps its own reason, also when the connection breaks while letters are filed.
   failures.isConnected();
 
-  const filed = await fileInTime(accountId);
+  const filed = await uploadUnfiledInBackground(accountId);
   failures.add(filed.suberrors);
   return filed.folderChanges;
 }

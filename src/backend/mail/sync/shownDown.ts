@@ -23,7 +23,7 @@ const ENOUGH = 1000;
  * Works on the letters that the server shows between two numbers, from the last one down, until `work` says false. Two ranges
  * are under way at a time: letters of one come while those of the other are stored.
  */
-export async function eachRange(
+export async function forEachUidRange(
   run: FolderRun,
   numbers: NumberRange,
   work: (range: ShownRange) => Promise<boolean>,

@@ -4,7 +4,7 @@ import { failure, messageOf } from '../../failure';
 import { inTempSubfolder } from '../../files';
 import { completeLetters } from './completeLetters';
 import { runRules } from './runRules';
-import { saveAside } from './saveAside';
+import { saveLettersInThread } from './saveAside';
 import { saveLetters, type FetchAndSaveResult, type FetchedLetter, type Target } from './saveLetters';
 
 /** Has the server delete its copies of letters. They are safe by then. */
@@ -20,7 +20,7 @@ export const storeLetters = (
 ): Promise<FetchAndSaveResult[]> =>
   inTempSubfolder(async (folder) => {
     const { account } = target;
-    const aside = await saveAside(target, letters, folder);
+    const aside = await saveLettersInThread(target, letters, folder);
     const left = letters.filter((_, index) => !aside[index]);
     const here = await saveLetters(target, left, folder, parseMessage);
     const saved = letters.map((letter, index) => aside[index] ?? here[left.indexOf(letter)]!);

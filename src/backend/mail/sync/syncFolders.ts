@@ -6,9 +6,9 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MailFolder } from '../../../types/mailFolder';
 import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
-import { fileSentLetters } from '../sending/fileSentLetters';
+import { queueSentForUpload } from '../sending/fileSentLetters';
 import { shownFolderName } from '../shownFolderName';
-import { takeRenamed } from './takeRenamed';
+import { adoptRenamedFolders } from './takeRenamed';
 
 export interface FolderSyncResult {
   readonly errorMsgs: readonly ErrorMsg[];
@@ -27,7 +27,7 @@ export async function syncFolders(session: IMAPSession, accountId: number): Prom
   const paths = new Set(shown.map(({ path }) => path));
   const missing = stored.filter(({ name }) => !paths.has(name ?? ''));
   const storedPaths = new Set(stored.map(({ name }) => name));
-  const renamed = await takeRenamed(
+  const renamed = await adoptRenamedFolders(
     session,
     accountId,
     missing.filter(isOrdinary),
@@ -105,7 +105,7 @@ function addFolder(accountId: number, folder: ServerFolder): ErrorMsg | undefine
   const own = ownFolder(accountId, purposes[0]);
   if (own) {
     dataBase.moveFolderToServer(own.id, folder);
-    fileSentLetters(own);
+    queueSentForUpload(own);
   } else {
     const failure = dataBase.saveMailFolder(folder, accountId, shownFolderName(folder.path), 0);
     if (failure) return failure;
@@ -173,7 +173,7 @@ async function takeIn(own: MailFolder, { id: folderId }: MailFolder): Promise<vo
     { folderId, makeLocal: true },
   );
   if (failure) throw failure;
-  fileSentLetters({ id: folderId, flags: own.flags }, letters);
+  queueSentForUpload({ id: folderId, flags: own.flags }, letters);
   // It stays as long as anything is in it.
   await dataBase.removeMailFolder({ name: own.name ?? '' }, own.accountId, own.decodedName ?? '', true);
 }

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { ImapFlow } from 'imapflow';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { PATIENCE } from '../../../../platform/mail/connection/MailServer';
+import { DEFAULT_MAIL_TIMEOUTS } from '../../../../platform/mail/connection/MailServer';
 import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import {
   closeScripted,
@@ -18,9 +18,9 @@ import { mailSyncFunctions } from '../../backendDriver/functions/mailSync';
 import { logger } from '../../journal';
 import { dataBase } from '../../singletons';
 import { aLetter, useMailServer, type StoredAccount } from '../mailServer.fixture';
-import { keepHere } from '../letters/keepHere';
+import { makeLocalOnly } from '../letters/keepHere';
 import { saveFlags } from '../letters/saveFlags';
-import { onLetter } from '../server/onLetter';
+import { runLetterAction } from '../server/onLetter';
 import { ServerSessions } from '../server/ServerSessions';
 import { fetchMailWithImapForAllFolders } from './fetchMailWithImapForAllFolders';
 import { initialSynchronization } from './initialSynchronization';
@@ -73,7 +73,7 @@ const rowsOf = ({ accountId }: StoredAccount) =>
 
 /** As the user does it with a letter. */
 const keepLetter = (id: number) =>
-  onLetter(server.sessions, id, (place) => keepHere(server.sessions, [place!]));
+  runLetterAction(server.sessions, id, (place) => makeLocalOnly(server.sessions, [place!]));
 
 describe('letters whose only copy is here', () => {
   it('stay when the account has its server erase what has come', async () => {
@@ -526,11 +526,11 @@ describe('an account whose server fails', () => {
 
   it('is given up when it says nothing, and can be tried again', async () => {
     const silent = await failing('silent@x', { GREETING: 'SILENCE' });
-    const patience = { ...PATIENCE };
-    Object.assign(PATIENCE, { greetingMs: 100 });
+    const patience = { ...DEFAULT_MAIL_TIMEOUTS };
+    Object.assign(DEFAULT_MAIL_TIMEOUTS, { greetingMs: 100 });
     const run = () => fetchMailWithImapForAllFolders(silent, true, {});
     for (const errorCount of [1, 2]) await expect(run()).rejects.toMatchObject({ errorCount });
-    Object.assign(PATIENCE, patience);
+    Object.assign(DEFAULT_MAIL_TIMEOUTS, patience);
   });
 
   it('tells once that the connection has broken, not for each folder', async () => {

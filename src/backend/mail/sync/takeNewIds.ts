@@ -10,7 +10,7 @@ import { isServedBy } from './accountRun';
  * Call this when a POP3 server lists no known id: its mailbox was moved or restored. Letters that were fetched before take their
  * new ids, or else they would come again. They are known by Message-ID and date.
  */
-export async function takeNewIds(
+export async function remapPopUids(
   session: POPSession,
   accountId: number,
   listed: readonly PopMessage[],

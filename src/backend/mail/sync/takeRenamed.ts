@@ -14,7 +14,7 @@ const MOST_COMPARED = 50;
  * Gives folders that another program has renamed their new paths, and tells which these are. With the old folder would go what only this
  * computer knows of its letters, and the rules that move others there; those that are kept only here would go to the inbox.
  */
-export async function takeRenamed(
+export async function adoptRenamedFolders(
   session: IMAPSession,
   accountId: number,
   gone: readonly StoredFolder[],

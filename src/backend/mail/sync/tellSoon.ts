@@ -9,20 +9,20 @@ const changed = new Map<number, Set<number>>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /** Has the window read a folder anew within a few seconds: a long run goes on, or letters of another folder have changed. */
-export function tellSoon(accountId: number, folderId: number): void {
+export function scheduleFolderRefresh(accountId: number, folderId: number): void {
   changed.set(accountId, (changed.get(accountId) ?? new Set()).add(folderId));
   timer ??= setTimeout(tell, TELL_AFTER_MS).unref();
 }
 
 /** The same at once: of a list that has become much longer the window would lose the place where the user reads. */
-export function tellNow(accountId: number, folderId: number): void {
-  tellSoon(accountId, folderId);
+export function refreshFolderNow(accountId: number, folderId: number): void {
+  scheduleFolderRefresh(accountId, folderId);
   clearTimeout(timer);
   tell();
 }
 
 /** The window hears what has come of a run, and so of its folders. */
-export function leaveToResult(changes: ProfileChanges | undefined): void {
+export function cancelFolderRefresh(changes: ProfileChanges | undefined): void {
   for (const { folderId } of changes?.folderChanges ?? []) changed.get(changes!.accountId)?.delete(folderId);
 }
 

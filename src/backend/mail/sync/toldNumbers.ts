@@ -8,7 +8,7 @@ const MOST_TOLD = 200;
 const unasked = new Set<number>();
 
 /** The state of an account's folders by their paths, where the server tells it of so many at once. */
-export async function toldNumbers(
+export async function fetchFolderStatuses(
   session: IMAPSession,
   accountId: number,
   folderCount: number,

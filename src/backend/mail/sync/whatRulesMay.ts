@@ -40,7 +40,7 @@ const WEEK_MS = 7 * 24 * 3_600_000;
  * now; outside of the inbox these stay where the user has put them, such as in a folder that has got another name. What has no
  * number on its server can only be judged by its date, and has come to no other folder by itself.
  */
-export function whatRulesMay(
+export function allowedRuleActions(
   { folderFlags, lastUid }: Watched,
   UID: number | null | undefined,
   date: Date | undefined,

@@ -7,7 +7,7 @@ import { runSignAndEncrypt } from './signAndEncrypt/signAndEncrypt';
 import { runStartView } from './startView';
 
 /** What commands of one name do. */
-export interface Family {
+export interface CommandHandler {
   /** False when not everything could be done: the window stays, and says why. */
   run(command: Command): Promise<boolean | void>;
   /** The window stays as it is then, with what the command has shown in it. */
@@ -15,7 +15,7 @@ export interface Family {
 }
 
 /** By the command word in lower case. A word that is not here does nothing, and does it well. */
-export const families: Readonly<Record<string, Family>> = {
+export const commandHandlers: Readonly<Record<string, CommandHandler>> = {
   diagnostics: { run: runDiagnostics },
   signandencrypt: { run: runSignAndEncrypt },
   certificates: { run: runCertificates },

@@ -1,5 +1,5 @@
 import { APP_WITH_MAIL } from '../../../constants/build';
-import type { LetterOrder } from '../../../types/webApi';
+import type { LetterRequest } from '../../../types/webApi';
 import { ApiFailure } from '../ApiFailure';
 import { answerService } from '../answerService';
 import { askParameters, asList, asRecord, asText, defaultDiagnostics } from '../askParameters';
@@ -57,7 +57,7 @@ async function readLetter(command: Command): Promise<Readonly<Record<string, unk
 
 const texts = (given: unknown): readonly string[] => asList(given).map(asText).filter(Boolean);
 
-const letterOf = (given: Readonly<Record<string, unknown>>): Omit<LetterOrder, 'files'> => ({
+const letterOf = (given: Readonly<Record<string, unknown>>): Omit<LetterRequest, 'files'> => ({
   to: texts(given.to),
   cc: texts(given.cc),
   bcc: texts(given.bcc),

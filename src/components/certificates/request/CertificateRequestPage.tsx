@@ -6,7 +6,7 @@ import { uuidv4 } from '../../../shared/uuidv4';
 import { submitRequest } from '../../../store/certificates/request/requestTabs';
 import { requestMain } from '../../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { telling } from '../../../store/user/telling';
+import { withFailureNotice } from '../../../store/user/telling';
 import { userActions } from '../../../store/user/userSlice';
 import type { CertificateRequestTemplate } from '../../../types/certificates';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
@@ -146,7 +146,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
         <Line
           caption="Сохранить в:"
           value={folder ?? 'Папка не указана'}
-          onClick={() => void dispatch(telling(route, chooseFolder))}
+          onClick={() => void dispatch(withFailureNotice(route, chooseFolder))}
         >
           <span className="rest">
             <TickLine
@@ -168,7 +168,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
         <Line
           caption="Загрузить данные из XML:"
           value={dataFile ?? 'Файл не указан'}
-          onClick={() => void dispatch(telling(route, loadData))}
+          onClick={() => void dispatch(withFailureNotice(route, loadData))}
         />
         <PageTabs
           {...{ row }}

@@ -8,7 +8,7 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { CertificateRequestTemplate } from '../../../types/certificates';
 import { AppIconButton } from '../../common/AppIconButton';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { useLast } from '../../common/useLast';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
@@ -53,7 +53,7 @@ const RequestTemplateEntry = ({
     <ButtonBase className="choose" aria-current={isSelected} onClick={choose}>
       <Icon />
       <span style={{ minWidth: 0 }}>
-        <CutText>{name}</CutText>
+        <EllipsisText>{name}</EllipsisText>
       </span>
     </ButtonBase>
     {children}

@@ -12,7 +12,7 @@ import type { BookTask } from '../../../store/contacts/saveBookOrGroup';
 import { exportAddressBook } from '../../../store/contacts/vCards';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { PanelBody } from '../../common/layout';
 import { MoreActionsMenu } from '../../common/MoreActionsMenu';
 import { PanelEntry, PanelLine, PanelList } from '../../common/PanelList';
@@ -63,8 +63,8 @@ export function AddressBookList({ close, view }: AddressBookListProps) {
             choose={leaveFor(chooseAddressBook({ type: book.type, id: book.id }))}
             notes={
               <>
-                {book.serverUrl && <CutText className="note">{book.serverUrl}</CutText>}
-                {book.hasFailed && <CutText className="note">Не удалось обновить</CutText>}
+                {book.serverUrl && <EllipsisText className="note">{book.serverUrl}</EllipsisText>}
+                {book.hasFailed && <EllipsisText className="note">Не удалось обновить</EllipsisText>}
               </>
             }
           >

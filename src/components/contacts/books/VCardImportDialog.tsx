@@ -10,7 +10,7 @@ import { chooseVCardFile, createAddressBook, importVCardFile } from '../../../st
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectErrorRoute } from '../../../store/user/selectors';
 import { ChoiceField } from '../../common/ChoiceField';
-import { CutFileName } from '../../common/CutFileName';
+import { EllipsisFileName } from '../../common/CutFileName';
 import { DialogFrame } from '../../common/DialogFrame';
 import { FieldError } from '../../common/FieldError';
 import { InputField } from '../../common/InputField';
@@ -125,7 +125,7 @@ function ImportForm({ file, id, close, isNewBook, setIsNewBook }: ImportFormProp
               >
                 Выбрать файл
               </Button>
-              {path && <CutFileName name={baseName(path)} />}
+              {path && <EllipsisFileName name={baseName(path)} />}
             </Box>
             {error === 'file' && (
               <Box role="alert" sx={{ mt: 1, color: 'error.main', typography: 'caption' }}>

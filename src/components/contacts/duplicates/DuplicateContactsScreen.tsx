@@ -4,7 +4,7 @@ import { mergeAllDuplicates, renewDuplicates, selectDuplicates } from '../../../
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { PanelBody } from '../../common/layout';
-import { LongStack } from '../../common/LongStack';
+import { VirtualStack } from '../../common/LongStack';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useCloseTab } from '../../shell/useCloseTab';
 import { DuplicatesBox, heightOfBox } from './DuplicatesBox';
@@ -37,7 +37,7 @@ export function DuplicateContactsScreen() {
           <EmptyTabPlaceholder tab="duplicates" />
         </PanelBody>
       ) : (
-        <LongStack
+        <VirtualStack
           items={duplicates}
           heightOf={heightOf}
           draw={(group) => (

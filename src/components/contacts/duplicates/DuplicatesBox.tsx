@@ -9,7 +9,7 @@ import type { Duplicates } from '../../../store/contacts/contactsState';
 import { openContact } from '../../../store/contacts/contactTabs';
 import { mergeDuplicates } from '../../../store/contacts/duplicates';
 import { useAppDispatch } from '../../../store/state';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { InfoHint } from '../../common/InfoHint';
 import { LinkButton } from '../../common/LinkButton';
 import { ListAvatar } from '../../common/ListAvatar';
@@ -76,12 +76,12 @@ export function DuplicatesBox({ group, isOpen, toggle }: DuplicatesBoxProps) {
       <div className="box">
         <ButtonBase id={id} className="head" aria-expanded={isOpen} onClick={toggle}>
           <Chevron size={18} aria-hidden />
-          <CutText>
+          <EllipsisText>
             {mergedId
               ? `${tallyContacts(contacts.length, ['Объединён', 'Объединено'])} с почтой `
               : `${tallyContacts(contacts.length, ['Найден', 'Найдено'])} `}
             <u>{email}</u>:
-          </CutText>
+          </EllipsisText>
         </ButtonBase>
         {isOpen && (
           <ul>
@@ -98,9 +98,9 @@ export function DuplicatesBox({ group, isOpen, toggle }: DuplicatesBoxProps) {
                     }
                   >
                     <ListAvatar contact={contact} />
-                    <CutText>
+                    <EllipsisText>
                       {showDirectionMarks([name, middleName, surname].filter(Boolean).join(' ')) || email}
-                    </CutText>
+                    </EllipsisText>
                   </ButtonBase>
                   {isMain && !mergedId && (
                     <span className="main">

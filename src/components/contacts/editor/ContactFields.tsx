@@ -7,7 +7,7 @@ import { getAddress } from '../../../shared/addresses';
 import { longDate } from '../../../shared/dates';
 import { getObjectKeys } from '../../../shared/objects';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { DateField } from '../../common/DateField';
 import { FieldError } from '../../common/FieldError';
 import { FieldFrame } from '../../common/FieldFrame';
@@ -144,7 +144,9 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
               <FieldError text="Здесь надо что-то исправить" />
             </FormHelperText>
           ) : (
-            <CutText>{more.filter(Boolean).join(', ') || 'День рождения, адрес, примечание'}</CutText>
+            <EllipsisText>
+              {more.filter(Boolean).join(', ') || 'День рождения, адрес, примечание'}
+            </EllipsisText>
           )
         }
       >

@@ -5,7 +5,7 @@ import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { type GroupRow, type TreeRow, treeRows } from '../../../store/contacts/treeRows';
 import { useAppSelector } from '../../../store/state';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { ListAvatar } from '../../common/ListAvatar';
 import { RowName } from '../../common/table/RowName';
 import type { Column } from '../../common/table/column';
@@ -21,8 +21,8 @@ function ContactLines({ contact }: { readonly contact: ContactEntry }) {
   const note = [addresses.length > 1 ? addresses.join(', ') : email, organization, title];
   return (
     <Texts>
-      <CutText>{fullName}</CutText>
-      <CutText className="note">{note.filter(Boolean).join(', ')}</CutText>
+      <EllipsisText>{fullName}</EllipsisText>
+      <EllipsisText className="note">{note.filter(Boolean).join(', ')}</EllipsisText>
     </Texts>
   );
 }

@@ -9,7 +9,7 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsDocumentSent } from '../../../store/webApi/commandTabs';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutFileName } from '../../common/CutFileName';
+import { EllipsisFileName } from '../../common/CutFileName';
 import { EmptyList } from '../../common/EmptyList';
 import { PanelSection } from '../../common/PanelSection';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -50,7 +50,7 @@ export function DetachedSignatureFilesView({ document }: { readonly document: Do
           <Row>
             <span className="label">Документ</span>
             <div className="name">
-              <CutFileName name={baseName(document.signProps?.[0]?.originalFile ?? '')} />
+              <EllipsisFileName name={baseName(document.signProps?.[0]?.originalFile ?? '')} />
             </div>
             {!isDocumentSent && (
               <AppIconButton
@@ -64,7 +64,7 @@ export function DetachedSignatureFilesView({ document }: { readonly document: Do
           <Row>
             <span className="label">Файл подписи</span>
             <div className="name">
-              <CutFileName name={document.name} />
+              <EllipsisFileName name={document.name} />
             </div>
           </Row>
         </VerdictBox>

@@ -8,7 +8,7 @@ import { stepBack } from '../../../store/documents/tab/reportDetail';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutFileName } from '../../common/CutFileName';
+import { EllipsisFileName } from '../../common/CutFileName';
 import { DetailsPanel } from '../../common/DetailsPanel';
 import { PanelBody } from '../../common/layout';
 import { PageTabs } from '../../common/PageTabs';
@@ -74,7 +74,7 @@ function DocumentInfo({ file, failure, isOnFile, setIsOnFile }: DocumentInfoProp
   return (
     <>
       <PanelHead
-        title={<CutFileName name={file.name} />}
+        title={<EllipsisFileName name={file.name} />}
         picture={!detail && <FileIcon file={file} size={34} />}
         back={detail && (() => dispatch(stepBack(route)))}
       >

@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 
 const Section = styled('section')(({ theme: { look, palette, typography } }) => ({
   borderTop: `1px solid ${look.line.soft}`,
@@ -50,7 +50,7 @@ export function FoldedFacts({ title, summary, children }: FoldedFactsProps) {
           <span id={id} className="label">
             {title}
           </span>
-          <CutText className="summary">{!isOpen && summary}</CutText>
+          <EllipsisText className="summary">{!isOpen && summary}</EllipsisText>
           <ChevronDown size={18} aria-hidden />
         </button>
       </h3>

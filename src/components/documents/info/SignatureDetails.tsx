@@ -1,7 +1,7 @@
 import { longTime, shortDate, shortTime } from '../../../shared/dates';
 import { getSignFormat } from '../../../shared/getSignFormat';
 import { signingTimeInWords } from '../../../shared/signingTimeInWords';
-import { stampVerdict } from '../../../shared/stampVerdict';
+import { timestampVerdict } from '../../../shared/stampVerdict';
 import { isSignatureWrong, isVerdictAwaited } from '../../../store/documents/signatureVerdict';
 import type { RowSignProps } from '../../../types/documents';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -95,7 +95,7 @@ interface StampRowProps {
 }
 
 export function StampRow({ stamp, onOpen }: StampRowProps) {
-  const { isValid, isUnproven, reason } = stampVerdict(stamp);
+  const { isValid, isUnproven, reason } = timestampVerdict(stamp);
   return (
     <VerdictRow
       name={timestampKindName(stamp.Type)}

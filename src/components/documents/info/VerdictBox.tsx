@@ -2,7 +2,7 @@ import ButtonBase from '@mui/material/ButtonBase';
 import { styled } from '@mui/material/styles';
 import { ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { StatusIcon } from '../../common/Status';
 
 /** A frame around one verdict, or around a list of them. */
@@ -65,7 +65,7 @@ export function VerdictRow({
     <>
       {picture ?? <StatusIcon status={status} size={24} />}
       <span className="texts">
-        <CutText>{name}</CutText>
+        <EllipsisText>{name}</EllipsisText>
         <span className={`verdict ${status}`}>
           {picture && <StatusIcon status={status} size={16} />}
           {isAwaited ? 'Проверяется' : words[isValid ? 0 : 1]}

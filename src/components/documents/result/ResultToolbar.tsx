@@ -2,7 +2,7 @@ import { Archive, Copy, FileCheck2, FileOutput, ScrollText, Signature } from 'lu
 import { withMail } from '../../../shared/withMail';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { isBundled, type ShownDocuments } from '../../../store/documents/lists';
-import { handOver, openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
+import { openFilesInTab, openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
 import type { Run } from '../../../store/documents/run/run';
 import { saveShown } from '../../../store/documents/saveShown';
 import { documentsOf } from '../../../store/documents/takeAsShown';
@@ -70,7 +70,7 @@ export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
               icon: <Signature size={18} />,
               action: () =>
                 void dispatch(
-                  handOver(route, triesAgain && isWithoutArchive ? order.files : handedOver, (files) =>
+                  openFilesInTab(route, triesAgain && isWithoutArchive ? order.files : handedOver, (files) =>
                     openSignTab({ ...files, like: order }),
                   ),
                 ),

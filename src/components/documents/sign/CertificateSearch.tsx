@@ -12,7 +12,7 @@ import type { ContactEntry } from '../../../store/contacts/contactsState';
 import type { PkiItem } from '../../../types/pkiItem';
 import { ownerDetail } from '../../../shared/certificateNames';
 import { CertificateLines } from '../../certificateViews/CertificateLines';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { isBackFromPanel } from '../../common/isBackFromPanel';
 import { ListAvatar } from '../../common/ListAvatar';
 
@@ -135,9 +135,9 @@ const ContactLine = ({ contact }: { readonly contact: ContactEntry }) => (
   <span style={{ display: 'flex', alignItems: 'center', gap: 16 }}>
     <ListAvatar contact={contact} size={24} />
     <span style={{ minWidth: 0 }}>
-      <CutText>{contact.fullName}</CutText>
+      <EllipsisText>{contact.fullName}</EllipsisText>
       <Typography variant="caption" color="textSecondary">
-        <CutText>{[contact.email, contact.organization].filter(Boolean).join(', ')}</CutText>
+        <EllipsisText>{[contact.email, contact.organization].filter(Boolean).join(', ')}</EllipsisText>
       </Typography>
     </span>
   </span>

@@ -5,7 +5,7 @@ import { documentsActions } from '../../../store/documents/documentsSlice';
 import { requestMain } from '../../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectFixedSettings } from '../../../store/webApi/commandTabs';
-import { telling } from '../../../store/user/telling';
+import { withFailureNotice } from '../../../store/user/telling';
 import { AppCheckbox } from '../../common/AppCheckbox';
 import { AppIconButton } from '../../common/AppIconButton';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -22,7 +22,7 @@ export function ChoosePathToSaveResult() {
   };
   const choose = async (): Promise<void> => {
     await dispatch(
-      telling(index, async () => {
+      withFailureNotice(index, async () => {
         const folder = await requestMain('showOpenDialogSelectPath');
         if (folder) save(folder);
       }),

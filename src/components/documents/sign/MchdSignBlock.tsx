@@ -8,7 +8,7 @@ import { documentsActions } from '../../../store/documents/documentsSlice';
 import { settleAttorneySign } from '../../../store/documents/powerOfAttorney';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
-import { CutFileName } from '../../common/CutFileName';
+import { EllipsisFileName } from '../../common/CutFileName';
 import { InfoHint } from '../../common/InfoHint';
 import { LightTooltip } from '../../common/LightTooltip';
 import { LinkButton } from '../../common/LinkButton';
@@ -100,7 +100,7 @@ export function MchdSignBlock() {
         // The card tells the whole name, too.
         data-tip=""
         icon={<ScrollText size={20} />}
-        label={<CutFileName name={MCHD.fileInfo.name} />}
+        label={<EllipsisFileName name={MCHD.fileInfo.name} />}
         // In pixels: the line gives this end of it as much as the whole name needs, and would leave the signer no room.
         sx={{ maxWidth: 320 }}
         deleteIcon={

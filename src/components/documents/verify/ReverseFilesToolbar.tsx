@@ -3,7 +3,7 @@ import { withMail } from '../../../shared/withMail';
 import { chooseFiles } from '../../../store/documents/addFiles';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import type { ShownDocuments } from '../../../store/documents/lists';
-import { handOver, openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
+import { openFilesInTab, openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
 import { saveShown } from '../../../store/documents/saveShown';
 import { documentsOf } from '../../../store/documents/takeAsShown';
 import { selectCanBeRemoved } from '../../../store/documents/verify/selectCanBeRemoved';
@@ -83,7 +83,7 @@ export function ReverseFilesToolbar({ shown, addFiles }: ReverseFilesToolbarProp
             {
               text: 'Подпись и шифрование',
               icon: <Signature size={18} />,
-              action: () => void dispatch(handOver(route, chosen, openSignTab)),
+              action: () => void dispatch(openFilesInTab(route, chosen, openSignTab)),
             },
             {
               text: 'Проверка и расшифрование',

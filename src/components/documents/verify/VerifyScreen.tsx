@@ -17,7 +17,7 @@ import { userActions } from '../../../store/user/userSlice';
 import { selectCommandOfTab } from '../../../store/webApi/commandTabs';
 import { answerWithChecks } from '../../../store/webApi/documentCommands';
 import type { DocumentFileEntry } from '../../../types/documents';
-import { CutFileName } from '../../common/CutFileName';
+import { EllipsisFileName } from '../../common/CutFileName';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { SideBySide, Stacked } from '../../common/layout';
 import { StatusTag } from '../../common/Status';
@@ -56,7 +56,7 @@ const COLUMNS: readonly Column<VerifyRow>[] = [
     ...NAME,
     cell: (file) => (
       <RowName icon={<FileIcon file={file} failedBadge="missing" />}>
-        <CutFileName name={file.name} />
+        <EllipsisFileName name={file.name} />
         <FileNote file={file} />
       </RowName>
     ),

@@ -7,7 +7,7 @@ import { type FormEvent, useState } from 'react';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailFilter } from '../../../types/letterLists';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { DateField } from '../../common/DateField';
 import { FilterGrid } from '../../common/FilterGrid';
 import { TickLine } from '../../common/TickLine';
@@ -40,7 +40,7 @@ const MailFilterSelect = ({ label, value, list, onChange }: MailFilterSelectProp
   >
     {list.map((one) => (
       <MenuItem key={one.value} value={one.value}>
-        <CutText>{one.name}</CutText>
+        <EllipsisText>{one.name}</EllipsisText>
       </MenuItem>
     ))}
   </Select>

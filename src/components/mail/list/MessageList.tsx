@@ -4,7 +4,7 @@ import { selectIsLetterBesideList } from '../../../store/mail/letters/signDetail
 import {
   BY_DATE,
   selectLetterOrder,
-  selectListQuestion,
+  selectListQuery,
   selectShowsRecipients,
 } from '../../../store/mail/list/listQuestion';
 import { loadFirstPages, loadRowsInView } from '../../../store/mail/list/loadRows';
@@ -35,7 +35,7 @@ export function MessageList() {
   const dispatch = useAppDispatch();
   const list = useAppSelector(selectShownList);
   const key = useAppSelector(({ messages }) => shownListKey(messages));
-  const question = useAppSelector((state) => selectListQuestion(state, key));
+  const question = useAppSelector((state) => selectListQuery(state, key));
   const order = useAppSelector(selectLetterOrder);
   const isPanelShown = useAppSelector(selectIsLetterBesideList);
   const selectedMessageId = useAppSelector(({ messages }) => messages.selectedMessageId);

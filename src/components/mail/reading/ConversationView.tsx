@@ -17,7 +17,7 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { LetterBody } from './LetterBody';
 import { LetterHead } from './LetterHead';
 import { MessageActions } from './MessageActions';
-import { WhenNear } from '../../common/WhenNear';
+import { LazyRender } from '../../common/WhenNear';
 
 const Letter = styled('article')(({ theme: { look } }) => ({
   padding: '8px 0',
@@ -128,7 +128,7 @@ export function ConversationView({ letters, openedId }: ConversationViewProps) {
                   </button>
                 </Gap>
               )}
-              <WhenNear height={open ? 400 : 88}>
+              <LazyRender height={open ? 400 : 88}>
                 <Letter>
                   <LetterHead letter={letter} isFolded={!open}>
                     {open ? (
@@ -140,7 +140,7 @@ export function ConversationView({ letters, openedId }: ConversationViewProps) {
                   <LetterBody letter={letter} isFolded={!open} />
                   {open && <LinkButton onClick={() => toggle(letter)}>Свернуть</LinkButton>}
                 </Letter>
-              </WhenNear>
+              </LazyRender>
             </div>
           );
         })}

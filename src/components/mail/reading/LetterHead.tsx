@@ -11,9 +11,9 @@ import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
-import { actOnce } from '../../common/actOnce';
+import { ignoreDoubleClick } from '../../common/actOnce';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { StatusIcon } from '../../common/Status';
 import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
 import { MessageSecurityBadge } from '../../letter/marks/MessageSecurityBadge';
@@ -109,7 +109,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
             show={setIsCardShown}
           >
             <button className="sender" type="button" data-tip="" onClick={() => setIsCardShown(true)}>
-              <CutText>{name}</CutText>
+              <EllipsisText>{name}</EllipsisText>
             </button>
           </AddressPopover>
           {strangers.length > 0 && <span className="address">{withOpenDomains(strangers.join(', '))}</span>}
@@ -118,7 +118,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
           <MessageSecurityBadge letter={letter} />
           {isOwn && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />}
         </div>
-        {signer && <CutText className="signer">{signer}</CutText>}
+        {signer && <EllipsisText className="signer">{signer}</EllipsisText>}
         {warning && (
           <p className={`warning ${verdict.status}`}>
             <StatusIcon status={verdict.status} />
@@ -127,7 +127,9 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
         )}
         {isFolded ? (
           <div className="line">
-            <CutText className="recipients">{showDirectionMarks(preview.slice(0, ONE_LINE))}</CutText>
+            <EllipsisText className="recipients">
+              {showDirectionMarks(preview.slice(0, ONE_LINE))}
+            </EllipsisText>
             {containFiles > 0 && <Paperclip size={16} aria-label="С вложением" />}
             <span className="end">{children}</span>
           </div>
@@ -152,7 +154,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
               />
             )}
             {children && (
-              <span className="end" {...actOnce}>
+              <span className="end" {...ignoreDoubleClick}>
                 {children}
               </span>
             )}

@@ -13,10 +13,10 @@ import type { MailMessage } from '../../../types/mailMessage';
 import type { ListedAttachment } from '../../../types/messageAttachment';
 import { ActionMenu, type MenuAction } from '../../common/ActionMenu';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutFileName } from '../../common/CutFileName';
+import { EllipsisFileName } from '../../common/CutFileName';
 import { FileTypeIcon } from '../../common/FileTypeIcon';
 import { LinkButton } from '../../common/LinkButton';
-import { WhenNear } from '../../common/WhenNear';
+import { LazyRender } from '../../common/WhenNear';
 import { useTabRoute } from '../../shell/tabPlace';
 
 const ROW = 34;
@@ -91,7 +91,7 @@ export function MessageAttachmentsPanel({ letter }: { readonly letter: MailMessa
         )}
       </div>
       {files.slice(0, showsAll ? undefined : FIRST).map((file, place) => (
-        <WhenNear key={file.id} height={ROW} isNear={place < FIRST}>
+        <LazyRender key={file.id} height={ROW} isNear={place < FIRST}>
           <div className="file">
             <FileTypeIcon extension={extensionOf(file.filename ?? '')} />
             <button
@@ -100,7 +100,7 @@ export function MessageAttachmentsPanel({ letter }: { readonly letter: MailMessa
               aria-label={showDirectionMarks(file.filename ?? '')}
               onClick={() => void dispatch(openAttachments(route, [file], 'system', ofLetter))}
             >
-              <CutFileName name={file.filename ?? ''} />
+              <EllipsisFileName name={file.filename ?? ''} />
             </button>
             <span className="size">({bytesToSize(file.size ?? 0)})</span>
             <AppIconButton
@@ -111,7 +111,7 @@ export function MessageAttachmentsPanel({ letter }: { readonly letter: MailMessa
               clickAction={({ currentTarget }) => setMenu({ anchor: currentTarget, file })}
             />
           </div>
-        </WhenNear>
+        </LazyRender>
       ))}
       <ActionMenu
         list={menu?.file ? ofFile : into}

@@ -18,7 +18,7 @@ import { FolderFlag } from '../../../constants/mailFlags';
 import { letterVerdict } from '../../../shared/letterVerdict';
 import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
 import { forwardMessages, replyToMessage } from '../../../store/mail/letters/answerLetter';
-import { changeKeeping } from '../../../store/mail/letters/changeKeeping';
+import { setLocalOnly } from '../../../store/mail/letters/changeKeeping';
 import { deleteLetters, moveLetters } from '../../../store/mail/letters/changeLetterPlace';
 import {
   actOn,
@@ -32,7 +32,7 @@ import { verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecr
 import { withConversations } from '../../../store/mail/letters/withConversations';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
-import { tellDone } from '../../../store/user/tellDone';
+import { notifySuccess } from '../../../store/user/tellDone';
 import { userActions } from '../../../store/user/userSlice';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { MenuAction } from '../../common/ActionMenu';
@@ -109,7 +109,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
         const checked = await dispatch(verifyOrDecryptMessage(route, letter, { isAsked: true }));
         // The letter itself says what speaks against it, and nothing when all is well.
         if (!checked || letterVerdict(checked).status !== 'good') return;
-        dispatch(tellDone(route, { title: 'Подпись действительна', operation: 'Проверка подписи' }));
+        dispatch(notifySuccess(route, { title: 'Подпись действительна', operation: 'Проверка подписи' }));
       },
     },
     open: isDecrypted &&
@@ -128,7 +128,7 @@ export function useLetterActions(letter: MailMessage, shown?: readonly MailMessa
           isGrouped && shown?.length
             ? withConversations([{ ...shown.at(-1)!, chainLength: shown.length }])
             : Promise.resolve({ letters: [letter], changed: 0 });
-        await dispatch(actOn(route, taken, (letters) => changeKeeping(route, letters, !localMessage)));
+        await dispatch(actOn(route, taken, (letters) => setLocalOnly(route, letters, !localMessage)));
         setIsBusy(false);
       },
     },

@@ -5,7 +5,7 @@ import { markFailedMailings, saveMailings } from '../../../store/mail/accounts/s
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { MailingSettings } from '../../../types/mailRules';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { MoreActionsMenu } from '../../common/MoreActionsMenu';
 import { useTabRoute } from '../../shell/tabPlace';
 import { ItemList } from '../ItemList';
@@ -16,7 +16,7 @@ import { FileMailingEditor } from './FileMailingEditor';
 const ABOUT =
   'Настройте автоматическую рассылку файлов в виде почтовых писем. Укажите папки, из которых будут забраны файлы, задайте параметры, необходимые для формирования письма и запустите рассылку.';
 
-const Line = styled(CutText)(({ theme: { palette } }) => ({
+const Line = styled(EllipsisText)(({ theme: { palette } }) => ({
   '& > .title': { color: palette.text.secondary },
 }));
 

@@ -3,7 +3,7 @@ import { X } from 'lucide-react';
 import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { tellFailure } from '../../../store/user/tellFailure';
+import { notifyFailure } from '../../../store/user/tellFailure';
 import type { MailingSettings } from '../../../types/mailRules';
 import { AppIconButton } from '../../common/AppIconButton';
 import { FieldError } from '../../common/FieldError';
@@ -50,7 +50,7 @@ export function ScannedFolders({ folders, others, errors, change }: ScannedFolde
     }
     const title = 'Указанная папка уже добавлена в другую рассылку';
     const notice = { title, text: 'foldersPaths', service: SECTION.none, operation: 'Рассылка файлов' };
-    dispatch(tellFailure('global', [{ ...notice, timestamp: timestampOf() }]));
+    dispatch(notifyFailure('global', [{ ...notice, timestamp: timestampOf() }]));
   }
 
   return (

@@ -2,7 +2,7 @@ import Typography from '@mui/material/Typography';
 import { useState } from 'react';
 import { invokeBackend } from '../../../store/requests/invokeBackend';
 import { useAppDispatch } from '../../../store/state';
-import { tellFailure } from '../../../store/user/tellFailure';
+import { notifyFailure } from '../../../store/user/tellFailure';
 import type { MailProcessingRule } from '../../../types/mailRules';
 import { LinkButton } from '../../common/LinkButton';
 import { StatusIcon } from '../../common/Status';
@@ -25,7 +25,7 @@ export function MatchCount({ accountId, rule }: MatchCountProps) {
       setCount(await invokeBackend('getCountMessagesMatchRule', { accountId, rule }));
     } catch (error) {
       setCount(undefined);
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
     }
   }
 

@@ -4,7 +4,7 @@ import Typography from '@mui/material/Typography';
 import { Fragment, type ReactNode, useState } from 'react';
 import { getObjectEntries } from '../../../shared/objects';
 import type { MailProcessingRule, RuleAction, RuleActionName } from '../../../types/mailRules';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { FieldError } from '../../common/FieldError';
 import { FileName } from '../../common/FileName';
 import { InfoHint } from '../../common/InfoHint';
@@ -88,7 +88,7 @@ export function RuleActions({
       <Line error={errors.moveTo}>
         {tick('moveTo', 'Поместить в...', true)}
         <LinkButton disabled={!action.moveTo} onClick={() => setIsChoosing(true)}>
-          <CutText>{target ?? 'Выбрать папку'}</CutText>
+          <EllipsisText>{target ?? 'Выбрать папку'}</EllipsisText>
         </LinkButton>
       </Line>
     ),
@@ -142,9 +142,9 @@ export function RuleActions({
           }
         />
         <LinkButton disabled={!action.saveAttachments} onClick={() => void chooseAttachmentsFolder()}>
-          <CutText>
+          <EllipsisText>
             {action.saveAttachmentsPath ? <FileName name={action.saveAttachmentsPath} /> : 'Папка не указана'}
-          </CutText>
+          </EllipsisText>
         </LinkButton>
       </Line>
     ),

@@ -3,7 +3,7 @@ import { isLeftOut } from '../../../shared/mailAccounts';
 import { useAppSelector } from '../../../store/state';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { PanelBody } from '../../common/layout';
 import { PanelEntry, PanelLine, PanelList } from '../../common/PanelList';
 import { AccountAvatar } from './AccountAvatar';
@@ -36,8 +36,8 @@ export function AccountList({ chosenId, choose, view, add }: AccountListProps) {
               }}
               notes={
                 <>
-                  <CutText className="note">{mail}</CutText>
-                  {isLeftOut(account) && <CutText className="note">Аккаунт недоступен</CutText>}
+                  <EllipsisText className="note">{mail}</EllipsisText>
+                  {isLeftOut(account) && <EllipsisText className="note">Аккаунт недоступен</EllipsisText>}
                 </>
               }
             >

@@ -1,7 +1,7 @@
 import { Text } from '@react-pdf/renderer';
 import { getSignFormat } from '../../../shared/getSignFormat';
 import { signingTimeInWords } from '../../../shared/signingTimeInWords';
-import { stampVerdict } from '../../../shared/stampVerdict';
+import { timestampVerdict } from '../../../shared/stampVerdict';
 import { isSignatureWrong, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { SignerProps, TSPProps } from '../../../types/signatures';
 import { timestampKindName } from '../../documents/info/timestampKindName';
@@ -65,7 +65,7 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
 
 function TimeStamp({ stamp }: { readonly stamp: TSPProps }) {
   const { Type, Time, TsaName } = stamp;
-  const { isValid, isUnproven, reason } = stampVerdict(stamp);
+  const { isValid, isUnproven, reason } = timestampVerdict(stamp);
   return (
     <>
       <Line label={`${timestampKindName(Type) ?? 'Штамп времени на данные'} `}>

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { ListedNotice } from '../../../store/user/userState';
-import { WhenNear } from '../../common/WhenNear';
+import { LazyRender } from '../../common/WhenNear';
 import { EventLogItem } from './EventLogItem';
 
 /** Three lines of text. */
@@ -28,7 +28,7 @@ export const EventList = ({ notices, remove, openJournal, closeLog }: EventListP
       {notices.map((notice) => {
         const { number } = notice;
         return (
-          <WhenNear key={number} height={USUAL_HEIGHT} component="li">
+          <LazyRender key={number} height={USUAL_HEIGHT} component="li">
             <EventLogItem
               notice={notice}
               isSelected={selected === number}
@@ -39,7 +39,7 @@ export const EventList = ({ notices, remove, openJournal, closeLog }: EventListP
               openJournal={openJournal}
               closeLog={closeLog}
             />
-          </WhenNear>
+          </LazyRender>
         );
       })}
     </ul>

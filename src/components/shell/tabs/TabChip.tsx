@@ -3,7 +3,7 @@ import { CircleAlert, X } from 'lucide-react';
 import type { KeyboardEvent, MouseEvent } from 'react';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import type { UserTab } from '../../../store/user/userState';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 
 const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
@@ -103,7 +103,7 @@ export const TabChip = ({
     >
       {isMarked && <CircleAlert className="mark" size={14} strokeWidth={2} />}
       <span className="label" data-name={name}>
-        <CutText>{name}</CutText>
+        <EllipsisText>{name}</EllipsisText>
       </span>
       <span
         className="cross"

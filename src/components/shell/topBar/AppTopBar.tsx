@@ -6,7 +6,7 @@ import { routeFamily, tabKey } from '../../../store/user/routes';
 import { selectCurrentRoute } from '../../../store/user/selectors';
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { useAreas } from '../joinAreas';
 import { MainMenuButton } from '../menu/MainMenuButton';
 import { NotificationBell } from '../notices/NotificationBell';
@@ -105,9 +105,9 @@ const BarOfTab = ({ route }: { readonly route: string }) => {
             className={[isSearchShown && 'beforeSearch', hasDrawer && 'withDrawer'].filter(Boolean).join(' ')}
           >
             <MainMenuButton />
-            <CutText as="h1" className="title">
+            <EllipsisText as="h1" className="title">
               {showDirectionMarks(shownTitle ?? '')}
-            </CutText>
+            </EllipsisText>
             {TitleExtras && <TitleExtras />}
             {hasDrawer && (
               <span style={{ marginLeft: 'auto' }}>

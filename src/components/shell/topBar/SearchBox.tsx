@@ -8,7 +8,7 @@ import { applySearch, clearSearch } from '../../../store/searchActions';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { useShortcuts } from '../../common/useShortcuts';
 import type { Search, SearchChip } from '../area';
 import { useTabKey, useTabRoute } from '../tabPlace';
@@ -229,7 +229,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
                 return (
                   <li key={optionKey} {...props}>
                     <History size={18} aria-hidden />
-                    <CutText className="text">{option}</CutText>
+                    <EllipsisText className="text">{option}</EllipsisText>
                     <AppIconButton
                       small
                       title="Удалить из истории"

@@ -2,7 +2,7 @@ import Chip from '@mui/material/Chip';
 import { X } from 'lucide-react';
 import { useAppDispatch } from '../../../store/state';
 import { AppTooltip } from '../../common/AppTooltip';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import type { SearchChip } from '../area';
 
 /** One thing that narrows the list, and the cross that lets go of it. */
@@ -12,7 +12,7 @@ export const SearchFilterChip = ({ chip: { label, remove } }: { readonly chip: S
     <Chip
       size="small"
       sx={{ maxWidth: 240, flex: 'none' }}
-      label={<CutText>{label}</CutText>}
+      label={<EllipsisText>{label}</EllipsisText>}
       onClick={(event) => event.stopPropagation()}
       onDelete={() => dispatch(remove)}
       deleteIcon={

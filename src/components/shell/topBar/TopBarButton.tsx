@@ -1,7 +1,7 @@
 import Button from '@mui/material/Button';
 import { ChevronDown, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 
 interface TopBarButtonProps {
   readonly icon: LucideIcon;
@@ -27,6 +27,6 @@ export const TopBarButton = ({ icon: Icon, picture, label, onClick }: TopBarButt
     })}
     onClick={onClick}
   >
-    <CutText>{label}</CutText>
+    <EllipsisText>{label}</EllipsisText>
   </Button>
 );

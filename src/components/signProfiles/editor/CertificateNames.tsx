@@ -4,7 +4,7 @@ import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
 import { OwnerName } from '../../certificateViews/OwnerName';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 
 const SHOWN = 3;
 
@@ -34,9 +34,9 @@ function CertificateName({ certificate }: { readonly certificate: PkiItem }) {
   return (
     <span className={status === false ? 'broken' : undefined}>
       <CertificateCategoryIcon category={category} status={status} isUnproven={isUnproven} size={20} />
-      <CutText>
+      <EllipsisText>
         <OwnerName certificate={known} />
-      </CutText>
+      </EllipsisText>
     </span>
   );
 }

@@ -2,8 +2,8 @@ import FormHelperText from '@mui/material/FormHelperText';
 import { requestMain } from '../../../store/requests/requestMain';
 import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
 import { useAppDispatch } from '../../../store/state';
-import { telling } from '../../../store/user/telling';
-import { CutText } from '../../common/CutText';
+import { withFailureNotice } from '../../../store/user/telling';
+import { EllipsisText } from '../../common/CutText';
 import { FieldError } from '../../common/FieldError';
 import { FileName } from '../../common/FileName';
 import { FormSection } from '../../common/FormSection';
@@ -28,7 +28,7 @@ export function ResultPathSettings({ hasError, clearError }: ResultPathSettingsP
   async function chooseFolder(): Promise<void> {
     clearError();
     await dispatch(
-      telling(route, async () => {
+      withFailureNotice(route, async () => {
         const selectedPath = await requestMain('showOpenDialogSelectPath');
         if (selectedPath) dispatch(changeSelectedPath({ index, selectedPath }));
       }),
@@ -49,9 +49,9 @@ export function ResultPathSettings({ hasError, clearError }: ResultPathSettingsP
           />
         </div>
         <LinkButton onClick={() => void chooseFolder()}>
-          <CutText>
+          <EllipsisText>
             {draft.selectedPath ? <FileName name={draft.selectedPath} /> : 'Папка не указана'}
-          </CutText>
+          </EllipsisText>
         </LinkButton>
       </div>
       {hasError && (

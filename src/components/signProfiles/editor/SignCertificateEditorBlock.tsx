@@ -3,7 +3,7 @@ import { documentsActions } from '../../../store/documents/documentsSlice';
 import { openStampSettings } from '../../../store/documents/stamp/openStampSettings';
 import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { CutFileName } from '../../common/CutFileName';
+import { EllipsisFileName } from '../../common/CutFileName';
 import { FileTypeIcon } from '../../common/FileTypeIcon';
 import { LinkButton } from '../../common/LinkButton';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -63,7 +63,7 @@ export function SignCertificateEditorBlock() {
           <ItemLine>
             <FileTypeIcon isMCHD />
             <div className="texts">
-              <CutFileName name={draft.MCHD.name} />
+              <EllipsisFileName name={draft.MCHD.name} />
             </div>
             <EditAndRemove
               edit={openAttorney}

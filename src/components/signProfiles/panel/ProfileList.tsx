@@ -8,7 +8,7 @@ import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignProfile } from '../../../types/signProfile';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { PanelEntry, PanelList } from '../../common/PanelList';
 
 interface ProfileListProps {
@@ -52,12 +52,12 @@ function CertificateNotes({ certificate }: { readonly certificate: PkiItem }) {
   const { issuerFriendlyName, subjectFriendlyName, notAfter } = known;
   return (
     <>
-      <CutText className="note">{issuerFriendlyName ?? subjectFriendlyName}</CutText>
+      <EllipsisText className="note">{issuerFriendlyName ?? subjectFriendlyName}</EllipsisText>
       {notAfter && (
-        <CutText className="note">
+        <EllipsisText className="note">
           Сертификат годен до{' '}
           <span className={isPast(notAfter) ? 'broken' : undefined}>{shortDate(notAfter)} г.</span>
-        </CutText>
+        </EllipsisText>
       )}
     </>
   );

@@ -1,6 +1,6 @@
 import { requestMain } from '../../../store/requests/requestMain';
 import { useAppDispatch } from '../../../store/state';
-import { telling } from '../../../store/user/telling';
+import { withFailureNotice } from '../../../store/user/telling';
 import type { SignProfile } from '../../../types/signProfile';
 import { FileName } from '../../common/FileName';
 import { InfoHint } from '../../common/InfoHint';
@@ -14,7 +14,7 @@ export function ProfileOperationsView({ profile }: { readonly profile: SignProfi
   const route = useTabRoute();
   const { selectedPath } = profile;
   const openFolder = (path: string): void => {
-    void dispatch(telling(route, () => requestMain('openPath', { path, onlyOpen: true })));
+    void dispatch(withFailureNotice(route, () => requestMain('openPath', { path, onlyOpen: true })));
   };
   return (
     <>

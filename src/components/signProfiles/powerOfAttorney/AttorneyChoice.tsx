@@ -30,7 +30,7 @@ import { routeFamily, tabKey } from '../../../store/user/routes';
 import { AppIconButton } from '../../common/AppIconButton';
 import { AppTooltip } from '../../common/AppTooltip';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { CutFileName } from '../../common/CutFileName';
+import { EllipsisFileName } from '../../common/CutFileName';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FieldError } from '../../common/FieldError';
 import { FileTypeIcon } from '../../common/FileTypeIcon';
@@ -125,7 +125,7 @@ export function AttorneyChoice({ close }: { readonly close: () => void }) {
                       onClick={() => void dispatch(printAttorney(route, attorney, signs))}
                     >
                       <FileTypeIcon isMCHD />
-                      <CutFileName name={attorney.fileInfo.name} />
+                      <EllipsisFileName name={attorney.fileInfo.name} />
                     </ButtonBase>
                   </AppTooltip>
                   <AppIconButton

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { decidingSigner, signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { DocumentFileEntry } from '../../../types/documents';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { FileTypeIcon } from '../../common/FileTypeIcon';
 import { ItemLine } from '../ItemLine';
 
@@ -24,7 +24,7 @@ export function AttorneySign({ sign: { name, signProps }, children }: AttorneySi
     <ItemLine>
       <FileTypeIcon extension="sig" badge={signer && (signer.isValid && signer.certs ? 'good' : 'bad')} />
       <div className="texts" data-tip={owner && showDirectionMarks(name)}>
-        <CutText>{owner ?? showDirectionMarks(name)}</CutText>
+        <EllipsisText>{owner ?? showDirectionMarks(name)}</EllipsisText>
         <div className="note">
           {signer ? [verdict, !signer.isValid && signer.reason].filter(Boolean).join(' · ') : 'Проверяется'}
         </div>

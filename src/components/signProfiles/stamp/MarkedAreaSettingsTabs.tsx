@@ -4,7 +4,7 @@ import type { ReactNode } from 'react';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { useAppDispatch } from '../../../store/state';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { SettingWrapper } from '../../common/SettingWrapper';
 import { StampLayoutSettings } from './StampLayoutSettings';
 import { StampLogoSettings } from './StampLogoSettings';
@@ -51,9 +51,9 @@ function RequisitesPositionSettings() {
   };
   return (
     <SettingRow label="Штамп">
-      <CutText style={{ flex: 1 }}>
+      <EllipsisText style={{ flex: 1 }}>
         {`${centralDisplayType === 'byZode' ? 'По ГОСТу' : 'Произвольно'} (${titles.join(', ')})`}
-      </CutText>
+      </EllipsisText>
       <AppIconButton title="Редактировать" icon={<Pencil />} disabled={isDisabled} clickAction={edit} />
     </SettingRow>
   );

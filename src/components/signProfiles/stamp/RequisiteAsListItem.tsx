@@ -10,7 +10,7 @@ import type { StampRequisite } from '../../../types/pdfStamp';
 import type { PkiItem } from '../../../types/pkiItem';
 import { AppCheckbox } from '../../common/AppCheckbox';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutText } from '../../common/CutText';
+import { EllipsisText } from '../../common/CutText';
 import { DragGrip } from '../../common/DragGrip';
 
 const Item = styled('li')(({ theme: { look, palette } }) => ({
@@ -65,8 +65,8 @@ export function RequisiteAsListItem({
     >
       <div className="line">
         {isFree && <DragGrip name={title} onStep={onStep} />}
-        <CutText className="title">{title}</CutText>
-        <CutText className="value">{showDirectionMarks(value)}</CutText>
+        <EllipsisText className="title">{title}</EllipsisText>
+        <EllipsisText className="value">{showDirectionMarks(value)}</EllipsisText>
         {canEdit && (
           <AppIconButton
             title={isOpen ? 'Закрыть' : 'Редактировать'}

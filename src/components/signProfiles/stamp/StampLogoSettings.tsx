@@ -7,9 +7,9 @@ import { SECTION } from '../../../constants/sections';
 import { baseName } from '../../../shared/baseName';
 import { requestMain } from '../../../store/requests/requestMain';
 import { useAppDispatch } from '../../../store/state';
-import { telling } from '../../../store/user/telling';
+import { withFailureNotice } from '../../../store/user/telling';
 import type { ErrorMsg } from '../../../types/errors';
-import { CutFileName } from '../../common/CutFileName';
+import { EllipsisFileName } from '../../common/CutFileName';
 import { FieldError } from '../../common/FieldError';
 import { InfoHint } from '../../common/InfoHint';
 import { readLogo } from '../../printing/readLogo';
@@ -29,7 +29,7 @@ export function StampLogoSettings() {
 
   async function choose(): Promise<void> {
     await dispatch(
-      telling(fullRoute, async () => {
+      withFailureNotice(fullRoute, async () => {
         const path = await requestMain('getFilePath', ASKED_FILE);
         if (!path) return;
         await readLogo(path);
@@ -94,7 +94,7 @@ function Logo({ path, remove }: { readonly path: string; readonly remove: () => 
         <FileImage size={24} />
       )}
       <div style={{ flex: 1, minWidth: 0 }}>
-        <CutFileName name={baseName(path)} />
+        <EllipsisFileName name={baseName(path)} />
         {failure && (
           <FormHelperText error>
             <FieldError text={failure} />

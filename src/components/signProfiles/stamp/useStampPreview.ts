@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { useAppDispatch } from '../../../store/state';
-import { tellFailure } from '../../../store/user/tellFailure';
+import { notifyFailure } from '../../../store/user/tellFailure';
 import { drawStamp } from '../../printing/drawStamp';
 import { useStamp } from './useStamp';
 
@@ -35,7 +35,7 @@ export function useStampPreview(): void {
       } catch (error) {
         if (!isWanted) return;
         dispatch(documentsActions.changePdfToImg({ ...about, pdfToImg: '', stampImage: '' }));
-        dispatch(tellFailure(fullRoute, error));
+        dispatch(notifyFailure(fullRoute, error));
       }
     };
     const timer = setTimeout(() => void draw(), isFirst.current ? 0 : PAUSE_MS);

@@ -3,8 +3,8 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { fullRoute, tabKey } from '../../user/routes';
 import { selectErrorRoute } from '../../user/selectors';
-import { tellDone } from '../../user/tellDone';
-import { tellFailure } from '../../user/tellFailure';
+import { notifySuccess } from '../../user/tellDone';
+import { notifyFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { answerCommand } from '../../webApi/answers';
 import { selectCommand } from '../../webApi/commandTabs';
@@ -38,7 +38,7 @@ export const submitRequest =
       dispatch(userActions.closeTab(route));
       const place = tab?.parentRoute ?? selectErrorRoute(getState());
       dispatch(
-        tellDone(place, {
+        notifySuccess(place, {
           title: params.selfSigned
             ? 'Самоподписанный сертификат создан и установлен в “Личные сертификаты”'
             : params.CRSavePath && !errorMsgs
@@ -47,10 +47,10 @@ export const submitRequest =
           operation: 'Создание сертификата',
         }),
       );
-      dispatch(tellFailure(place, errorMsgs));
+      dispatch(notifyFailure(place, errorMsgs));
       return 'done';
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
       return 'failed';
     }
   };

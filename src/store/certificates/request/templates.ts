@@ -2,17 +2,17 @@ import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
-import { telling } from '../../user/telling';
+import { withFailureNotice } from '../../user/telling';
 import { requestsActions } from './requestsSlice';
 
 export const loadUserTemplates = (): AppThunk<Promise<void>> =>
-  telling('/settings', async (dispatch) => {
+  withFailureNotice('/settings', async (dispatch) => {
     dispatch(requestsActions.addUserTemplate(await requestMain('getUserCertificateTemplate')));
   });
 
 /** Adds the templates of a file that the user chooses. Failures are told in the tab of `route`. */
 export const addUserTemplates = (route: string): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+  withFailureNotice(route, async (dispatch) => {
     const added = await requestMain('openDialogForTemplateFile');
     if (added?.length === 0) {
       const about = {
@@ -27,7 +27,7 @@ export const addUserTemplates = (route: string): AppThunk<Promise<void>> =>
 
 /** A request that has chosen the template keeps it. */
 export const removeUserTemplate = (route: string, uid: string): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+  withFailureNotice(route, async (dispatch) => {
     await requestMain('removeUserCertificateTemplate', uid);
     dispatch(requestsActions.removeUserTemplate(uid));
   });

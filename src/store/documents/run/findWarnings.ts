@@ -6,7 +6,7 @@ import type { PowerOfAttorney, RowSignProps } from '../../../types/documents';
 import type { ErrorMsg } from '../../../types/errors';
 import type { FileFacts } from '../../../types/fileInfo';
 import type { PkiItem } from '../../../types/pkiItem';
-import { asKeptNow, asKnownNow } from '../../certificates/asKnownNow';
+import { asKeptNow, withCurrentStatus } from '../../certificates/asKnownNow';
 import { checkNow, maySignNow } from '../../certificates/checkCertificates';
 import { type Agreement, isAgreed } from '../../requests/agreements';
 import { invokeBackend } from '../../requests/invokeBackend';
@@ -16,7 +16,7 @@ import type { DocumentList } from '../documentsState';
 import { faultOfSigns, hasAttorneyExpired, parseAttorney, settleAttorneySign } from '../powerOfAttorney';
 import { decidingSigner, signatureVerdict } from '../signatureVerdict';
 import { nameWithReason, selectMissingOf, selectRecipient } from './recipients';
-import type { RunOrder } from './run';
+import type { RunSnapshot } from './run';
 import type { RunWarnings } from './warnings';
 
 /** What the user was asked about when he chose it on the tab. */
@@ -103,7 +103,7 @@ async function checkAttorney(
  * not when the principal's certificate has been revoked since.
  */
 async function checkUnlessAsked(
-  { operations, settings: { MCHD, MCHDSigns = [] } }: RunOrder,
+  { operations, settings: { MCHD, MCHDSigns = [] } }: RunSnapshot,
   isAsked = false,
 ): Promise<Partial<CheckedAttorney>> {
   if (!MCHD || !operations.sign) return {};
@@ -119,7 +119,7 @@ async function checkUnlessAsked(
 /** Whether the user could not read his own files any more once the run has ended. */
 const losesSources = (
   { certificate }: RootState,
-  { operations, settings, recipients = [] }: RunOrder,
+  { operations, settings, recipients = [] }: RunSnapshot,
 ): boolean =>
   Boolean(operations.encrypt && settings.deleteSourceFiles) &&
   !certificate.userCertsList.some(
@@ -137,7 +137,7 @@ function faultWithNames(fault: string, bad: readonly PkiItem[]): readonly string
 }
 
 /** Certificates of chosen contacts that nothing will be encrypted for. */
-function selectMissing(state: RootState, { settings, recipients = [] }: RunOrder): readonly PkiItem[] {
+function selectMissing(state: RootState, { settings, recipients = [] }: RunSnapshot): readonly PkiItem[] {
   const people = settings.contacts?.flatMap((chosen) => selectRecipient(state, chosen) ?? []) ?? [];
   const missing = people.flatMap((contact) => selectMissingOf(state, contact));
   return withoutCertificates(addCertificates([], missing), recipients);
@@ -152,7 +152,7 @@ interface Findings {
 
 /** Looks once more at all that the run uses, but for what the user was asked about when he chose it. */
 export const findWarnings =
-  (order: RunOrder, questioned: Questioned): AppThunk<Promise<Findings>> =>
+  (order: RunSnapshot, questioned: Questioned): AppThunk<Promise<Findings>> =>
   async (dispatch, getState) => {
     const { operations, recipients = [] } = order;
     const { signCertificate } = order.settings;
@@ -176,7 +176,7 @@ export const findWarnings =
     const encryptCertificates = [
       ...faultWithNames(
         'Один или несколько сертификатов шифрования недействительные.',
-        bad.map((one) => asKnownNow(getState(), one)),
+        bad.map((one) => withCurrentStatus(getState(), one)),
       ),
       ...faultWithNames(
         'Не все владельцы сертификатов контакта смогут открыть файлы.',

@@ -1,15 +1,15 @@
 import { addCertificates } from '../../../shared/certificateLists';
 import { objectIsEmpty } from '../../../shared/objects';
-import { asKnownNow, isNotInStore } from '../../certificates/asKnownNow';
+import { withCurrentStatus, isNotInStore } from '../../certificates/asKnownNow';
 import { selectIsForEncryption } from '../../certificates/lists';
 import { DATA_PATHS } from '../../dataPaths';
 import type { RootState } from '../../state';
 import { imageAreaOf } from '../stamp/imageAreaOf';
 import { nameOfRecipient, selectCertificatesOf, selectRecipient } from './recipients';
-import { type RunOrder, signRoute } from './run';
+import { type RunSnapshot, signRoute } from './run';
 
 /** Copies all that a run needs from its tab, as it is at this moment. */
-export function makeOrder(state: RootState, key: string): RunOrder {
+export function createRunSnapshot(state: RootState, key: string): RunSnapshot {
   const { documents } = state;
   const route = signRoute(key);
   const settings = documents.processProps[route] ?? {};
@@ -28,15 +28,15 @@ export function makeOrder(state: RootState, key: string): RunOrder {
     key,
     files: documents.uploadedForProcessFiles[route] ?? [],
     operations: documents.processOperations[route] ?? {},
-    settings: { ...settings, signCertificate: signer && asKnownNow(state, signer) },
+    settings: { ...settings, signCertificate: signer && withCurrentStatus(state, signer) },
     isSignerMissing: signer && isNotInStore(state, signer),
     recipients: recipients.map((certificate) => ({
-      ...asKnownNow(state, certificate),
+      ...withCurrentStatus(state, certificate),
       ...(!selectIsForEncryption(state, certificate) && { isNotForEncryption: true }),
     })),
     missing: recipients
       .filter((certificate) => isNotInStore(state, certificate))
-      .flatMap((certificate) => asKnownNow(state, certificate).subjectFriendlyName ?? []),
+      .flatMap((certificate) => withCurrentStatus(state, certificate).subjectFriendlyName ?? []),
     unreachable: people
       .filter(({ certificates }) => certificates.length === 0)
       .map(({ person }) => nameOfRecipient(person)),

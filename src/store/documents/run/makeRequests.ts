@@ -4,7 +4,7 @@ import type { FileFacts } from '../../../types/fileInfo';
 import type { StampAreaSettings } from '../../../types/pdfStamp';
 import { emptyTimestampSettings } from '../../../shared/emptyTimestampSettings';
 import { isSignatureFile } from '../signatureVerdict';
-import { runFolder, type RunOrder } from './run';
+import { runFolder, type RunSnapshot } from './run';
 
 const batchSettings = ({
   key,
@@ -14,7 +14,7 @@ const batchSettings = ({
   recipients,
   checkedMCHD,
   pathToFileStorage,
-}: RunOrder): BatchSettings => ({
+}: RunSnapshot): BatchSettings => ({
   processOperations: operations,
   signCert: settings.signCertificate,
   encryptCerts: recipients,
@@ -48,7 +48,7 @@ function confirmedOf(file: DocumentFileEntry, { sign }: ProcessOperations): File
  * One request for each file. `stamp` is the drawn stamp; without it no page gets any. What holds for all files goes with the
  * first one alone: thousands of copies would stop the window for a moment.
  */
-export function makeRequests(order: RunOrder, stamp?: StampAreaSettings): ProcessFileRequest[] {
+export function makeRequests(order: RunSnapshot, stamp?: StampAreaSettings): ProcessFileRequest[] {
   const { key, files, operations, settings } = order;
   return files.map((file, place) => ({
     ...(place === 0 ? { ...batchSettings(order), imageArea: stamp } : { processOperations: operations }),

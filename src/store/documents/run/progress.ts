@@ -2,10 +2,10 @@ import { isDraft, original } from '@reduxjs/toolkit';
 import type { ProcessOperations } from '../../../types/batches';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { ResultFileInfo } from '../../../types/processing';
-import { asStored } from '../../asStored';
+import { withoutDraftProxy } from '../../asStored';
 import type { DocumentList, DocumentsState, ProcessingLine } from '../documentsState';
 import { noteListed, noteSeen } from '../seen';
-import { type FileOutcome, hasFailed, type Run, type RunOrder } from './run';
+import { type FileOutcome, hasFailed, type Run, type RunSnapshot } from './run';
 
 /** Changes to what a result tab shows: how far its run has come, what waits, and what was made. */
 
@@ -89,7 +89,7 @@ export function saveProcessedFiles(
 
 export const beginRun = (
   state: DocumentsState,
-  { fullRoute, order }: OfRoute & { order: RunOrder },
+  { fullRoute, order }: OfRoute & { order: RunSnapshot },
 ): void => {
   state.runs[fullRoute] = { order, state: 'preparing' };
   setProcessingLine(state, {
@@ -111,14 +111,14 @@ export function changeRun(state: DocumentsState, { fullRoute, run }: OfRoute & {
 }
 
 /** With an archive and without sources nothing but the archive stays. */
-const leavesOnlyArchive = ({ operations, settings }: RunOrder): boolean =>
+const leavesOnlyArchive = ({ operations, settings }: RunSnapshot): boolean =>
   Boolean(operations.archiving && operations.encrypt && settings.deleteSourceFiles);
 
 const undrafted = <T>(value: T): T => (isDraft(value) ? (original(value as object) as T) : value);
 
 /** What was made of a secret document is none any more only when it is encrypted. */
 const marked =
-  ({ operations }: RunOrder, source: DocumentFileEntry | undefined) =>
+  ({ operations }: RunSnapshot, source: DocumentFileEntry | undefined) =>
   <File extends object>(file: File): File =>
     source?.wasEncrypted && !operations.encrypt ? { ...file, wasEncrypted: true } : file;
 
@@ -198,7 +198,7 @@ export function reloadLocalDocumentsAfterProcess(
   state: DocumentsState,
   { fullRoute, pathToFileStorage }: OfRoute & { readonly pathToFileStorage: string },
 ): void {
-  const known = new Set(asStored(state.localDocuments).map(({ path }) => path));
+  const known = new Set(withoutDraftProxy(state.localDocuments).map(({ path }) => path));
   const added = (state.processedFiles[fullRoute] ?? []).filter(
     ({ dirname, path }) => dirname === pathToFileStorage && !known.has(path),
   );

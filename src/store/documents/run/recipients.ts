@@ -2,7 +2,7 @@ import { isPast } from '../../../shared/isPast';
 import { withFullStop } from '../../../shared/withFullStop';
 import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
-import { asKeptNow, asKnownNow, isNotInStore } from '../../certificates/asKnownNow';
+import { asKeptNow, withCurrentStatus, isNotInStore } from '../../certificates/asKnownNow';
 import { checkCertificates } from '../../certificates/checkCertificates';
 import { hasPresentKey, selectIsForEncryption } from '../../certificates/lists';
 import { selectContact } from '../../contacts/contactLists';
@@ -22,7 +22,7 @@ function selectUsable(state: RootState, contact: LocalContact): readonly PkiItem
     usableCertificates(contact)
       // Nothing can be encrypted for one of which the card has only the name.
       .filter((one) => selectIsForEncryption(state, one) && !isNotInStore(state, one))
-      .map(({ status: _, ...one }) => asKnownNow(state, one))
+      .map(({ status: _, ...one }) => withCurrentStatus(state, one))
   );
 }
 

@@ -9,7 +9,7 @@ import type { PkiItem } from '../../../types/pkiItem';
  * All that a run works from, copied from the tab when the user starts it. From then on the run reads nothing else:
  * whatever happens to the tab, the run neither changes nor fails.
  */
-export interface RunOrder {
+export interface RunSnapshot {
   /** What the sign tab and the result tab have in common: "3" of "/processFileTab/:3" and "/processResult/:3". */
   readonly key: string;
   readonly files: readonly DocumentFileEntry[];
@@ -46,7 +46,7 @@ export interface FileOutcome {
 export const hasFailed = ({ files, errorMsgs }: FileOutcome): boolean =>
   errorMsgs.length > 0 && files.length === 0;
 
-export type Run = { readonly order: RunOrder } & (
+export type Run = { readonly order: RunSnapshot } & (
   | { readonly state: 'preparing' }
   | { readonly state: 'running' | 'stopping'; readonly outcomes: readonly FileOutcome[] }
   | {

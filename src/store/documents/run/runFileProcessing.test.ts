@@ -8,7 +8,7 @@ import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
 import { userActions } from '../../user/userSlice';
 import { webApiSlice } from '../../webApi/webApiSlice';
 import { documentsSlice } from '../documentsSlice';
-import type { RunOrder } from './run';
+import type { RunSnapshot } from './run';
 import { runFileProcessing } from './runFileProcessing';
 
 const ROUTE = '/processResult/:7';
@@ -17,7 +17,7 @@ let call: BackendCall | undefined;
 let store: AppStore;
 
 const files = ['/a.pdf', '/b.txt'].map((path) => ({ id: path, path, name: path.slice(1) }));
-const order: RunOrder = {
+const order: RunSnapshot = {
   key: '7',
   files,
   operations: { sign: true },

@@ -6,12 +6,12 @@ import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type { StampAreaSettings, StampPicture } from '../../../types/pdfStamp';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { ResultFileInfo } from '../../../types/processing';
-import { Gathering } from '../../Gathering';
+import { Batcher } from '../../Gathering';
 import { hear } from '../../requests/hear';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { selectIsOpen } from '../../user/selectors';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import { selectCommand } from '../../webApi/commandTabs';
 import { answerWithRun } from '../../webApi/documentCommands';
 import { reloadLocalDocuments } from '../archive';
@@ -20,7 +20,7 @@ import { documentsActions } from '../documentsSlice';
 import { printedStamp } from '../stamp/printedStamp';
 import { isUnanswered, isVerdictAwaited } from '../signatureVerdict';
 import { makeRequests } from './makeRequests';
-import { resultRoute, type FileOutcome, type RunOrder } from './run';
+import { resultRoute, type FileOutcome, type RunSnapshot } from './run';
 
 /** Draws the stamp of a certificate. */
 export type DrawStamp = (
@@ -33,14 +33,14 @@ export type DrawStamp = (
  * worker has answered the call, which happens also when files fail, the tab is closed or the worker dies.
  */
 export const runFileProcessing =
-  (order: RunOrder, drawStamp: DrawStamp): AppThunk<Promise<void>> =>
+  (order: RunSnapshot, drawStamp: DrawStamp): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const fullRoute = resultRoute(order.key);
     const current = () => getState().documents.runs[fullRoute];
     /** What the tab holds outlives it for a moment. */
     const isOpen = () => selectIsOpen(getState(), fullRoute);
     const tell = (errorMsgs: unknown): void => {
-      if (isOpen()) dispatch(tellFailure(fullRoute, errorMsgs));
+      if (isOpen()) dispatch(notifyFailure(fullRoute, errorMsgs));
     };
 
     dispatch(documentsActions.beginRun({ fullRoute, order }));
@@ -54,7 +54,7 @@ export const runFileProcessing =
     dispatch(documentsActions.changeRun({ fullRoute, run: { order, state: 'running', outcomes: [] } }));
 
     const requests = makeRequests(order, stamp);
-    const gathered = new Gathering<FileOutcome>((outcomes) => {
+    const gathered = new Batcher<FileOutcome>((outcomes) => {
       dispatch(documentsActions.saveOutcomes({ fullRoute, outcomes }));
       tell(outcomes.flatMap(({ errorMsgs }) => errorMsgs));
     });
@@ -85,7 +85,7 @@ export const runFileProcessing =
     gathered.handOver();
     if (reason) tell(reason);
     if (!isOpen() && result?.resultStatus !== 'Операция выполнена успешно') {
-      dispatch(tellFailure('global', [stoppedByClosing(order, done)]));
+      dispatch(notifyFailure('global', [stoppedByClosing(order, done)]));
     }
     dispatch(endRun(fullRoute, result));
     // The archive may be shown meanwhile, and lists no copies that are made in its folder.
@@ -111,7 +111,7 @@ const checkResults =
   };
 
 /** Tabs are also closed many at once, by somebody who thinks of another one. */
-const stoppedByClosing = ({ files, operations }: RunOrder, done: number): ErrorMsg => ({
+const stoppedByClosing = ({ files, operations }: RunSnapshot, done: number): ErrorMsg => ({
   title: 'Обработка файлов остановлена',
   text: `Вкладка закрыта, ${operations.archiving ? 'архив не создан' : `готово файлов: ${done} из ${files.length}`}`,
   service: SECTION.documents,
@@ -120,7 +120,7 @@ const stoppedByClosing = ({ files, operations }: RunOrder, done: number): ErrorM
 
 /** The pictured stamp, or nothing when none is wanted or it cannot be drawn: then it is told, and no page is stamped. */
 async function drawnStamp(
-  { operations, settings, imageArea, files }: RunOrder,
+  { operations, settings, imageArea, files }: RunSnapshot,
   drawStamp: DrawStamp,
   tell: (errorMsgs: unknown) => void,
 ): Promise<StampAreaSettings | undefined> {
@@ -172,7 +172,7 @@ const endRun =
       }),
     );
     dispatch(documentsActions.reloadLocalDocumentsAfterProcess({ fullRoute, pathToFileStorage }));
-    dispatch(tellFailure(fullRoute, errors));
+    dispatch(notifyFailure(fullRoute, errors));
     const finished = getState().documents.runs[fullRoute];
     if (finished && 'outcomes' in finished) {
       const run = { order, state: 'finished', outcomes: finished.outcomes, result: end } as const;

@@ -11,13 +11,13 @@ import { isSameDocument } from '../isSameDocument';
 import { asSeen } from '../seen';
 import { isSignatureFile } from '../signatureVerdict';
 import { findWarnings, selectQuestioned } from './findWarnings';
-import { makeOrder } from './makeOrder';
-import { type RunOrder, signRoute } from './run';
+import { createRunSnapshot } from './makeOrder';
+import { type RunSnapshot, signRoute } from './run';
 import type { RunWarnings } from './warnings';
 
 /** An order, and what lies on the disk for it. */
-export interface SettledOrder {
-  readonly order: RunOrder;
+export interface StableRunSnapshot {
+  readonly order: RunSnapshot;
   readonly isFolderMissing: boolean;
   /** Names of documents that are no longer what the list has shown. */
   readonly changed: readonly string[];
@@ -29,12 +29,12 @@ export interface SettledOrder {
  * The order of a tab for what the user sees in it. Drives may take their time to answer, and all can be changed meanwhile: then it
  * is looked at once more.
  */
-export const settleOrder =
-  (key: string): AppThunk<Promise<SettledOrder>> =>
+export const stabilizeRunSnapshot =
+  (key: string): AppThunk<Promise<StableRunSnapshot>> =>
   async (dispatch, getState) => {
     const changed = new Map<string, string>();
     for (;;) {
-      const order = makeOrder(getState(), key);
+      const order = createRunSnapshot(getState(), key);
       const { pathToSaveFile: folder } = order.settings;
       const { sign, encrypt } = order.operations;
       const [isFolderThere, found, { warnings }] = await Promise.all([
@@ -47,7 +47,7 @@ export const settleOrder =
         encrypt && sign && dispatch(checkNow(order.recipients ?? [])),
       ]);
       for (const { id, name } of found) changed.set(id, name);
-      const now = makeOrder(getState(), key);
+      const now = createRunSnapshot(getState(), key);
       if (!asksTheSame(order, now)) continue;
       const names = now.files.flatMap(({ id }) => changed.get(id) ?? []);
       return { order: now, isFolderMissing: !isFolderThere, changed: names, warnings };
@@ -55,9 +55,9 @@ export const settleOrder =
   };
 
 /** What is known of certificates and files by now does not count: the user has changed nothing. */
-const asksTheSame = (one: RunOrder, other: RunOrder): boolean => wishesOf(one) === wishesOf(other);
+const asksTheSame = (one: RunSnapshot, other: RunSnapshot): boolean => wishesOf(one) === wishesOf(other);
 
-function wishesOf({ files, operations, settings, recipients = [] }: RunOrder): string {
+function wishesOf({ files, operations, settings, recipients = [] }: RunSnapshot): string {
   const { signCertificate, contacts = [], MCHD, MCHDSigns = [] } = settings;
   const idOf = (certificate?: PkiItem) => certificate?.hash ?? certificate?.id;
   const chosen = {
@@ -78,7 +78,7 @@ const PATIENCE_MS = 3000;
  * that have changed since they were listed.
  */
 const lookAgain =
-  ({ key, files, operations }: RunOrder): AppThunk<Promise<RunOrder['files']>> =>
+  ({ key, files, operations }: RunSnapshot): AppThunk<Promise<RunSnapshot['files']>> =>
   async (dispatch, getState) => {
     const fullRoute = signRoute(key);
     const signatures = operations.sign ? files.filter(isSignatureFile) : [];

@@ -14,18 +14,18 @@ import { checkChangedOutside, checkSignatures } from '../checkSignatures';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { tabKey } from '../../user/routes';
 import { openDocument } from '../openDocument';
-import { handOver, openFromOutside, openSignTab } from '../openTabs';
+import { openFilesInTab, openFromOutside, openSignTab } from '../openTabs';
 import { readFactsAnew } from '../readFactsAnew';
 import { selectRecipientProblem } from './recipients';
-import { makeOrder } from './makeOrder';
+import { createRunSnapshot } from './makeOrder';
 import { makeRequests } from './makeRequests';
-import type { RunOrder } from './run';
+import type { RunSnapshot } from './run';
 import { type RunQuestions, startProcessingRun } from './startProcessingRun';
 import type { RunWarnings } from './warnings';
 
-const started: RunOrder[] = [];
+const started: RunSnapshot[] = [];
 vi.mock('./runFileProcessing', () => ({
-  runFileProcessing: (order: RunOrder) => () => void started.push(order),
+  runFileProcessing: (order: RunSnapshot) => () => void started.push(order),
 }));
 
 /** What checks find in signature files, by path. */
@@ -209,7 +209,7 @@ it('takes over no signed file that was exchanged while it was read elsewhere, an
   };
   const handOn = async () => {
     const rows = store.getState().documents.uploadedForProcessFiles[source]!;
-    await store.dispatch(handOver(source, rows, openSignTab));
+    await store.dispatch(openFilesInTab(source, rows, openSignTab));
     route = store.getState().user.userTabs.at(-1)!.route;
     return store.getState().documents.uploadedForProcessFiles[route]!.map(({ path }) => path);
   };
@@ -331,7 +331,7 @@ it('hands on a document that has failed and was exchanged, once its user has bee
   const tries: number[] = [];
   for (let i = 0; i < 2; i++) {
     const shown = store.getState().documents.runs[fullRoute]!.order.files;
-    await store.dispatch(handOver(fullRoute, shown, open));
+    await store.dispatch(openFilesInTab(fullRoute, shown, open));
     tries.push(open.mock.calls.length);
   }
   expect(tries).toEqual([0, 1]);
@@ -566,7 +566,7 @@ describe('for chosen contacts', () => {
     // Another tab that begins with the same settings does not keep the certificates of a contact who is taken out there.
     const next = store.dispatch(openSignTab({ like: started[0] }));
     store.dispatch(documentsActions.changeEncryptCertificates({ index: next, removeContacts: [vera] }));
-    expect(makeOrder(store.getState(), tabKey(next)).recipients).toEqual([]);
+    expect(createRunSnapshot(store.getState(), tabKey(next)).recipients).toEqual([]);
 
     change({ contacts: [gleb], removeContacts: [vera] });
     know(vera, aContact(2, 'Глеб', renewed));

@@ -4,16 +4,16 @@ import { timestampOf } from '../../../shared/timestampOf';
 import { type Agreement, saveAgreements } from '../../requests/agreements';
 import type { AppThunk } from '../../state';
 import { tabKey } from '../../user/routes';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { selectCommand } from '../../webApi/commandTabs';
 import { areFilesToCome } from '../addFiles';
 import { documentsActions } from '../documentsSlice';
 import { isSignatureWrong } from '../signatureVerdict';
 import { findWarnings, selectQuestioned } from './findWarnings';
-import { resultRoute, type RunOrder } from './run';
+import { resultRoute, type RunSnapshot } from './run';
 import { type DrawStamp, runFileProcessing } from './runFileProcessing';
-import { settleOrder } from './settleOrder';
+import { stabilizeRunSnapshot } from './settleOrder';
 import { validateSignAndEncryptRun } from './validateSignAndEncryptRun';
 import { type RunWarnings, warningQuestion } from './warnings';
 
@@ -36,7 +36,7 @@ interface Attempt {
 }
 
 /** If a document and its detached signature are both listed, the user's signature joins the others: the document needs no second file. */
-function withoutSignedDocuments({ files }: RunOrder): Pick<RunOrder, 'files' | 'signedDocuments'> {
+function withoutSignedDocuments({ files }: RunSnapshot): Pick<RunSnapshot, 'files' | 'signedDocuments'> {
   const signed = new Set(
     files.flatMap(({ signProps = [] }) =>
       signProps[0]?.isDetached && !signProps.some(isSignatureWrong) ? signProps[0].originalFile : [],
@@ -58,9 +58,9 @@ export const startProcessingRun =
     const key = tabKey(route);
     const isIncomplete = areFilesToCome(route);
     const isClosed = (): boolean => !getState().user.userTabs.some((tab) => tab.route === route);
-    let order: RunOrder;
+    let order: RunSnapshot;
     try {
-      const settled = await dispatch(settleOrder(key));
+      const settled = await dispatch(stabilizeRunSnapshot(key));
       if (isClosed()) return;
       ({ order } = settled);
       const { providerInfo, systemInfo } = getState().user.aboutInfo;
@@ -73,7 +73,7 @@ export const startProcessingRun =
       });
       if (problem) {
         const notice = { title: problem, text: '', service: SECTION.none, operation: 'Документы' };
-        dispatch(tellFailure(route, [{ ...notice, timestamp: timestampOf() }]));
+        dispatch(notifyFailure(route, [{ ...notice, timestamp: timestampOf() }]));
         refuse?.(problem);
         return;
       }
@@ -97,7 +97,7 @@ export const startProcessingRun =
         return;
       if (agreement) void saveAgreements([agreement]);
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
       return;
     }
     if (isClosed()) return;

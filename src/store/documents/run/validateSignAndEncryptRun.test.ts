@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { ProcessOperations } from '../../../types/batches';
 import type { ProcessSettings } from '../../../types/documents';
 import { initialUserState } from '../../user/userState';
-import type { RunOrder } from './run';
+import type { RunSnapshot } from './run';
 import { type RunPlace, validateSignAndEncryptRun } from './validateSignAndEncryptRun';
 import { warningQuestion } from './warnings';
 
@@ -14,7 +14,7 @@ const ZODE = { publicKeyAlgorithm: '1.2.643.7.1.1.1.1' };
 const RSA = { publicKeyAlgorithm: '1.2.840.113549.1.1.1', subjectFriendlyName: 'Иван' };
 const TSP = 'http://tsp.example';
 
-const anOrder = (operations: ProcessOperations, settings: ProcessSettings = {}, more = {}): RunOrder => ({
+const anOrder = (operations: ProcessOperations, settings: ProcessSettings = {}, more = {}): RunSnapshot => ({
   key: '0',
   files: [aFile('/a/1.pdf')],
   operations,
@@ -38,7 +38,7 @@ const HALF_PROXY = { TSP, useProxy: true, proxyAdress: 'p' };
 const onTwoDisks = { files: [aFile('/a/1.pdf'), aFile('/b/2.pdf')] };
 const ofLetter = { files: [aFile('/tmp/x/1.pdf', true)] };
 
-it.each<[string, RunOrder, Partial<RunPlace>, RegExp | undefined]>([
+it.each<[string, RunSnapshot, Partial<RunPlace>, RegExp | undefined]>([
   ['no files and nothing to do', anOrder({}, {}, { files: [] }), {}, /хотя бы один документ/],
   ['nothing to do', anOrder({}), {}, /хотя бы одну операцию/],
   ['a chosen folder that is gone', anOrder({ sign: true }), { isFolderMissing: true }, /не найдена/],

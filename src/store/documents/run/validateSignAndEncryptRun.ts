@@ -3,7 +3,7 @@ import { isNotRSA } from '../../../shared/certificateNames';
 import { someNames } from '../../../shared/someNames';
 import type { TimestampSettings } from '../../../types/processing';
 import type { UserState } from '../../user/userState';
-import type { RunOrder } from './run';
+import type { RunSnapshot } from './run';
 
 /** What a run finds around it. */
 export interface RunPlace {
@@ -48,7 +48,10 @@ const PLAIN = 'CAdES-BES';
 /** Any other one would begin in the folder that the program was started in. */
 const FULL_PATH = /^([a-z]:)?[\\/]/i;
 
-function ofStampedSignature({ settings }: RunOrder, { providerInfo, platform }: RunPlace): readonly Check[] {
+function ofStampedSignature(
+  { settings }: RunSnapshot,
+  { providerInfo, platform }: RunPlace,
+): readonly Check[] {
   const { signatureStandard = PLAIN, signCertificate, settingsCMS, settingsCAdES } = settings;
   const isPlain = signatureStandard === PLAIN;
   const isLongTerm = signatureStandard === 'CAdES-XLT1' || signatureStandard === 'CAdES-A';
@@ -75,7 +78,7 @@ function ofStampedSignature({ settings }: RunOrder, { providerInfo, platform }: 
   ];
 }
 
-function ofSignature(order: RunOrder, place: RunPlace): readonly Check[] {
+function ofSignature(order: RunSnapshot, place: RunPlace): readonly Check[] {
   const { signatureStandard = PLAIN, signCertificate, settingsCMS } = order.settings;
   const isPlain = signatureStandard === PLAIN;
   const hasStamp = isPlain
@@ -91,7 +94,7 @@ function ofSignature(order: RunOrder, place: RunPlace): readonly Check[] {
   ];
 }
 
-function ofEncryption({ recipients = [], missing = [], unreachable = [] }: RunOrder): readonly Check[] {
+function ofEncryption({ recipients = [], missing = [], unreachable = [] }: RunSnapshot): readonly Check[] {
   const [names, owners] = [unreachable, missing].map((list) => someNames(list.map((name) => `«${name}»`)));
   const unfit = recipients.find(({ isNotForEncryption }) => isNotForEncryption);
   return [
@@ -116,7 +119,7 @@ function ofEncryption({ recipients = [], missing = [], unreachable = [] }: RunOr
 }
 
 /** The first thing that the user has to put right before the run can begin, or nothing. */
-export function validateSignAndEncryptRun(order: RunOrder, place: RunPlace): string | undefined {
+export function validateSignAndEncryptRun(order: RunSnapshot, place: RunPlace): string | undefined {
   const { files, operations, settings } = order;
   const { sign, encrypt, archiving } = operations;
   const checks: readonly Check[] = [

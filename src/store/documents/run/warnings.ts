@@ -1,5 +1,5 @@
 import type { ProcessOperations } from '../../../types/batches';
-import type { RunOrder } from './run';
+import type { RunSnapshot } from './run';
 
 /** What is doubtful about a run that could begin: the user decides. */
 export interface RunWarnings {
@@ -20,7 +20,7 @@ const operationNames = ({ sign, archiving, encrypt }: ProcessOperations): readon
 ];
 
 /** "Использовать сертификат и доверенность при шифровании файлов и удалить исходные файлы?" */
-export function warningQuestion({ operations, recipients = [] }: RunOrder, warnings: RunWarnings): string {
+export function warningQuestion({ operations, recipients = [] }: RunSnapshot, warnings: RunWarnings): string {
   const certificates =
     (warnings.encryptCertificates ? recipients.length : 0) + (warnings.signCertificate ? 1 : 0);
   const subjects = [

@@ -1,6 +1,6 @@
 import { factsDiffer } from '../../../shared/factsDiffer';
 import type { DocumentFileEntry } from '../../../types/documents';
-import { asStored } from '../../asStored';
+import { withoutDraftProxy } from '../../asStored';
 import type { DocumentList, DocumentsState } from '../documentsState';
 import { noteListed, noteSeen } from '../seen';
 
@@ -33,7 +33,7 @@ function withFindings(files: DocumentList, earlier: DocumentList): DocumentList 
 
 /** Files that have gone lose their ticks. */
 export function saveLocalDocuments(state: DocumentsState, files: DocumentList): void {
-  const earlier = asStored(state.localDocuments);
+  const earlier = withoutDraftProxy(state.localDocuments);
   const [now, before] = [byPath(files), byPath(earlier)];
   noteListed(state, files);
   state.localDocuments = withFindings(files, earlier);
@@ -43,7 +43,7 @@ export function saveLocalDocuments(state: DocumentsState, files: DocumentList): 
 }
 
 export function saveAttachedDocuments(state: DocumentsState, files: DocumentList): void {
-  const earlier = asStored(state.attachedDocuments);
+  const earlier = withoutDraftProxy(state.attachedDocuments);
   const before = byPath(earlier);
   // No other list holds these paths, and the attachment of another letter may have got one.
   noteSeen(state, { files: files.filter(({ id, path }) => before.get(path)?.id !== id) });
@@ -67,7 +67,7 @@ export function removeFromListOfSelectedLocalDocuments(state: DocumentsState, id
 
 export function removeLocalDocuments(state: DocumentsState, ids: readonly string[]): void {
   const gone = new Set(ids);
-  state.localDocuments = asStored(state.localDocuments).filter(({ id }) => !gone.has(id));
+  state.localDocuments = withoutDraftProxy(state.localDocuments).filter(({ id }) => !gone.has(id));
   state.idsOfSelectedLocalDocuments = state.idsOfSelectedLocalDocuments.filter((id) => !gone.has(id));
 }
 

@@ -1,6 +1,6 @@
 import type { DocumentFileEntry, PowerOfAttorney, RowSignProps } from '../../../types/documents';
 import type { FileFacts } from '../../../types/fileInfo';
-import { asStored } from '../../asStored';
+import { withoutDraftProxy } from '../../asStored';
 import { chosenRows } from '../../chosenRows';
 import { routeFamily } from '../../user/routes';
 import type { DocumentList, DocumentsState } from '../documentsState';
@@ -19,7 +19,7 @@ export function saveUploadedForProcessFiles(
   state: DocumentsState,
   { fullRoute, data }: OfRoute & { readonly data: DocumentList },
 ): void {
-  const files = asStored(state.uploadedForProcessFiles[fullRoute]) ?? [];
+  const files = withoutDraftProxy(state.uploadedForProcessFiles[fullRoute]) ?? [];
   const known = new Set(files.map(({ path }) => path));
   const added = data.filter(({ path }) => !known.has(path));
   noteListed(state, added);
@@ -102,7 +102,7 @@ function saveFindings(
   findings: Findings,
 ): void {
   if (routeName === 'documents') {
-    state[archive] = withFindings(asStored(state[archive]), findings);
+    state[archive] = withFindings(withoutDraftProxy(state[archive]), findings);
     return;
   }
   const isTab = routeName === 'processFileTab' || routeName === 'reverseProcessTab';
@@ -111,14 +111,14 @@ function saveFindings(
     : routeName === 'processResult'
       ? state.processedFiles
       : undefined;
-  const files = asStored(lists?.[fullRoute]);
+  const files = withoutDraftProxy(lists?.[fullRoute]);
   if (lists && files) lists[fullRoute] = withFindings(files, findings);
   if (routeName === 'processResult') saveOfFailed(state, fullRoute, findings);
 }
 
 /** Documents that have failed are listed as they were ordered. */
 function saveOfFailed(state: DocumentsState, fullRoute: string, findings: Findings): void {
-  const run = asStored(state.runs[fullRoute]);
+  const run = withoutDraftProxy(state.runs[fullRoute]);
   // Until it begins, a run is known by its order.
   if (!run || run.state === 'preparing' || !run.order.files.some(({ id }) => findings.has(id))) return;
   state.runs[fullRoute] = { ...run, order: { ...run.order, files: withFindings(run.order.files, findings) } };
@@ -134,7 +134,7 @@ export function updateFileFacts(
     now.map(({ path, size, mtime, atime, ctime }) => [path, { size, mtime, atime, ctime }]),
   );
   // A web service knows its files by other ids.
-  for (const { id, path } of asStored(state.uploadedForProcessFiles[fullRoute]) ?? []) {
+  for (const { id, path } of withoutDraftProxy(state.uploadedForProcessFiles[fullRoute]) ?? []) {
     const found = facts.get(path);
     if (found) facts.set(id, found);
   }
@@ -164,7 +164,7 @@ export function updateFilesInfo(state: DocumentsState, found: FileChecks): void 
   const findings = checks.map((check) => [check.fileId, findingsOf(check)] as const);
   const isArchive = state.departmentToDisplay === 'documents';
   saveFindings(state, found, isArchive ? 'localDocuments' : 'attachedDocuments', new Map(findings));
-  const nodes = asStored(state.reverseNodes[fullRoute]);
+  const nodes = withoutDraftProxy(state.reverseNodes[fullRoute]);
   if (!nodes) return;
   const changes = findings.map(
     ([id, { signProps = [] }]) => [id, (node: ReverseNode) => ({ ...node, signProps })] as const,

@@ -4,7 +4,7 @@ import type { ProcessOperations } from '../../../types/batches';
 import type { LocalContact } from '../../../types/contacts';
 import type { PowerOfAttorney, ProcessSettings } from '../../../types/documents';
 import type { PkiItem } from '../../../types/pkiItem';
-import { asStored } from '../../asStored';
+import { withoutDraftProxy } from '../../asStored';
 import type { ChosenByHand, DocumentList, DocumentsState } from '../documentsState';
 
 /** Changes to the settings of a tab that signs, encrypts or archives. `index` is the tab's full route. */
@@ -83,7 +83,7 @@ export function changeEncryptCertificates(
   state: DocumentsState,
   { index, removeAll, certs, contacts: added = [], removeCert, removeContacts = [] }: RecipientsChange,
 ): void {
-  const settings = asStored(state.processProps[index]);
+  const settings = withoutDraftProxy(state.processProps[index]);
   let chosen = removeAll ? [] : (settings?.encryptCertificates ?? []);
   const before = removeAll ? [] : (settings?.contacts ?? []);
   chosen = addCertificates(chosen, certs);

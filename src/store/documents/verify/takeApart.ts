@@ -11,13 +11,13 @@ import { tabFolder } from '../../../shared/tabFolder';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type { ResultFileInfo } from '../../../types/processing';
-import { Gathering } from '../../Gathering';
+import { Batcher } from '../../Gathering';
 import { hear } from '../../requests/hear';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk, RootState } from '../../state';
 import { routeFamily, tabKey } from '../../user/routes';
 import { selectIsOpen } from '../../user/selectors';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import { listed } from '../archive';
 import { checkChangedOutside, checkSignatures, removeContents } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
@@ -48,7 +48,7 @@ const isReady = (node: ReverseNode): boolean =>
  * Takes files of a tab one step apart: out of their signature, their encryption or their archive. What comes out joins the
  * list of the tab and stands below its source.
  */
-export const takeApart =
+export const extractContents =
   (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const asked = new Set(files.map(({ id }) => id));
@@ -105,10 +105,10 @@ const runSteps =
     }
     const tell = (errorMsgs: readonly ErrorMsg[]): void => {
       if (errorMsgs.length > 0 && selectIsOpen(getState(), fullRoute)) {
-        dispatch(tellFailure(fullRoute, errorMsgs));
+        dispatch(notifyFailure(fullRoute, errorMsgs));
       }
     };
-    const ended = new Gathering<{ readonly end: StepEnd; readonly errorMsgs: readonly ErrorMsg[] }>((all) => {
+    const ended = new Batcher<{ readonly end: StepEnd; readonly errorMsgs: readonly ErrorMsg[] }>((all) => {
       const ends = all.map(({ end }) => end);
       dispatch(documentsActions.endReverseSteps({ fullRoute, ends }));
       tell(all.flatMap(({ errorMsgs }) => errorMsgs));
@@ -178,6 +178,6 @@ export const addFileToReverseTab =
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data: files }));
     dispatch(documentsActions.changeReverseDocs({ fullRoute, files }));
     // Comes first: a signature waits while its document is being decrypted.
-    if (!staysClosed) void dispatch(takeApart(fullRoute, files.filter(isClosed)));
+    if (!staysClosed) void dispatch(extractContents(fullRoute, files.filter(isClosed)));
     void dispatch(checkSignatures(fullRoute, files));
   };

@@ -2,7 +2,7 @@ import type { AppThunk } from '../../state';
 import { documentsActions } from '../documentsSlice';
 import type { VerifyRow } from './rowsInView';
 import { changeNode } from './reverseNode';
-import { takeApart } from './takeApart';
+import { extractContents } from './takeApart';
 
 /** Shows or hides what came out of a file; the first time, it is taken out. */
 export const toggleNode =
@@ -10,7 +10,7 @@ export const toggleNode =
   (dispatch, getState) => {
     if (file.node.children.length === 0) {
       dispatch(documentsActions.changeSelectedDocumentId({ fullRoute, documentId: file.id }));
-      void dispatch(takeApart(fullRoute, [file]));
+      void dispatch(extractContents(fullRoute, [file]));
       return;
     }
     const nodes = getState().documents.reverseNodes[fullRoute] ?? [];

@@ -1,5 +1,5 @@
 import type { DocumentFileEntry } from '../../../types/documents';
-import { asStored } from '../../asStored';
+import { withoutDraftProxy } from '../../asStored';
 import type { DocumentsState } from '../documentsState';
 import { saveUploadedForProcessFiles } from '../tab/files';
 import { changeNode, changeNodes, type Nodes, type ReverseNode } from './reverseNode';
@@ -27,7 +27,7 @@ export interface TreeChange {
 /** Adds files below their parent; without one that is in the tree, each file once at the head of a branch. */
 export function changeReverseDocs(state: DocumentsState, change: TreeChange): void {
   const { fullRoute, file, parent, reverseNodes } = change;
-  const nodes = asStored(state.reverseNodes[fullRoute]) ?? [];
+  const nodes = withoutDraftProxy(state.reverseNodes[fullRoute]) ?? [];
   const files = change.files ?? (file ? [file] : []);
   let tree = reverseNodes ?? nodes;
   if (!reverseNodes && parent) {
@@ -51,7 +51,7 @@ function changeIn(
   ids: Ids,
   change: (node: ReverseNode) => ReverseNode,
 ): void {
-  const nodes = asStored(state.reverseNodes[fullRoute]);
+  const nodes = withoutDraftProxy(state.reverseNodes[fullRoute]);
   const changes = (typeof ids === 'string' ? [ids] : ids).map((id) => [id, change] as const);
   if (nodes) state.reverseNodes[fullRoute] = changeNodes(nodes, new Map(changes));
 }
@@ -84,7 +84,7 @@ export function endReverseSteps(
   state: DocumentsState,
   { fullRoute, ends }: { fullRoute: string; ends: readonly StepEnd[] },
 ): void {
-  const nodes = asStored(state.reverseNodes[fullRoute]);
+  const nodes = withoutDraftProxy(state.reverseNodes[fullRoute]);
   // The tab has been closed meanwhile.
   if (!nodes) return;
   saveUploadedForProcessFiles(state, { fullRoute, data: ends.flatMap(({ files }) => files) });
@@ -115,7 +115,7 @@ export function removeBranchInTree(
   state: DocumentsState,
   { fullRoute, branchId }: { fullRoute: string; branchId: Ids },
 ): void {
-  const nodes = asStored(state.reverseNodes[fullRoute]);
+  const nodes = withoutDraftProxy(state.reverseNodes[fullRoute]);
   if (!nodes) return;
   const heads = new Set(typeof branchId === 'string' ? [branchId] : branchId);
   const gone = idsIn(nodes.filter(({ id }) => heads.has(id)));

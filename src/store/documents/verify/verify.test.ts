@@ -24,12 +24,12 @@ import { addAttorneySigns, readAttorney, removeAttorney, selectAttorneySignsDraf
 import { readFactsAnew } from '../readFactsAnew';
 import { noteOnScreen } from '../rowsOnScreen';
 import { signatureVerdict } from '../signatureVerdict';
-import { documentsOf, takeAsShown } from '../takeAsShown';
+import { documentsOf, revalidateFiles } from '../takeAsShown';
 import { findDetail, openedEntries, stepBack } from '../tab/reportDetail';
 import { canExpandReverseNode, reverseNodeStatus } from './nodeStatus';
 import type { ReverseNode } from './reverseNode';
 import { selectCanBeRemoved } from './selectCanBeRemoved';
-import { addFileToReverseTab, takeApart } from './takeApart';
+import { addFileToReverseTab, extractContents } from './takeApart';
 import { tickBranches } from './tickBranches';
 
 const ask = vi.hoisted(() => vi.fn<(name: string, params: unknown) => Promise<unknown>>());
@@ -121,9 +121,9 @@ function aWorker() {
 
 it('puts what comes out of a file below it, once, and says which files a killed worker has not opened', async () => {
   const { calls, tell } = aWorker();
-  const work = store.dispatch(takeApart(R, [zip, other]));
+  const work = store.dispatch(extractContents(R, [zip, other]));
   // A second click while it is at work.
-  await store.dispatch(takeApart(R, [zip, other]));
+  await store.dispatch(extractContents(R, [zip, other]));
   expect(calls.map(({ batch }) => [batch.unzipNeeded, batch.files.length])).toEqual([
     [true, 1],
     [false, 1],
@@ -181,7 +181,7 @@ it('checks a signature against the document that was encrypted without it, for a
   store.dispatch(addFileToReverseTab(R, [signature, document]));
   const row = () => documents().uploadedForProcessFiles[R]!.find(({ id }) => id === signature.id);
   for (const [call, originalFile] of ['/tmp/1/а.pdf', '/tmp/2/а.pdf'].entries()) {
-    if (call > 0) void store.dispatch(takeApart(R, [document]));
+    if (call > 0) void store.dispatch(extractContents(R, [document]));
     tell(call, [aFile(originalFile)]);
     calls[call]!.end();
     // Whoever sends the signature sends the secret document, too.
@@ -209,7 +209,7 @@ it('checks a signature against the document that was encrypted without it, for a
 it('remembers of what comes out of an encrypted file, and out of that, that it is secret', async () => {
   const { calls, tell } = aWorker();
   const openAll = async (file: DocumentFileEntry, inside: DocumentFileEntry) => {
-    const work = store.dispatch(takeApart(R, [file]));
+    const work = store.dispatch(extractContents(R, [file]));
     tell(calls.length - 1, [inside]);
     calls.at(-1)!.end();
     await work;
@@ -238,7 +238,7 @@ it('ticks with a file all that is shown below it, and nothing that is folded awa
 
 it('leaves nothing behind when its tab is closed meanwhile', async () => {
   const { calls, tell } = aWorker();
-  const work = store.dispatch(takeApart(R, [zip]));
+  const work = store.dispatch(extractContents(R, [zip]));
   store.dispatch(userActions.deleteTab(store.getState().user.userTabs.findIndex(({ route }) => route === R)));
   store.dispatch(deleteTabData({ route: 'reverseProcessTab', index: '0' }));
   tell(0, [zip, aFile('/tmp/1.sig')]);
@@ -515,7 +515,7 @@ it('hands on no document that was exchanged after its check, although a later ch
       ? Promise.resolve(['/k.sig'])
       : new Promise((answer) => void answers.push(answer)),
   );
-  const taking = store.dispatch(takeAsShown(R, [file], 'не отправлен'));
+  const taking = store.dispatch(revalidateFiles(R, [file], 'не отправлен'));
   await vi.waitFor(() => expect(answers).toHaveLength(1));
   // The list looks at its files by itself when the user comes back to the window.
   const routine = store.dispatch(checkChangedOutside(R, [file], { isRoutine: true }));
@@ -528,7 +528,7 @@ it('hands on no document that was exchanged after its check, although a later ch
 it('checks a document anew before it is sent when the worker ends while it looks for changes', async () => {
   const file = { ...aFile('/l.sig'), signProps: [{ isValid: true, checkedFiles: [{ path: '/l.sig' }] }] };
   ask.mockRejectedValueOnce([]).mockResolvedValue({ data: [{ isValid: false }] });
-  expect(await store.dispatch(takeAsShown(R, [file], 'не отправлен'))).toEqual([]);
+  expect(await store.dispatch(revalidateFiles(R, [file], 'не отправлен'))).toEqual([]);
 });
 
 it('hands on a signed file with further signers, and none that was exchanged for another valid one', async () => {
@@ -565,7 +565,7 @@ it('hands on a signed file with further signers, and none that was exchanged for
   ] as const) {
     store.dispatch(documentsActions.noteSeen({ files: [seen] }));
     ask.mockResolvedValueOnce(['/n.sig']).mockResolvedValueOnce({ data: now });
-    const taken = await store.dispatch(takeAsShown(R, [before], 'не отправлен'));
+    const taken = await store.dispatch(revalidateFiles(R, [before], 'не отправлен'));
     expect(taken).toEqual(isTaken ? [{ ...file, size: now[0]!.checkedFiles[0]!.size, signProps: now }] : []);
   }
 });
@@ -597,7 +597,7 @@ it('checks a signed file again that was changed before its document is taken out
   });
   store.dispatch(addFileToReverseTab(R, [file]));
   await vi.waitFor(() => expect(shown().signProps).toMatchObject([{ isValid: true }]));
-  await store.dispatch(takeApart(R, [shown()]));
+  await store.dispatch(extractContents(R, [shown()]));
   expect(shown().signProps).toEqual([{ isValid: false }]);
 });
 

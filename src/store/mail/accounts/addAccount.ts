@@ -1,7 +1,7 @@
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { fetchInbox } from '../folders/synchronise';
 import { loadMailAccounts } from './loadMailAccounts';
@@ -18,7 +18,7 @@ export const addAccount =
       dispatch(userActions.closeTab(route));
       void dispatch(fetchInbox(id));
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
       // The account may have been stored all the same, by a worker that has ended before its answer.
       await dispatch(loadMailAccounts());
     }

@@ -1,7 +1,7 @@
 import type { MailProcessingRule } from '../../../types/mailRules';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { telling } from '../../user/telling';
+import { withFailureNotice } from '../../user/telling';
 import { MAIL_ROUTE } from '../messagesState';
 import { whenSaved } from './changeAccount';
 import { readMailAccounts } from './loadMailAccounts';
@@ -32,7 +32,7 @@ export const applyChangedRules = (
   before: readonly MailProcessingRule[],
   saved: ReadonlySet<string>,
 ): AppThunk<Promise<void>> =>
-  telling(MAIL_ROUTE, async () => {
+  withFailureNotice(MAIL_ROUTE, async () => {
     await whenSaved(accountId);
     const account = (await readMailAccounts()).find(({ id }) => id === accountId);
     const rules = rulesToApply(before, account?.mailProcessingRules ?? [], saved);

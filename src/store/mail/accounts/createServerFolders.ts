@@ -5,8 +5,8 @@ import type { MailConnectionForm } from '../../../types/mailRequests';
 import type { ServerFoldersResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
-import { telling } from '../../user/telling';
+import { notifyFailure } from '../../user/tellFailure';
+import { withFailureNotice } from '../../user/telling';
 
 /** Why the server has not made the folders with these names. */
 export function refusedFolders(names: readonly string[]): string {
@@ -20,7 +20,7 @@ export const createServerFolders = (
   route: string,
   connection: MailConnectionForm,
 ): AppThunk<Promise<ServerFoldersResult | undefined>> =>
-  telling('global', async (dispatch) => {
+  withFailureNotice('global', async (dispatch) => {
     const answer = await invokeBackend('createServerSpecialFolders', connection);
     const refused = Object.values(answer.defaultFolders).filter(({ required }) => !required);
     if (refused.length > 0) {
@@ -31,7 +31,7 @@ export const createServerFolders = (
         operation: 'Инициализация специальных почтовых папок',
         timestamp: timestampOf(),
       };
-      dispatch(tellFailure(route, [record]));
+      dispatch(notifyFailure(route, [record]));
     }
     return answer;
   });

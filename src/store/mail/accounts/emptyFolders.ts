@@ -1,6 +1,6 @@
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 
 /**
  * Takes all letters out of folders of an account that exist on this device alone, before these go: they stay among the
@@ -19,7 +19,7 @@ export const emptyFolders =
       try {
         await emptyFolder(accountId, name, areKept);
       } catch (error) {
-        dispatch(tellFailure(route, error));
+        dispatch(notifyFailure(route, error));
         full.push(name);
       }
     return full;

@@ -4,7 +4,7 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { loadUserParam, saveUserParam } from '../../requests/userParams';
 import type { AppThunk } from '../../state';
-import { telling } from '../../user/telling';
+import { withFailureNotice } from '../../user/telling';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { mailAccountsActions } from './mailAccountsSlice';
@@ -22,7 +22,7 @@ export const chooseMailAccount =
       dispatch(showEverything());
       dispatch(messagesActions.setNeedToRefreshFolders(true));
     }
-    await dispatch(telling(MAIL_ROUTE, () => saveUserParam(PARAM, id ? String(id) : 'undefined')));
+    await dispatch(withFailureNotice(MAIL_ROUTE, () => saveUserParam(PARAM, id ? String(id) : 'undefined')));
   };
 
 /** The mail of all accounts, or what is kept on this device while there is none. */
@@ -37,7 +37,7 @@ export const readMailAccounts = async (): Promise<MailAccountRecord[]> =>
 
 /** Reads all accounts. When the chosen one is not among them, the first takes its place. */
 export const loadMailAccounts = (): AppThunk<Promise<void>> =>
-  telling(MAIL_ROUTE, async (dispatch, getState) => {
+  withFailureNotice(MAIL_ROUTE, async (dispatch, getState) => {
     const accounts = await readMailAccounts();
     const chosen = getState().mailAccounts.choosedMailAccountId || Number(await loadUserParam(PARAM)) || 0;
     const isThere = accounts.some(({ id }) => id === chosen);

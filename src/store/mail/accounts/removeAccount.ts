@@ -1,7 +1,7 @@
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { chooseMailAccount, loadMailAccounts } from './loadMailAccounts';
 import { mailAccountsActions } from './mailAccountsSlice';
@@ -13,7 +13,7 @@ export const hasSavedLetters =
     try {
       return await invokeBackend('containsArchivedMessages', accountId);
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
       return true;
     }
   };
@@ -32,7 +32,7 @@ export const removeAccount =
     try {
       await invokeBackend('deleteMailAccount', { accountId, preserveLocal });
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
       return;
     }
     const others = getState().mailAccounts.mailAccounts.filter(({ id }) => id !== accountId);

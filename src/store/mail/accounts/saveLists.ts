@@ -3,7 +3,7 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { MailingSettings, MailProcessingRule } from '../../../types/mailRules';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import type { Notice } from '../../user/userState';
 import { changeAccount } from './changeAccount';
 import { readMailAccounts } from './loadMailAccounts';
@@ -34,10 +34,10 @@ const saveList =
           try {
             const account = (await readMailAccounts()).find(({ id }) => id === accountId);
             const refusal = account && (await write(accountId, change(read(account))));
-            if (refusal) dispatch(tellFailure(route, [refusal]));
+            if (refusal) dispatch(notifyFailure(route, [refusal]));
             return account !== undefined && !refusal;
           } catch (error) {
-            dispatch(tellFailure(route, error));
+            dispatch(notifyFailure(route, error));
             return false;
           }
         },

@@ -3,8 +3,8 @@ import { timestampOf } from '../../../shared/timestampOf';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
-import { telling } from '../../user/telling';
+import { notifyFailure } from '../../user/tellFailure';
+import { withFailureNotice } from '../../user/telling';
 import { fetchInbox } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { changeAccount, isBeingSaved } from './changeAccount';
@@ -20,7 +20,7 @@ export const saveMailAccountSettings =
   (route: string, id: number, changes: AccountChanges): AppThunk<Promise<boolean>> =>
   async (dispatch) => {
     if (changes.mailAccountSignParams?.some(({ name }) => !name.trim())) {
-      dispatch(tellFailure(route, [namelessSignature()]));
+      dispatch(notifyFailure(route, [namelessSignature()]));
       return false;
     }
     const stored = await dispatch(
@@ -52,7 +52,7 @@ const store = (
   id: number,
   changes: AccountChanges,
 ): AppThunk<Promise<MailAccountRecord | undefined>> =>
-  telling(route, async (dispatch) => {
+  withFailureNotice(route, async (dispatch) => {
     // From the store, not from the window: others have changed the account, too.
     const account = (await readMailAccounts()).find((one) => one.id === id);
     if (!account) return undefined;
@@ -70,7 +70,7 @@ const withCertificateText =
     const { certificate } = account.mailAccountSafetyParams;
     if (!certificate?.id || certificate.x509) return account;
     const x509 = await invokeBackend('getCertX509', certificate).catch((error: unknown) => {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
       return '';
     });
     return withChanges(account, { mailAccountSafetyParams: { certificate: { ...certificate, x509 } } });

@@ -1,7 +1,7 @@
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { telling } from '../../user/telling';
+import { withFailureNotice } from '../../user/telling';
 import { messagesActions } from '../messagesSlice';
 
 /** Makes and removes the special folders of a stored account as it says; what is refused is told for the whole program. */
@@ -13,6 +13,6 @@ export const setUpFolders =
   async (dispatch) => {
     const { mailFolders: defaultFolders = {}, capabilityCreateSpecialUse = false } = params;
     const request = { accountId, defaultFolders, capabilityCreateSpecialUse, editMode };
-    await dispatch(telling('global', () => invokeBackend('initDeafaultMailFolders', request)));
+    await dispatch(withFailureNotice('global', () => invokeBackend('initDeafaultMailFolders', request)));
     dispatch(messagesActions.setNeedToRefreshFolders(true));
   };

@@ -3,7 +3,7 @@ import type { ConnectionError, ConnectionTestResult } from '../../../types/mailR
 import type { MailConnectionForm } from '../../../types/mailRequests';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 
 export interface ConnectionFailure {
   /** Where the form shows it. */
@@ -24,7 +24,7 @@ export const testConnection =
     try {
       return await invokeBackend('connectionMailAccount', connection);
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
       const last = Array.isArray(error) ? (error as ConnectionError[]).at(-1) : undefined;
       return {
         side: LOGIN_STATUSES.includes(last?.statusError ?? 0) ? 'auth' : 'connect',

@@ -3,9 +3,9 @@ import type { ServiceResult } from '../../../types/errors';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { DocumentList } from '../../documents/documentsState';
 import type { AppThunk } from '../../state';
-import { tellDone } from '../../user/tellDone';
-import { tellFailure } from '../../user/tellFailure';
-import { telling } from '../../user/telling';
+import { notifySuccess } from '../../user/tellDone';
+import { notifyFailure } from '../../user/tellFailure';
+import { withFailureNotice } from '../../user/telling';
 import { messagesActions } from '../messagesSlice';
 import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
 
@@ -37,7 +37,7 @@ export const addToLetter =
     const now = new Set(attached());
     if (before.some((file) => !now.has(file))) {
       const title = 'Файл изменился, прикреплён такой, как сейчас';
-      dispatch(tellDone(route, { title, operation: 'Прикрепление файлов' }));
+      dispatch(notifySuccess(route, { title, operation: 'Прикрепление файлов' }));
     }
   };
 
@@ -50,12 +50,12 @@ export const attachFiles =
     const attach: AppThunk<Promise<boolean>> = async () => {
       const { data = [], errorMsgs = [] } = await Promise.race([givenUp, find()]);
       const isOpen = getState().user.userTabs.some((tab) => tab.route === route);
-      dispatch(tellFailure(isOpen ? route : MAIL_ROUTE, errorMsgs));
+      dispatch(notifyFailure(isOpen ? route : MAIL_ROUTE, errorMsgs));
       if (isOpen) dispatch(addToLetter(index, route, data));
       else if (data.length > 0) dispatch(tellTooLate(data));
       return errorMsgs.length === 0;
     };
-    const isWhole = dispatch(telling(route, attach)).then(Boolean);
+    const isWhole = dispatch(withFailureNotice(route, attach)).then(Boolean);
     const reading = { isWhole, giveUp };
     dispatch(change(index, [...(readings.get(index) ?? []), reading]));
     await isWhole;
@@ -65,7 +65,7 @@ export const attachFiles =
 const tellTooLate = (files: DocumentList) => {
   const title = `Не прикреплены к письму: ${files.map(({ name }) => name).join(', ')}`;
   const text = 'Вкладка письма была закрыта раньше, чем они были прочитаны.';
-  return tellFailure(MAIL_ROUTE, [{ title, text, service: SECTION.mail, timestamp: timestampOf() }]);
+  return notifyFailure(MAIL_ROUTE, [{ title, text, service: SECTION.mail, timestamp: timestampOf() }]);
 };
 
 /** The letter goes without what has not come yet. */

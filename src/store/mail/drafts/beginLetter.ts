@@ -5,8 +5,8 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import { openExternalLink } from '../../requests/openExternalLink';
 import type { AppThunk } from '../../state';
 import { selectCurrentRoute } from '../../user/selectors';
-import { tellFailure } from '../../user/tellFailure';
-import { telling } from '../../user/telling';
+import { notifyFailure } from '../../user/tellFailure';
+import { withFailureNotice } from '../../user/telling';
 import { selectChosenAccount } from '../accounts/mailAccountsSlice';
 import type { AttachedFile } from '../messagesState';
 import { type NewLetter, openNewLetter, protectionOf } from './openNewLetter';
@@ -23,7 +23,7 @@ export const beginLetter =
       return;
     }
     const title = 'Нет почтового профиля. Добавьте в окне Почта';
-    dispatch(tellFailure(route, [{ title, service, timestamp: timestampOf() }]));
+    dispatch(notifyFailure(route, [{ title, service, timestamp: timestampOf() }]));
   };
 
 /** Begins the letter that a "mailto:" link describes. Without an account the system's program for mail does. */
@@ -47,9 +47,9 @@ export const sendFiles = (route: string, files: readonly AttachedFile[], service
 
 /** A file that was written for the letter. */
 export const sendFile = (route: string, path: string, service?: Section): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch, getState) => {
+  withFailureNotice(route, async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());
     const { data = [], errorMsgs } = await invokeBackend('getPropertiesByFilePath', { file: path });
-    dispatch(tellFailure(route, errorMsgs));
+    dispatch(notifyFailure(route, errorMsgs));
     if (data.length > 0) dispatch(beginLetter(route, { files: data, askedIn }, service));
   });

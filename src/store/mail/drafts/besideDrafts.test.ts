@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { findBesideDraft, forgetBesideDraft, noteBesideDraft } from './besideDrafts';
+import { loadDraftMetadata, deleteDraftMetadata, saveDraftMetadata } from './besideDrafts';
 
 let param: string | undefined;
 /** The stored letters, by their rows. */
@@ -29,21 +29,21 @@ const secret = { protection: { sign: true, encrypt: true } };
 it('keeps what belongs to a draft for as long as it is there, and no longer', async () => {
   for (let id = 1; id <= 300; id++) {
     if (id % 2) letters[id] = `${id}@b.ru`;
-    await noteBesideDraft(draft(id), secret);
+    await saveDraftMetadata(draft(id), secret);
   }
-  expect(await findBesideDraft(draft(1))).toMatchObject(secret);
-  expect(await findBesideDraft(draft(2))).toEqual({});
-  await noteBesideDraft(draft(301, '1@b.ru'), { ...secret, quotedIds: [7] }, draft(1, '1@b.ru'));
-  await forgetBesideDraft(draft(301, '1@b.ru'));
-  expect(await findBesideDraft(draft(1))).toEqual({});
+  expect(await loadDraftMetadata(draft(1))).toMatchObject(secret);
+  expect(await loadDraftMetadata(draft(2))).toEqual({});
+  await saveDraftMetadata(draft(301, '1@b.ru'), { ...secret, quotedIds: [7] }, draft(1, '1@b.ru'));
+  await deleteDraftMetadata(draft(301, '1@b.ru'));
+  expect(await loadDraftMetadata(draft(1))).toEqual({});
 });
 
 it('never takes the encryption from a draft that has got another row, or that was copied', async () => {
   const whole = { ...secret, quotedIds: [7] };
   letters = { 1: 'a@b.ru', 2: 'a@b.ru' };
-  await noteBesideDraft(draft(1, 'a@b.ru'), whole);
-  const ofCopy = await findBesideDraft(draft(2, 'a@b.ru'));
+  await saveDraftMetadata(draft(1, 'a@b.ru'), whole);
+  const ofCopy = await loadDraftMetadata(draft(2, 'a@b.ru'));
   expect([ofCopy.quotedIds, ofCopy.protection?.encrypt]).toEqual([undefined, true]);
   letters = { 3: 'a@b.ru' };
-  expect(await findBesideDraft(draft(3, 'a@b.ru'))).toMatchObject(whole);
+  expect(await loadDraftMetadata(draft(3, 'a@b.ru'))).toMatchObject(whole);
 });

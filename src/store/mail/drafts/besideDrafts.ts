@@ -5,7 +5,7 @@ import { loadUserParam, saveUserParam } from '../../requests/userParams';
 import type { ChosenSign, MessageDraft } from '../messagesState';
 
 /** What belongs to a draft and is no part of it, neither here nor on its server: both are added when it is sent. */
-export interface BesideDraft extends Pick<MessageDraft, 'quotedIds' | 'isTextSeen'> {
+export interface DraftMetadata extends Pick<MessageDraft, 'quotedIds' | 'isTextSeen'> {
   readonly sign?: ChosenSign;
   /** How the letter shall go out, whatever its account does by then. */
   readonly protection?: Partial<Pick<MessageDraft, 'sign' | 'encrypt'>>;
@@ -14,7 +14,7 @@ export interface BesideDraft extends Pick<MessageDraft, 'quotedIds' | 'isTextSee
 /** The stored draft. Others can have its Message-ID, too. */
 type Row = Pick<MailMessage, 'id' | 'Message_ID'>;
 
-interface Note extends BesideDraft {
+interface Note extends DraftMetadata {
   readonly messageId: string;
   /** 0 while it is being stored for the first time. */
   readonly row: number;
@@ -64,7 +64,7 @@ const isOf =
     row === id && messageId === (Message_ID ?? '');
 
 /** Notes it for the next time that the draft is opened. `replaced` is the row of the version before. */
-export const noteBesideDraft = (draft: Row, beside: BesideDraft, replaced: Row = draft): Promise<void> =>
+export const saveDraftMetadata = (draft: Row, beside: DraftMetadata, replaced: Row = draft): Promise<void> =>
   change((notes) => {
     const note = { messageId: draft.Message_ID ?? '', row: draft.id, ...beside };
     const place = notes.findIndex(isOf(draft));
@@ -72,10 +72,10 @@ export const noteBesideDraft = (draft: Row, beside: BesideDraft, replaced: Row =
     return [...notes.filter((one) => !isOf(draft)(one) && !isOf(replaced)(one)), note];
   });
 
-export const forgetBesideDraft = (draft: Row): Promise<void> =>
+export const deleteDraftMetadata = (draft: Row): Promise<void> =>
   change((notes) => notes.filter((one) => !isOf(draft)(one)));
 
-export async function findBesideDraft(draft: Row): Promise<BesideDraft> {
+export async function loadDraftMetadata(draft: Row): Promise<DraftMetadata> {
   await last;
   const notes = await load();
   const own = notes.find(isOf(draft));

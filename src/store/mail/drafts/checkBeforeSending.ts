@@ -8,7 +8,7 @@ import { selectIsProviderMissing } from '../../user/selectors';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { whyNotToSign } from '../../certificates/checkCertificates';
 import type { MessageDraft } from '../messagesState';
-import { type EncryptedFor, findEncryptedFor } from './encryptedFor';
+import { type EncryptedFor, resolveRecipientCertificates } from './encryptedFor';
 import { certificateOfAccount, recipientsOf } from './recipients';
 
 export type QuestionKind =
@@ -82,7 +82,7 @@ export const checkCertificatesOf =
     const { certificate } = draft ? signerOf(getState(), draft) : {};
     const [signerFault, encryptedFor] = await Promise.all([
       certificate?.hash ? dispatch(whyNotToSign(certificate)) : undefined,
-      dispatch(findEncryptedFor(index)),
+      dispatch(resolveRecipientCertificates(index)),
     ]);
     return { signerFault, encryptedFor };
   };

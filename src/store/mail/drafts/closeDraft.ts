@@ -2,7 +2,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import { flushEditors } from '../../richText/openEditors';
 import type { AppThunk, RootState } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import type { UserTab } from '../../user/userState';
 import { answerWithLetter } from '../../webApi/letterCommands';
 import { whenAllSaved } from '../accounts/changeAccount';
@@ -81,7 +81,7 @@ const keepAtEnd =
       if (!print || letterState(index).refusedAtEnd === print) return true;
       changeLetterState(index, { refusedAtEnd: print });
       const tab = tabOf(getState(), index);
-      dispatch(tellFailure(tab?.route ?? MAIL_ROUTE, error));
+      dispatch(notifyFailure(tab?.route ?? MAIL_ROUTE, error));
       if (tab) dispatch(tellOfWaiting(tab.route, now));
       return false;
     }
@@ -140,6 +140,6 @@ const settle =
         changeLetterState(index, { refused: print });
         dispatch(reopenDraft(index, route, now));
       }
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
     }
   };

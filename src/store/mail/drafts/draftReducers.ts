@@ -1,6 +1,6 @@
 import { factsDiffer } from '../../../shared/factsDiffer';
 import { groupByKey } from '../../../shared/lists';
-import { asStored } from '../../asStored';
+import { withoutDraftProxy } from '../../asStored';
 import { reducerOf as by } from '../../reducerOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -160,7 +160,7 @@ export const draftReducers = {
    */
   saveAttachedFiles: by(
     (state: State, { index, data }: OfDraft & { readonly data: readonly AttachedFile[] }) => {
-      const attached = asStored(state.attachedFiles[index]) ?? [];
+      const attached = withoutDraftProxy(state.attachedFiles[index]) ?? [];
       const known = groupByKey(attached, placeOf);
       const added = data.filter((file) => !known.get(placeOf(file))?.some((one) => sameFile(one, file)));
       const newer = groupByKey(added, placeOf);

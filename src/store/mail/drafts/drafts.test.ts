@@ -3,14 +3,14 @@ import { AddressBookType } from '../../../constants/addressBooks';
 import { initNewMessage } from '../../../shared/mailMessages';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { UnfinishedLetter, UnfinishedNote } from '../../../types/mailRequests';
-import type { LetterOrder } from '../../../types/webApi';
+import type { LetterRequest } from '../../../types/webApi';
 import type { DocumentList } from '../../documents/documentsState';
 import { createAppStore } from '../../createAppStore';
 import { contactsSlice } from '../../contacts/contactsSlice';
 import { toEntry } from '../../contacts/loadContacts';
 import { writeToGroup } from '../../contacts/writeToContacts';
 import { userActions } from '../../user/userSlice';
-import { endVisit, visitOf } from '../../user/visits';
+import { endVisit, tabSignal } from '../../user/visits';
 import { receiveQuestion } from '../../webApi/questions';
 import { webApiSlice } from '../../webApi/webApiSlice';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
@@ -23,7 +23,7 @@ import { openStoredDraft } from './openStoredDraft';
 import { changeSender } from './changeSender';
 import { closeDraft, keepAllDrafts } from './closeDraft';
 import { reopenUnfinished } from './reopenDraft';
-import { keepNoting, noteWriting, rememberDraft, saveDraftOnLeaving } from './saveDraft';
+import { startAutosave, autosaveDraft, rememberDraft, saveDraftOnLeaving } from './saveDraft';
 import { sendLetter } from './sendLetter';
 
 /** What the worker and the service that waits have heard. */
@@ -64,7 +64,7 @@ vi.mock('../../requests/invokeBackend', () => ({
 }));
 
 const anAccount = { id: 1, mailAccountConnectionParams: { mail: 'a@b.ru' }, mailAccountSafetyParams: {} };
-const anOrder: LetterOrder = {
+const anOrder: LetterRequest = {
   ...{ to: ['c@d.ru'], cc: [], bcc: [], subject: '', content: '', htmlContent: '', files: [] },
   ...{ deliveryReport: false, readReport: false, sign: false, encrypt: false },
 };
@@ -150,7 +150,7 @@ it('notes a letter behind another tab, too, when it could not be kept', async ()
   vi.useFakeTimers();
   heard.length = 0;
   const store = aLetter('behind');
-  store.dispatch(keepNoting('behind'));
+  store.dispatch(startAutosave('behind'));
   saves = [diskIsFull];
   await store.dispatch(saveDraftOnLeaving('behind', '/message/:behind'));
   await vi.advanceTimersByTimeAsync(3000);
@@ -163,7 +163,7 @@ it('remembers that a stored draft is to be signed also when nothing else has cha
   saves = [() => Promise.resolve({ data: { status: true, msgId: 5, messageId: 'a@b' } })];
   await store.dispatch(saveDraftOnLeaving('signed', '/message/:signed'));
   store.dispatch(messagesActions.changeSendSigned({ index: 'signed', value: true }));
-  await store.dispatch(noteWriting('signed'));
+  await store.dispatch(autosaveDraft('signed'));
   expect(queries.at(-1)).toMatchObject({
     bindParams: ['besideDrafts', expect.stringContaining('"sign":true') as string],
   });
@@ -191,8 +191,8 @@ it('takes a stored draft from its server as soon as it is to be encrypted', asyn
   await store.dispatch(saveDraftOnLeaving('sealed', '/message/:sealed'));
   heard.length = 0;
   store.dispatch(messagesActions.changeSendEncrypted({ index: 'sealed', value: true }));
-  await store.dispatch(noteWriting('sealed'));
-  await store.dispatch(noteWriting('sealed'));
+  await store.dispatch(autosaveDraft('sealed'));
+  await store.dispatch(autosaveDraft('sealed'));
   expect(heard.filter((name) => name === 'saveMessageDraft')).toHaveLength(1);
 });
 
@@ -202,7 +202,7 @@ it('hands over large pictures seldom while there is no room for them: the window
   const picture = { name: 'a.png', size: 1, path: '', content: 'x'.repeat(10_000_000), contentId: 'a' };
   store.dispatch(messagesActions.saveAttachedFiles({ index: 'large', data: [picture] }));
   refusedNotes = [];
-  store.dispatch(keepNoting('large'));
+  store.dispatch(startAutosave('large'));
   await vi.advanceTimersByTimeAsync(15_000);
   expect(refusedNotes.map(Boolean)).toEqual([true, false, false, false, true]);
   refusedNotes = undefined;
@@ -240,13 +240,13 @@ it('puts a letter that a sudden end has cut off beside its draft when its files 
   const { route } = user.userTabs.at(-1)!;
   const index = route.slice('/message/:'.length);
   // The note that it came from is all there is until another whole one finds room: its text alone may find some before.
-  await store.dispatch(noteWriting(index));
+  await store.dispatch(autosaveDraft(index));
   refusedNotes = undefined;
-  await store.dispatch(noteWriting(index));
+  await store.dispatch(autosaveDraft(index));
   expect(heard).toContain('noteUnfinishedLetter');
   expect(heard).not.toContain('forgetUnfinishedLetter');
   await vi.waitFor(async () => {
-    await store.dispatch(noteWriting(index));
+    await store.dispatch(autosaveDraft(index));
     expect(heard.slice(-2)).toEqual(['noteUnfinishedLetter', 'forgetUnfinishedLetter']);
   });
   expect(user.userTabs[user.currentTab]?.route).toBe('/message/:other');
@@ -392,7 +392,7 @@ it('waits for files on a slow drive, and says so when the letter was closed befo
   expect(store.getState().messages.attachedFiles.slow).toEqual(files);
 
   const late = attach();
-  const visit = visitOf('/message/:slow');
+  const visit = tabSignal('/message/:slow');
   store.dispatch(userActions.closeTab('/message/:slow'));
   endVisit('/message/:slow');
   come[1]!();

@@ -7,7 +7,7 @@ import { contactsSlice } from '../../contacts/contactsSlice';
 import { createAppStore } from '../../createAppStore';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
-import { findEncryptedFor } from './encryptedFor';
+import { resolveRecipientCertificates } from './encryptedFor';
 import { openNewLetter } from './openNewLetter';
 import { selectPersonOf, selectShownAs } from './peopleByAddress';
 import { addRecipients, certificateOfAccount } from './recipients';
@@ -81,12 +81,14 @@ function aLetter(to = '"Борис" <boris@b.ru>') {
       } as unknown as Contacts),
     );
   const find = async () =>
-    (await store.dispatch(findEncryptedFor('1'))).map(({ certificates, doubt, candidates, fault }) => ({
-      found: certificates.map(({ hash }) => hash),
-      doubt: doubt?.text,
-      candidates,
-      fault,
-    }));
+    (await store.dispatch(resolveRecipientCertificates('1'))).map(
+      ({ certificates, doubt, candidates, fault }) => ({
+        found: certificates.map(({ hash }) => hash),
+        doubt: doubt?.text,
+        candidates,
+        fault,
+      }),
+    );
   return { store, know, find };
 }
 
@@ -162,7 +164,7 @@ it('asks once about a certificate, until the recipient, the certificate or its f
   const { store, know, find } = aLetter();
   const ask = async (hash: string, name = boris.name) => {
     know(AddressBookType.local, { ...boris, name, certificates: [aCertificate(hash, 'boris@b.ru')] });
-    const [found] = await store.dispatch(findEncryptedFor('1'));
+    const [found] = await store.dispatch(resolveRecipientCertificates('1'));
     return found?.doubt?.agreement.join();
   };
   agreed.add((await ask('distrusted'))!);

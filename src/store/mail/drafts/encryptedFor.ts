@@ -232,7 +232,7 @@ const readPeople =
   };
 
 /** The certificates for each recipient of a letter that is to be encrypted. All are checked now: contacts may have old results. */
-export const findEncryptedFor =
+export const resolveRecipientCertificates =
   (index: string): AppThunk<Promise<readonly EncryptedFor[]>> =>
   async (dispatch, getState) => {
     const draft = getState().messages.messageDrafts[index];

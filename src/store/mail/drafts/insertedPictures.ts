@@ -5,7 +5,7 @@ import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
 import { messagesActions } from '../messagesSlice';
 import type { AttachedFile } from '../messagesState';
-import { noteWriting } from './saveDraft';
+import { autosaveDraft } from './saveDraft';
 import { isFileNoted } from './unfinishedLetters';
 
 /**
@@ -20,7 +20,7 @@ export const keepInserted =
     // The tab may be closed.
     if (!getState().messages.messageDrafts[index]) return;
     dispatch(messagesActions.saveAttachedFiles({ index, data }));
-    await dispatch(noteWriting(index));
+    await dispatch(autosaveDraft(index));
   };
 
 const isInserted = ({ contentId }: AttachedFile): boolean =>
@@ -54,7 +54,7 @@ export const storePasted =
       const picture = { name: `image.${ending.toLowerCase()}`, size, content, contentId: uuidv4() };
       dispatch(messagesActions.saveAttachedFiles({ index, data: [picture] }));
     }
-    await dispatch(noteWriting(index));
+    await dispatch(autosaveDraft(index));
     const picture = find();
     if (!picture || !isFileNoted(index, picture)) return undefined;
     await showInsertedAgain(index, [picture]);

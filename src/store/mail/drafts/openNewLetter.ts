@@ -5,7 +5,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk, RootState } from '../../state';
 import { openWhenReady } from '../../user/openWhenReady';
 import { selectCurrentRoute } from '../../user/selectors';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import type { Notice } from '../../user/userState';
 import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
@@ -83,5 +83,5 @@ export const openNewLetter =
     const route = `/message/:${index}`;
     const tab = { route, label: 'Новое сообщение', parentRoute, isUnasked };
     dispatch(openWhenReady(tab, askedIn ?? selectCurrentRoute(state)));
-    if (failures.length > 0) dispatch(tellFailure(route, failures));
+    if (failures.length > 0) dispatch(notifyFailure(route, failures));
   };

@@ -9,14 +9,14 @@ import type { AppThunk, RootState } from '../../state';
 import { openWhenReady } from '../../user/openWhenReady';
 import { tabKey } from '../../user/routes';
 import { selectCurrentRoute } from '../../user/selectors';
-import { tellDone } from '../../user/tellDone';
-import { tellFailure } from '../../user/tellFailure';
+import { notifySuccess } from '../../user/tellDone';
+import { notifyFailure } from '../../user/tellFailure';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { carryAttachments } from '../letters/carryAttachments';
 import { isSealed, openSealed } from '../letters/openSealed';
 import { messagesActions } from '../messagesSlice';
 import { type ChosenSign, MAIL_ROUTE } from '../messagesState';
-import { findBesideDraft } from './besideDrafts';
+import { loadDraftMetadata } from './besideDrafts';
 import { withOwnPictures } from './letterPictures';
 import { habitsOf, newMessageId, protectionOf } from './openNewLetter';
 import { type Quote, quoteLetters } from './quoteLetters';
@@ -111,7 +111,7 @@ const loadDraft =
       throw own.failures.map((failure) => ({ ...failure, title }));
     }
     const isDraft = ((row.allFlags ?? 0) & MessageFlag.MessageFlagDraft) !== 0;
-    const { quotedIds: noted, isTextSeen, sign: signature, protection } = await findBesideDraft(letter);
+    const { quotedIds: noted, isTextSeen, sign: signature, protection } = await loadDraftMetadata(letter);
     // A row that has come from the server since may hold another text, and one that has gone out holds what it quotes, too.
     // Letters from servers were checked when they came.
     const isOwn = isTextSeen && isDraft && Boolean(row.signingTime) && !row.verifyTime;
@@ -151,7 +151,7 @@ export const openStoredDraft =
     if (opening.has(letter.id)) return;
     const tellOnItsWay = () => {
       const title = 'Письмо ещё отправляется. Если это не удастся, программа скажет об этом';
-      dispatch(tellDone(MAIL_ROUTE, { title, operation: 'Открытие черновика' }));
+      dispatch(notifySuccess(MAIL_ROUTE, { title, operation: 'Открытие черновика' }));
     };
     if (isOnItsWay(letter)) return tellOnItsWay();
     opening.add(letter.id);
@@ -169,9 +169,9 @@ export const openStoredDraft =
       const failures = open ? [] : await dispatch(loadDraft(index, id));
       const route = `/messageDraft/:${index}`;
       dispatch(openWhenReady(open ?? { route, label: 'Черновик', parentRoute: MAIL_ROUTE }, askedIn));
-      if (failures.length > 0) dispatch(tellFailure(route, failures));
+      if (failures.length > 0) dispatch(notifyFailure(route, failures));
     } catch (error) {
-      dispatch(tellFailure(MAIL_ROUTE, error));
+      dispatch(notifyFailure(MAIL_ROUTE, error));
     } finally {
       opening.delete(letter.id);
     }

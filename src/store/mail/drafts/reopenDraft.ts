@@ -3,8 +3,8 @@ import { timestampOf } from '../../../shared/timestampOf';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { selectCurrentRoute } from '../../user/selectors';
-import { tellFailure } from '../../user/tellFailure';
-import { telling } from '../../user/telling';
+import { notifyFailure } from '../../user/tellFailure';
+import { withFailureNotice } from '../../user/telling';
 import { userActions } from '../../user/userSlice';
 import { messagesActions } from '../messagesSlice';
 import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
@@ -20,7 +20,7 @@ export const tellOfWaiting =
   (dispatch, getState) => {
     if (selectCurrentRoute(getState()) === route) return;
     const text = `Оно ждёт в своей вкладке: «${draft.message.Subject || 'Без темы'}»`;
-    dispatch(tellFailure('global', [{ title, text, service: SECTION.mail, timestamp: timestampOf() }]));
+    dispatch(notifyFailure('global', [{ title, text, service: SECTION.mail, timestamp: timestampOf() }]));
   };
 
 /** A letter of which the user thinks that it is done with waits behind the shown tab. */
@@ -57,7 +57,7 @@ async function withoutLost(
 
 /** The program starts: letters that its last end has cut off wait in tabs of their own. */
 export const reopenUnfinished = (): AppThunk<Promise<void>> =>
-  telling(MAIL_ROUTE, async (dispatch, getState) => {
+  withFailureNotice(MAIL_ROUTE, async (dispatch, getState) => {
     for (const unfinished of await invokeBackend('getUnfinishedLetters')) {
       const now = readUnfinished(unfinished);
       if (!now) {
@@ -82,7 +82,7 @@ export const reopenUnfinished = (): AppThunk<Promise<void>> =>
         service: SECTION.mail,
         timestamp: timestampOf(),
       };
-      if (lost.length > 0) dispatch(tellFailure(route, [notice]));
+      if (lost.length > 0) dispatch(notifyFailure(route, [notice]));
       await noteInPlaceOf(unfinished.key, index, written);
     }
   });

@@ -4,14 +4,14 @@ import type { SendMessageParams } from '../../../types/mailRequests';
 import { isMessageIdShared } from '../../requests/drafts';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk, RootState } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
-import { telling } from '../../user/telling';
+import { notifyFailure } from '../../user/tellFailure';
+import { withFailureNotice } from '../../user/telling';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { applySyncChanges } from '../folders/synchronise';
 import { replaceShown } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
-import { noteBesideDraft } from './besideDrafts';
+import { saveDraftMetadata } from './besideDrafts';
 import { attachmentsFor } from './inlineImages';
 import { flushLetter } from './letterEditors';
 import { withCarriedPictures } from './letterPictures';
@@ -138,7 +138,7 @@ const keep =
       void dispatch(replaceShown(id, isBeingSent ? undefined : { ...message, ...row, threadId: 0 }));
     dispatch(applySyncChanges([data]));
     dispatch(messagesActions.setNeedToRefreshFolders(true));
-    if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));
+    if (errorMsgs?.length) dispatch(notifyFailure(MAIL_ROUTE, errorMsgs));
     if (row.id) await noteBeside(row, now, message);
   };
 
@@ -147,7 +147,7 @@ const noteBeside = (
   { draft: { quotedIds, isTextSeen, sign, encrypt }, sign: signature }: Written,
   replaced?: Omit<DraftRow, 'Folder_ID'>,
 ): Promise<void> =>
-  noteBesideDraft(row, { quotedIds, isTextSeen, sign: signature, protection: { sign, encrypt } }, replaced);
+  saveDraftMetadata(row, { quotedIds, isTextSeen, sign: signature, protection: { sign, encrypt } }, replaced);
 
 /** Stores what has changed of a letter since it was last stored; fails with the reason. */
 export const saveChanged =
@@ -186,7 +186,7 @@ const isOpenElsewhere = (index: string, { draft }: Written): boolean =>
   draft.encrypt && letterState(index).kept?.encrypt === false;
 
 /** A sudden end of the program takes nothing of the letter that has been written before this. */
-export const noteWriting =
+export const autosaveDraft =
   (index: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const now = dispatch(readLetter(index));
@@ -202,11 +202,11 @@ export const noteWriting =
 const NOTED_EACH_MS = 3000;
 
 /** As long as the letter is open, also behind another tab: when that was chosen, there may have been no room to store it. */
-export const keepNoting =
+export const startAutosave =
   (index: string): AppThunk =>
   (dispatch) => {
     if (letterState(index).noting) return;
-    const noting = setInterval(() => void dispatch(noteWriting(index)), NOTED_EACH_MS);
+    const noting = setInterval(() => void dispatch(autosaveDraft(index)), NOTED_EACH_MS);
     changeLetterState(index, { noting });
   };
 
@@ -217,5 +217,5 @@ export const saveDraftOnLeaving =
     // Whoever sends a letter or closes its tab sees to it.
     const isOpen = getState().user.userTabs.some((tab) => tab.route === route);
     if (!isOpen || letterState(index).sending) return;
-    await dispatch(telling(route, () => dispatch(saveChanged(index, dispatch(readLetter(index))))));
+    await dispatch(withFailureNotice(route, () => dispatch(saveChanged(index, dispatch(readLetter(index))))));
   };

@@ -4,14 +4,14 @@ import type { SendMessageParams } from '../../../types/mailRequests';
 import type { SendAnswer } from '../../../types/messages';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
-import { visitOf } from '../../user/visits';
+import { notifyFailure } from '../../user/tellFailure';
+import { tabSignal } from '../../user/visits';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { applySyncChanges } from '../folders/synchronise';
 import { replaceShown } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
-import { forgetBesideDraft } from './besideDrafts';
+import { deleteDraftMetadata } from './besideDrafts';
 import { lackingCertificates, noticeOfLacking, WHERE_TO_ADD } from './checkBeforeSending';
 import type { EncryptedFor } from './encryptedFor';
 import { attachmentsFor } from './inlineImages';
@@ -96,15 +96,15 @@ const send =
         key: index,
       });
       const isSent = Boolean(data?.status) || errorMsgs.some((error) => error.sent);
-      if (errorMsgs.length > 0) dispatch(tellFailure(isSent ? MAIL_ROUTE : route, errorMsgs));
+      if (errorMsgs.length > 0) dispatch(notifyFailure(isSent ? MAIL_ROUTE : route, errorMsgs));
       if (!isSent) return false;
       void dispatch(replaceShown(id));
       dispatch(applySyncChanges([data]));
       dispatch(messagesActions.setNeedToRefreshFolders(true));
-      if (id) void forgetBesideDraft({ id, Message_ID });
+      if (id) void deleteDraftMetadata({ id, Message_ID });
       return true;
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
       return false;
     }
   };
@@ -119,13 +119,13 @@ export const sendLetter =
     index: string,
     route: string,
     encryptedFor: readonly EncryptedFor[] = [],
-    visit = visitOf(route),
+    visit = tabSignal(route),
   ): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     if (visit.aborted || !getState().user.userTabs.some((tab) => tab.route === route)) {
       const text = 'Его вкладка была закрыта раньше, чем всё было готово к отправке.';
       const notice = { title: 'Письмо не отправлено', text, service: SECTION.mail, timestamp: timestampOf() };
-      dispatch(tellFailure(MAIL_ROUTE, [notice]));
+      dispatch(notifyFailure(MAIL_ROUTE, [notice]));
       return false;
     }
     const letter = dispatch(readLetter(index));
@@ -134,7 +134,7 @@ export const sendLetter =
     const lacking = lackingCertificates(letter.draft, encryptedFor);
     if (lacking.length > 0) {
       const title = noticeOfLacking(lacking, encryptedFor);
-      dispatch(tellFailure(route, [{ title, text: WHERE_TO_ADD, timestamp: timestampOf() }]));
+      dispatch(notifyFailure(route, [{ title, text: WHERE_TO_ADD, timestamp: timestampOf() }]));
       return false;
     }
     const account = selectAccount(getState(), letter.draft.message.profileId);

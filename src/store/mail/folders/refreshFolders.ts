@@ -1,10 +1,10 @@
 import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
 import { isServiceFolder, translateFolderNameToRu } from '../../../shared/mailFolders';
 import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
-import { readUndisturbed } from '../../readUndisturbed';
+import { reloadUntilStable } from '../../readUndisturbed';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import { selectAccount, selectAreReportsApart } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry } from '../messagesState';
@@ -22,7 +22,7 @@ async function loadFolders(accountId: number): Promise<MailFolderEntry[]> {
 }
 
 /** Reads all counters anew. */
-export const refreshMailCounters = readUndisturbed(
+export const refreshMailCounters = reloadUntilStable(
   ({ mailAccounts, messages }) => [
     mailAccounts.choosedMailAccountId,
     messages.folders,
@@ -70,5 +70,5 @@ export const refreshFolders = (): AppThunk<Promise<void>> => async (dispatch, ge
   const accounts = getState().mailAccounts.mailAccounts;
   const ends = await Promise.allSettled(accounts.map(({ id = 0 }) => dispatch(refreshFoldersOf(id))));
   ends.push(...(await Promise.allSettled([dispatch(refreshMailCounters())])));
-  for (const end of ends) if (end.status === 'rejected') dispatch(tellFailure(MAIL_ROUTE, end.reason));
+  for (const end of ends) if (end.status === 'rejected') dispatch(notifyFailure(MAIL_ROUTE, end.reason));
 };

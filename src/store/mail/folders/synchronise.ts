@@ -4,7 +4,7 @@ import type { MailOperationResult, MailSyncResult, ProfileChanges } from '../../
 import type { CommonPushes } from '../../../types/messages';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import { mailAccountsActions, selectAccount } from '../accounts/mailAccountsSlice';
 import { followMoved } from '../letters/followMoved';
 import { messagesActions } from '../messagesSlice';
@@ -109,7 +109,7 @@ export const hearSync =
   (dispatch) => {
     tellNewLetters(data);
     dispatch(takeResults(data));
-    if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));
+    if (errorMsgs?.length) dispatch(notifyFailure(MAIL_ROUTE, errorMsgs));
   };
 
 /** The newest letters of one account, now. Its other folders follow, and are told by `autoSyncMail`. */
@@ -119,7 +119,7 @@ export const fetchInbox =
     try {
       const { data, errorMsgs } = await invokeBackend('mailInitialSync', { accountId });
       if (data) dispatch(takeResults([data]));
-      if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));
+      if (errorMsgs?.length) dispatch(notifyFailure(MAIL_ROUTE, errorMsgs));
     } catch (error) {
       // The next periodic run fetches the same.
       console.error(error);
@@ -133,9 +133,9 @@ export const fetchMail = (): AppThunk<Promise<void>> => async (dispatch, getStat
   try {
     const { data = [], errorMsgs } = await invokeBackend('syncMail');
     dispatch(takeResults(data));
-    if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));
+    if (errorMsgs?.length) dispatch(notifyFailure(MAIL_ROUTE, errorMsgs));
   } catch (error) {
-    dispatch(tellFailure(MAIL_ROUTE, error));
+    dispatch(notifyFailure(MAIL_ROUTE, error));
   } finally {
     dispatch(messagesActions.setManualSyncInProgress(false));
   }

@@ -6,7 +6,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { selectCurrentRoute } from '../../user/selectors';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { type NewLetter, newMessageId, openNewLetter, protectionOf } from '../drafts/openNewLetter';
 import { quoteLetters } from '../drafts/quoteLetters';
@@ -98,11 +98,11 @@ export const sendReadConfirmation =
           recipients: [],
           isDraft: false,
         });
-        if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
+        if (errorMsgs?.length) dispatch(notifyFailure(route, errorMsgs));
         if (data?.status || errorMsgs?.some(({ sent }) => sent)) isTold = true;
       }
     } catch (error) {
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
     } finally {
       if (!isTold) dispatch(messagesActions.setConfirmedIds(confirmed().filter((id) => id !== letter.id)));
     }

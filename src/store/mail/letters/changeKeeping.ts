@@ -3,8 +3,8 @@ import { timestampOf } from '../../../shared/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
-import { telling } from '../../user/telling';
+import { notifyFailure } from '../../user/tellFailure';
+import { withFailureNotice } from '../../user/telling';
 import { findToEncrypt } from '../drafts/besideDrafts';
 import { messagesActions } from '../messagesSlice';
 import { refsOf } from './changeLetterPlace';
@@ -18,14 +18,14 @@ const staysHere = (count: number) => ({
 });
 
 /** Takes letters from their servers, so that they are on this device alone, or puts them back there. */
-export const changeKeeping = (
+export const setLocalOnly = (
   route: string,
   letters: readonly MailMessage[],
   isKeptHere: boolean,
 ): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+  withFailureNotice(route, async (dispatch) => {
     const secret = isKeptHere ? new Set() : await findToEncrypt(letters);
-    if (secret.size > 0) dispatch(tellFailure(route, [staysHere(secret.size)]));
+    if (secret.size > 0) dispatch(notifyFailure(route, [staysHere(secret.size)]));
     const changing = letters.filter((letter) => !secret.has(letter));
     const name = isKeptHere ? 'Перемещение писем на устройство' : 'Возвращение писем на сервер';
     const request = isKeptHere ? 'removeMessagesFromServer' : 'appendMessagesToServer';

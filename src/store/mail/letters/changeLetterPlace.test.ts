@@ -11,7 +11,7 @@ import { applySearch } from '../../searchActions';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry, shownListKey } from '../messagesState';
-import { changeKeeping } from './changeKeeping';
+import { setLocalOnly } from './changeKeeping';
 import { deleteLetters, moveLetters } from './changeLetterPlace';
 import {
   deleteChosen,
@@ -231,7 +231,7 @@ it('goes on keeping letters on the device where single ones fail, and tells each
     );
   });
   choose(2000);
-  await store.dispatch(changeKeeping(MAIL_ROUTE, selectTargets(store.getState()), true));
+  await store.dispatch(setLocalOnly(MAIL_ROUTE, selectTargets(store.getState()), true));
   expect(asked, 'until none of a portion succeeds').toEqual([200, 200, 200, 200, 200]);
   expect(store.getState().user.errors[MAIL_ROUTE]).toMatchObject([failure]);
 });

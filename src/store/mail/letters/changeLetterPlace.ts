@@ -8,7 +8,7 @@ import type { MailOperationResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { recordsOf } from '../../user/tellFailure';
-import { telling } from '../../user/telling';
+import { withFailureNotice } from '../../user/telling';
 import { applySyncChanges, renewOpened } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry } from '../messagesState';
@@ -181,7 +181,7 @@ export const deleteLetters = (route: string, letters: readonly MailMessage[]): A
 
 /** For ever: the letters that the folder has now, also those that were never in view. What comes into it meanwhile stays. */
 export const emptyFolder = ({ accountId, id: folderId }: MailFolderEntry): AppThunk<Promise<void>> =>
-  telling(MAIL_ROUTE, async (dispatch) => {
+  withFailureNotice(MAIL_ROUTE, async (dispatch) => {
     const rows = await invokeBackend('getMessages', { accountId, folderId, isBrief: true });
     await dispatch(deleteLetters(MAIL_ROUTE, previewToMail(rows)));
   });

@@ -3,13 +3,13 @@ import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk, RootState } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
-import { telling } from '../../user/telling';
+import { notifyFailure } from '../../user/tellFailure';
+import { withFailureNotice } from '../../user/telling';
 import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
-import { selectListQuestion, showsThreads } from '../list/listQuestion';
+import { selectListQuery, showsThreads } from '../list/listQuestion';
 import { messagesActions, selectShownList } from '../messagesSlice';
 import { folderKey, type LetterList, MAIL_ROUTE, SAVED, shownListKey } from '../messagesState';
-import { changeKeeping } from './changeKeeping';
+import { setLocalOnly } from './changeKeeping';
 import { asNewestVersion } from './asNewestVersion';
 import {
   deleteLetters,
@@ -64,7 +64,7 @@ export const selectIsGrouped = (state: RootState): boolean =>
 
 /** A row of the list on the screen stands for a whole conversation. */
 export const selectShowsThreads = (state: RootState): boolean =>
-  showsThreads(selectListQuestion(state, shownListKey(state.messages)));
+  showsThreads(selectListQuery(state, shownListKey(state.messages)));
 
 /** The list on the screen holds letters that are kept on this device alone, or what was found among them. */
 export const selectShowsSaved = ({ messages }: RootState): boolean =>
@@ -156,11 +156,11 @@ export const actOn = (
   taken: Promise<Taken>,
   act: (letters: readonly MailMessage[]) => AppThunk<Promise<unknown>>,
 ): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+  withFailureNotice(route, async (dispatch) => {
     const { letters, changed } = await taken;
     if (changed > 0) {
       dispatch(messagesActions.markListsStale(undefined));
-      dispatch(tellFailure(route, [hasChanged(changed)]));
+      dispatch(notifyFailure(route, [hasChanged(changed)]));
     }
     if (letters.length > 0) await dispatch(act(letters));
   });
@@ -193,7 +193,7 @@ export const keepChosen =
   (dispatch, getState) =>
     dispatch(
       actOn(MAIL_ROUTE, taken, (letters) =>
-        changeKeeping(MAIL_ROUTE, letters.filter(selectHasServer(getState())), isKeptHere),
+        setLocalOnly(MAIL_ROUTE, letters.filter(selectHasServer(getState())), isKeptHere),
       ),
     );
 
@@ -203,7 +203,7 @@ export const markChosenRead =
   async (dispatch) => {
     dispatch(messagesActions.changeReadMessages({ ids: rows.map(({ id }) => id), isViewed }));
     const isDone = await dispatch(
-      telling(MAIL_ROUTE, async () => {
+      withFailureNotice(MAIL_ROUTE, async () => {
         const { letters, changed } = await dispatch(readWhole(rows));
         return (await dispatch(markRead(MAIL_ROUTE, letters, isViewed))) && changed === 0;
       }),

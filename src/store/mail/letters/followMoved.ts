@@ -1,5 +1,5 @@
 import { PREVIEW_LENGTH, previewToMail } from '../../../shared/mailMessages';
-import { whatIsWritten } from '../../../shared/whatIsWritten';
+import { letterFingerprint } from '../../../shared/whatIsWritten';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { ProfileChanges } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
@@ -15,7 +15,7 @@ const contentOf = ({ From, Subject, Date, preview, content, isDecrypted }: MailM
   // Letters that begin alike may end in other sums.
   const text = preview.length < PREVIEW_LENGTH ? preview : content;
   // What opening an encrypted letter has shown of its text stands in no other row.
-  return whatIsWritten(From, Subject, `${Date} ${isDecrypted || text}`);
+  return letterFingerprint(From, Subject, `${Date} ${isDecrypted || text}`);
 };
 
 /**

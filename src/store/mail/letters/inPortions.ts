@@ -2,7 +2,7 @@ import { getArrayOfObjectsWithUniqueKey } from '../../../shared/lists';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import { messagesActions } from '../messagesSlice';
 
 const PORTION = 200;
@@ -64,9 +64,9 @@ export const inPortions =
       }
     } catch (error) {
       isWhole = false;
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
     }
-    if (failures.length > 0) dispatch(tellFailure(route, failures));
+    if (failures.length > 0) dispatch(notifyFailure(route, failures));
     if (isLong) dispatch(messagesActions.setLongAction(undefined));
     return isWhole && failures.length === 0;
   };

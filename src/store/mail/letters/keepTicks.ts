@@ -1,11 +1,11 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk, RootState } from '../../state';
-import { selectListQuestion } from '../list/listQuestion';
+import { selectListQuery } from '../list/listQuestion';
 import { messagesActions } from '../messagesSlice';
 import { shownListKey } from '../messagesState';
 
 const selectChoice = (state: RootState) => ({
-  question: selectListQuestion(state, shownListKey(state.messages)),
+  question: selectListQuery(state, shownListKey(state.messages)),
   selected: state.messages.selectedMessageId,
   ticked: state.messages.checkedMessagesIds,
 });

@@ -3,7 +3,7 @@ import { timestampOf } from '../../../shared/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { telling } from '../../user/telling';
+import { withFailureNotice } from '../../user/telling';
 import { messagesActions } from '../messagesSlice';
 import { asNewestVersion } from './asNewestVersion';
 import { isInDrafts } from './isInDrafts';
@@ -11,7 +11,7 @@ import { letterHasGone, readListsAgain } from './readLetters';
 
 /** Shows what the letter has. When nothing is to be had, what is shown stays: without its files the letter would be another one. */
 export const loadAttachments = (route: string, message: MailMessage): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch, getState) => {
+  withFailureNotice(route, async (dispatch, getState) => {
     const { id, containFiles, Subject } = message;
     const files = await invokeBackend('listAttachments', id);
     if (files.length === 0 && containFiles > 0) {

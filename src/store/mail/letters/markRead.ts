@@ -2,7 +2,7 @@ import { FolderFlag } from '../../../constants/mailFlags';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import { refreshMailCounters } from '../folders/refreshFolders';
 import { messagesActions } from '../messagesSlice';
 import type { LetterList, ListKey } from '../messagesState';
@@ -36,7 +36,7 @@ export const markRead =
           isViewed,
         })),
       );
-      if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
+      if (errorMsgs?.length) dispatch(notifyFailure(route, errorMsgs));
       dispatch(readAgainFromBefore(ids, isViewed));
       const { folders } = getState().messages;
       // In an account with labels other folders show the same letter.
@@ -48,7 +48,7 @@ export const markRead =
       return !errorMsgs?.length;
     } catch (error) {
       dispatch(messagesActions.changeReadMessages({ ids, isViewed: !isViewed }));
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
       return false;
     }
   };

@@ -7,8 +7,8 @@ import { requestMain } from '../../requests/requestMain';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { selectCurrentRoute } from '../../user/selectors';
-import { tellFailure } from '../../user/tellFailure';
-import { telling } from '../../user/telling';
+import { notifyFailure } from '../../user/tellFailure';
+import { withFailureNotice } from '../../user/telling';
 import type { AttachedFile } from '../messagesState';
 import { type Attachment, extensionOf, writeCopies } from './writeCopies';
 
@@ -16,14 +16,14 @@ import { type Attachment, extensionOf, writeCopies } from './writeCopies';
 export const saveAttachments = (
   route: string,
   attachedFiles: readonly ListedAttachment[],
-): AppThunk<Promise<void>> => telling(route, () => requestMain('saveFile', { attachedFiles }));
+): AppThunk<Promise<void>> => withFailureNotice(route, () => requestMain('saveFile', { attachedFiles }));
 
 /** Asks into which address book the contacts of a file are to go. */
 export const importAttachedContacts = (
   route: string,
   attachment: ListedAttachment,
 ): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+  withFailureNotice(route, async (dispatch) => {
     // The letter's own file may be another one's by the time the user has chosen a book.
     const [copy] = await writeCopies([attachment], []);
     if (copy) dispatch(contactsActions.setImportedFile({ path: copy.path }));
@@ -46,7 +46,7 @@ export const openAttachments = (
   how: 'system' | 'sign' | 'verify',
   { files: all = chosen, wasEncrypted }: FromLetter = {},
 ): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch, getState) => {
+  withFailureNotice(route, async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());
     const justOpen = how === 'system' && !chosen.some(({ filename }) => isForVerifying(filename));
     if (justOpen) {
@@ -68,7 +68,7 @@ export const openAttachedFile = (
   { path, name: filename, content, size }: AttachedFile,
   attached: readonly AttachedFile[],
 ): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch, getState) => {
+  withFailureNotice(route, async (dispatch, getState) => {
     if (!path) {
       // What came with another letter is no file of this computer yet.
       const others = attached.filter((one) => !one.path && one.name !== filename);
@@ -82,6 +82,6 @@ export const openAttachedFile = (
     }
     const askedIn = selectCurrentRoute(getState());
     const { data, errorMsgs } = await invokeBackend('getPropertiesByFilePath', { file: path });
-    dispatch(tellFailure(route, errorMsgs));
+    dispatch(notifyFailure(route, errorMsgs));
     if (data?.length) dispatch(openVerifyTab({ files: listed(data), parentRoute: route, askedIn }));
   });

@@ -1,7 +1,7 @@
 import { previewToMail } from '../../../shared/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { openStoredDraft } from '../drafts/openStoredDraft';
 import { markOpenedRead } from '../list/showLetter';
@@ -28,6 +28,6 @@ export const openMessage =
       await dispatch(markOpenedRead(letter, readWith(previewToMail(preview), id)));
     } catch (error) {
       dispatch(userActions.closeTab(route));
-      dispatch(tellFailure(MAIL_ROUTE, error));
+      dispatch(notifyFailure(MAIL_ROUTE, error));
     }
   };

@@ -1,6 +1,6 @@
 import { SECTION } from '../../../constants/sections';
 import { timestampOf } from '../../../shared/timestampOf';
-import { whatIsWritten } from '../../../shared/whatIsWritten';
+import { letterFingerprint } from '../../../shared/whatIsWritten';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { StoredPreview } from '../../../types/messagePreview';
@@ -21,7 +21,7 @@ export const readListsAgain = (): AppThunk => (dispatch) => {
 };
 
 const letterIn = ({ messageId, from, subject, plainText }: StoredPreview): string =>
-  JSON.stringify([messageId, whatIsWritten(from, subject, plainText)]);
+  JSON.stringify([messageId, letterFingerprint(from, subject, plainText)]);
 
 /** All letters of its conversation, and this one among them: what is done in its tab is done to it. */
 async function readConversation({ id, threadId }: MailMessage): Promise<readonly StoredPreview[]> {

@@ -3,7 +3,7 @@ import { dataOf } from '../../requests/dataOf';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
-import { telling } from '../../user/telling';
+import { withFailureNotice } from '../../user/telling';
 
 /** As an .eml file, where the user wants it. */
 export const saveMessageAsEml =
@@ -11,7 +11,7 @@ export const saveMessageAsEml =
   async (dispatch) => {
     const defaultPath = `${(Subject ?? '').replace(/[\\/|:*?"<>+]/g, '')}.eml`;
     await dispatch(
-      telling(route, async () => {
+      withFailureNotice(route, async () => {
         const savePath = await requestMain('showSaveDialog', { defaultPath, title: 'Сохранение сообщения' });
         if (!savePath) return;
         dataOf(await invokeBackend('saveMessageToFile', { msgId: id, folderId: Folder_ID, savePath }));

@@ -3,7 +3,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import type { SmimeCheckResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk, RootState } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { messagesActions } from '../messagesSlice';
 
@@ -92,7 +92,7 @@ export const verifyOrDecryptMessage =
         const settled = invokeBackend('verifyDecryptSmimeMessage', { ...letter, isPatient: true });
         ({ data, errorMsgs } = (await Promise.race([settled, isOutdated])) ?? {});
       }
-      if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
+      if (errorMsgs?.length) dispatch(notifyFailure(route, errorMsgs));
       isUnanswered = data?.signer?.isUnanswered ?? false;
       found = data
         ? { ...contentChanges(letter, data), ...signatureChanges(letter, data) }
@@ -100,7 +100,7 @@ export const verifyOrDecryptMessage =
     } catch (error) {
       // Not checked is not the same as not valid, but nothing may say "valid" then.
       found = { verifyStatus: false, checkFailure: '' };
-      dispatch(tellFailure(route, error));
+      dispatch(notifyFailure(route, error));
     }
     underWay.delete(id);
     if (again) return again();

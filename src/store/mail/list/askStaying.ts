@@ -1,13 +1,13 @@
 import type { AppThunk } from '../../state';
 import { askBriefRows } from './askStore';
-import type { ListQuestion } from './listQuestion';
+import type { ListQuery } from './listQuestion';
 
 /**
  * The whole list as the window shows it, with little more than the ids of its rows. The store still has letters there that have
  * left the window, and that the user has sent elsewhere.
  */
 export const askStaying =
-  (question: ListQuestion): AppThunk<ReturnType<typeof askBriefRows>> =>
+  (question: ListQuery): AppThunk<ReturnType<typeof askBriefRows>> =>
   async (_dispatch, getState) => {
     const leftBefore = getState().messages.leavingTo;
     const rows = await askBriefRows(question);

@@ -7,17 +7,17 @@ import type {
 import type { StoredPreview } from '../../../types/messagePreview';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { REPORTS, SAVED } from '../messagesState';
-import { leavesReportsOut, type ListQuestion, showsThreads } from './listQuestion';
+import { leavesReportsOut, type ListQuery, showsThreads } from './listQuestion';
 
 /** Nothing for all mail. */
-const placeOf = ({ list, accountId }: ListQuestion) =>
+const placeOf = ({ list, accountId }: ListQuery) =>
   list.startsWith('folder.') ? { accountId, folderId: Number(list.slice('folder.'.length)) } : {};
 
 type Rows = Promise<readonly (StoredPreview | ThreadPreview)[]>;
 
 /** The rows from one place to another, both included; fewer at the end of the list. */
 export const askRows = (
-  question: ListQuestion,
+  question: ListQuery,
   startIndex: number,
   stopIndex: number,
   wanted?: Pick<RowsWanted, 'isBrief'>,
@@ -27,15 +27,15 @@ export const askRows = (
     : ask(question, { ...wanted, offset: startIndex, count: stopIndex - startIndex + 1 });
 
 /** The rows with these ids, wherever they stand, or all of them: with little more than their ids. */
-export const askBriefRows = (question: ListQuestion, wanted?: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
+export const askBriefRows = (question: ListQuery, wanted?: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
   ask(question, { ...wanted, isBrief: true });
 
 /** The rows of these letters or conversations, in the order of the list. */
-export const askRowsOf = (question: ListQuestion, wanted: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
+export const askRowsOf = (question: ListQuery, wanted: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
   ask(question, wanted);
 
 function ask(
-  question: ListQuestion,
+  question: ListQuery,
   page: RowsWanted &
     Pick<FilteredPreviewRequest, 'startIndex' | 'stopIndex'> &
     Pick<PreviewPageRequest, 'offset' | 'count'>,
@@ -52,7 +52,7 @@ function ask(
 }
 
 /** How many rows there are. */
-export async function askCount(question: ListQuestion): Promise<number> {
+export async function askCount(question: ListQuery): Promise<number> {
   const { list, accountId, search } = question;
   if (search) return invokeBackend('getFilteredPreviewCount', search);
   const isGrouped = showsThreads(question);

@@ -5,7 +5,7 @@ import { selectSelected, selectTicked } from '../letters/chosenLetters';
 import type { RenewedRow } from '../messagesSlice';
 import { shownListKey } from '../messagesState';
 import { askBriefRows } from './askStore';
-import { type ListQuestion, showsThreads } from './listQuestion';
+import { type ListQuery, showsThreads } from './listQuestion';
 
 const selectChosen = (state: RootState): readonly MailMessage[] => [
   ...selectTicked(state),
@@ -17,7 +17,7 @@ const selectChosen = (state: RootState): readonly MailMessage[] => [
  * its last version. A letter may have left the list, such as one that was ticked among the unread ones and read since.
  */
 export const findChosen =
-  (question: ListQuestion, rows: Awaited<ReturnType<typeof askBriefRows>>): AppThunk<Promise<RenewedRow[]>> =>
+  (question: ListQuery, rows: Awaited<ReturnType<typeof askBriefRows>>): AppThunk<Promise<RenewedRow[]>> =>
   async (dispatch, getState) => {
     if (question.list !== shownListKey(getState().messages)) return [];
     const areThreads = showsThreads(question);

@@ -11,7 +11,7 @@ import { verifyOrDecryptMessage } from '../letters/verifyOrDecryptMessage';
 import { markChosenRead, selectTargets } from '../letters/chosenLetters';
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { type ListKey, type MailFolderEntry, shownListKey } from '../messagesState';
-import { selectListQuestion } from './listQuestion';
+import { selectListQuery } from './listQuestion';
 import { loadRowsInView } from './loadRows';
 import { showLetter } from './showLetter';
 import { tickAll } from './tickAll';
@@ -49,7 +49,7 @@ const choose = (habits: object = {}) => {
   const account = { id: 1, mailAccountCommonParams: habits } as unknown as MailAccountRecord;
   store.dispatch(mailAccountsActions.saveMailAccount([account]));
 };
-const question = () => selectListQuestion(store.getState(), shownListKey(store.getState().messages));
+const question = () => selectListQuery(store.getState(), shownListKey(store.getState().messages));
 const look = (first: number, last: number) => store.dispatch(loadRowsInView(question(), first, last));
 const list = () => store.getState().messages.lists[shownListKey(store.getState().messages)];
 const asked = () => ask.mock.calls.map(([name, { offset } = {} as Request]) => [name, offset]);

@@ -16,7 +16,7 @@ export const BY_DATE: SortParams = { sortBy: 'dateDataKey', sortDirection: 'DESC
 export const selectLetterOrder = ({ user }: RootState): SortParams => user.sortParams[MAIL_ROUTE] ?? BY_DATE;
 
 /** All that decides which rows a list has. */
-export interface ListQuestion {
+export interface ListQuery {
   readonly list: ListKey;
   readonly accountId: number;
   /** The account groups its letters: `showsThreads` says where that holds. */
@@ -34,10 +34,10 @@ export interface ListQuestion {
  * A row stands for a conversation. Where reports are left out, in the trash, and among what was found, each letter has a row of its
  * own.
  */
-export const showsThreads = ({ list, isGrouped, hideReports, isTrash, search }: ListQuestion): boolean =>
+export const showsThreads = ({ list, isGrouped, hideReports, isTrash, search }: ListQuery): boolean =>
   isGrouped && !isTrash && !search && list !== REPORTS && (list === SAVED || !hideReports);
 
-export const leavesReportsOut = ({ hideReports, isTrash }: ListQuestion): boolean => hideReports && !isTrash;
+export const leavesReportsOut = ({ hideReports, isTrash }: ListQuery): boolean => hideReports && !isTrash;
 
 /** The people whose names are looked for: all contacts would be too much to send with each page of the list. */
 const peopleFor = ({ From, To, containWords }: MailFilter, contacts: readonly ContactEntry[]) => {
@@ -75,7 +75,7 @@ export const selectShowsRecipients = (state: RootState, list: ListKey): boolean 
 };
 
 /** The same object as long as the same answer is to be expected. */
-export const selectListQuestion = createSelector(
+export const selectListQuery = createSelector(
   [
     (_: RootState, list: ListKey) => list,
     ({ mailAccounts }: RootState) => mailAccounts.choosedMailAccountId,
@@ -104,7 +104,7 @@ export const selectListQuestion = createSelector(
     contacts,
     areReportsApart,
     isTrash,
-  ): ListQuestion => {
+  ): ListQuery => {
     return {
       list,
       accountId,

@@ -1,11 +1,11 @@
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/tellFailure';
 import { messagesActions } from '../messagesSlice';
 import { type LetterList, type ListKey, MAIL_ROUTE, shownListKey } from '../messagesState';
 import { askStaying } from './askStaying';
 import { askCount, askRows, askRowsOf } from './askStore';
 import { findChosen } from './findChosen';
-import { type ListQuestion, selectListQuestion, showsThreads } from './listQuestion';
+import { type ListQuery, selectListQuery, showsThreads } from './listQuestion';
 
 const PAGE = 30;
 const ROWS_AHEAD = 30;
@@ -57,7 +57,7 @@ const LOOK_MS = 50;
  * below them stands elsewhere.
  */
 const loadStayingRows =
-  (question: ListQuestion, known: LetterList, inView: Range): AppThunk<Promise<void>> =>
+  (question: ListQuery, known: LetterList, inView: Range): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const missing = missingRows(known, inView);
     if (!missing && !known.isStale) return;
@@ -73,7 +73,7 @@ const loadStayingRows =
     const wanted = page.flatMap((row) => (areThreads ? row.threadId : row.id) ?? []);
     const preview = await askRowsOf(question, areThreads ? { threadIds: wanted } : { ids: wanted });
     const list = getState().messages.lists[question.list];
-    if (!list?.isHeld || selectListQuestion(getState(), question.list) !== question) return;
+    if (!list?.isHeld || selectListQuery(getState(), question.list) !== question) return;
     const rows = { list: question.list, preview, startIndex: first };
     const count = staying.length;
     dispatch(
@@ -85,7 +85,7 @@ const loadStayingRows =
 
 /** Reads what is missing of a list near these rows; of one that no longer holds, its length and all rows there. */
 const loadRows =
-  (question: ListQuestion, inView: Range): AppThunk<Promise<void>> =>
+  (question: ListQuery, inView: Range): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { list } = question;
     const known = getState().messages.lists[list];
@@ -105,7 +105,7 @@ const loadRows =
     const areLeaving = longAction !== undefined && removalsUnderWay > 0;
     const renewed = isValid || areLeaving ? [] : await dispatch(findChosen(question, preview));
     const isHeld = getState().messages.lists[list]?.isHeld;
-    if (isHeld || selectListQuestion(getState(), list) !== question) return;
+    if (isHeld || selectListQuery(getState(), list) !== question) return;
     // The rows themselves tell best where the list ends.
     count = preview.length <= last - first ? first + preview.length : Math.max(count, last + 1);
     const rows = { list, preview, startIndex: first };
@@ -121,16 +121,16 @@ const loadRows =
 
 let inView: Range = { first: 0, last: 0 };
 /** What the store is being asked. */
-let asked: ListQuestion | undefined;
+let asked: ListQuery | undefined;
 
 /**
  * Loads the list on the screen where it is looked at. One request at a time, then the next for what is in view by then: rows
  * that fast scrolling has passed are never asked for.
  */
 export const loadRowsInView =
-  (question: ListQuestion, first: number, last: number): AppThunk<Promise<void>> =>
+  (question: ListQuery, first: number, last: number): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    const isShown = () => selectListQuestion(getState(), shownListKey(getState().messages)) === question;
+    const isShown = () => selectListQuery(getState(), shownListKey(getState().messages)) === question;
     inView = { first, last };
     if (question === asked) return;
     asked = question;
@@ -143,7 +143,7 @@ export const loadRowsInView =
         await load().catch(load);
       }
     } catch (error) {
-      dispatch(tellFailure(MAIL_ROUTE, error));
+      dispatch(notifyFailure(MAIL_ROUTE, error));
     } finally {
       if (asked === question) asked = undefined;
     }
@@ -164,10 +164,10 @@ export const loadFirstPages = (): AppThunk<Promise<void>> => async (dispatch, ge
       const list: ListKey = `folder.${id}`;
       if (mailAccounts.choosedMailAccountId !== accountId) return;
       if (messages.lists[list] || list === shownListKey(messages)) continue;
-      await dispatch(loadRows(selectListQuestion(getState(), list), { first: 0, last: 0 }));
+      await dispatch(loadRows(selectListQuery(getState(), list), { first: 0, last: 0 }));
     }
   } catch (error) {
-    dispatch(tellFailure(MAIL_ROUTE, error));
+    dispatch(notifyFailure(MAIL_ROUTE, error));
   } finally {
     isLoadingFirstPages = false;
   }

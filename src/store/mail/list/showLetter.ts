@@ -1,7 +1,7 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import type { StoredPreview } from '../../../types/messagePreview';
 import type { AppThunk } from '../../state';
-import { telling } from '../../user/telling';
+import { withFailureNotice } from '../../user/telling';
 import { asNewestVersion } from '../letters/asNewestVersion';
 import { selectIsSelected } from '../letters/chosenLetters';
 import { markRead } from '../letters/markRead';
@@ -42,7 +42,7 @@ export const showLetter =
   async (dispatch, getState) => {
     clearTimeout(resting);
     await dispatch(
-      telling(MAIL_ROUTE, async () => {
+      withFailureNotice(MAIL_ROUTE, async () => {
         const { now, preview } = await dispatch(readAsStored(letter)).catch((failure: unknown) => {
           dispatch(clearForSelected());
           throw failure;

@@ -1,14 +1,14 @@
 import type { AppThunk } from '../../state';
-import { telling } from '../../user/telling';
+import { withFailureNotice } from '../../user/telling';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, shownListKey } from '../messagesState';
 import { askStaying } from './askStaying';
-import { selectListQuestion } from './listQuestion';
+import { selectListQuery } from './listQuestion';
 
 /** Ticks the whole list on the screen, also what was never in view. Letters that come later are not meant. */
 export const tickAll = (): AppThunk<Promise<void>> =>
-  telling(MAIL_ROUTE, async (dispatch, getState) => {
-    const question = () => selectListQuestion(getState(), shownListKey(getState().messages));
+  withFailureNotice(MAIL_ROUTE, async (dispatch, getState) => {
+    const question = () => selectListQuery(getState(), shownListKey(getState().messages));
     const asked = question();
     const rows = await dispatch(askStaying(asked));
     // Another list may be on the screen by now.

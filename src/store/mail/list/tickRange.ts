@@ -1,10 +1,10 @@
 import type { AppThunk } from '../../state';
-import { telling } from '../../user/telling';
+import { withFailureNotice } from '../../user/telling';
 import { messagesActions, selectShownList } from '../messagesSlice';
 import { MAIL_ROUTE, shownListKey } from '../messagesState';
 import { askStaying } from './askStaying';
 import { askRows } from './askStore';
-import { selectListQuestion } from './listQuestion';
+import { selectListQuery } from './listQuestion';
 
 /** A row of the list on the screen. */
 interface Place {
@@ -29,8 +29,8 @@ function between<Row extends { readonly id: number }>(
 
 /** Ticks or unticks all rows of the list on the screen between these two, also those that were never in view. */
 export const tickRange = (from: Place, to: Place, isTicked: boolean): AppThunk<Promise<void>> =>
-  telling(MAIL_ROUTE, async (dispatch, getState) => {
-    const question = () => selectListQuestion(getState(), shownListKey(getState().messages));
+  withFailureNotice(MAIL_ROUTE, async (dispatch, getState) => {
+    const question = () => selectListQuery(getState(), shownListKey(getState().messages));
     const asked = question();
     const [first, last] = [Math.min(from.index, to.index), Math.max(from.index, to.index)];
     const isKnown = first >= 0 && !selectShownList(getState())?.isHeld;

@@ -12,7 +12,7 @@ import { messageOf } from '../../../failure';
 import { fillNewFile, getFileInfo, hasSignatureExtension } from '../../../files';
 import { getHeaderFields, sendGETRequest } from '../../../httpTransport';
 import { report } from '../../../report';
-import { atMostOfEach, sideBySide } from '../../../sideBySide';
+import { limitConcurrencyByKey, forEachConcurrent } from '../../../sideBySide';
 import { localPath } from '../../localPath';
 import { ApiFailure } from '../../ApiFailure';
 import { isLocal, type Command } from '../../runningCommands';
@@ -23,7 +23,7 @@ const LONGEST_FETCH_MS = 30 * 60_000;
 const SILENCE_MS = 60_000;
 const MAX_FILE_BYTES = 4 * 1024 ** 3;
 /** As browsers do it: servers refuse who wants more at a time. */
-const download = atMostOfEach(
+const download = limitConcurrencyByKey(
   6,
   (...[url]: Parameters<typeof sendGETRequest>) => new URL(url).origin,
   sendGETRequest,
@@ -106,11 +106,11 @@ export async function fetchFiles(
       return { ...ref, why: causeInWords({ text: record.text }) };
     }
   };
-  await sideBySide(refs, fetch, (one) => void ('file' in one ? come.push(one) : missing.push(one)));
+  await forEachConcurrent(refs, fetch, (one) => void ('file' in one ? come.push(one) : missing.push(one)));
   command.over.throwIfAborted();
   const files: UploadedApiFile[] = [];
   const check = async (one: Come) => (command.over.aborted ? one.file : withSignatures(one, about));
-  await sideBySide(come, check, (file) => void files.push(file));
+  await forEachConcurrent(come, check, (file) => void files.push(file));
   command.over.throwIfAborted();
   return { files, missing };
 }

@@ -3,7 +3,7 @@ import { DEFAULT_DOCUMENTS_DIR } from '../../../../constants/paths';
 import type { ApiResultFile } from '../../../../types/webApi';
 import { isSignatureOfOther } from '../../../crypto/detachedContent';
 import { messageOf } from '../../../failure';
-import { copyFilePromise, isFileExistsAndSame, isPassing, namesTogether } from '../../../files';
+import { copyFilePromise, isFileExistsAndSame, isInTempFolder, resolveFileNames } from '../../../files';
 
 /**
  * The service has not taken them, and they are the user's work: what would go with the program is copied to the Archive. Gives a
@@ -12,7 +12,7 @@ import { copyFilePromise, isFileExistsAndSame, isPassing, namesTogether } from '
 export async function keepResults(results: readonly ApiResultFile[]): Promise<string | undefined> {
   const folders = new Set<string>();
   for (const { path } of results) {
-    if (path) folders.add(isPassing(path) ? await keep(path) : `в папке ${dirname(path)}`);
+    if (path) folders.add(isInTempFolder(path) ? await keep(path) : `в папке ${dirname(path)}`);
   }
   if (folders.size === 0) return undefined;
   return `Файлы лежат ${[...folders].join(', ')}`;
@@ -30,7 +30,7 @@ async function keep(path: string): Promise<string> {
 export async function putIntoArchive(path: string): Promise<string> {
   // The user may have all results of the service copied there.
   if (!(await isFileExistsAndSame(path, DEFAULT_DOCUMENTS_DIR))) {
-    const [name] = await namesTogether([path], DEFAULT_DOCUMENTS_DIR, isSignatureOfOther);
+    const [name] = await resolveFileNames([path], DEFAULT_DOCUMENTS_DIR, isSignatureOfOther);
     await copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, name);
   }
   return `в Архиве (${DEFAULT_DOCUMENTS_DIR})`;

@@ -1,4 +1,4 @@
-import { noticingAnswers } from '../../../../../platform/crypto';
+import { trackPendingRevocation } from '../../../../../platform/crypto';
 import { ONE_HOUR } from '../../../../constants/time';
 import { isRecent } from '../../../../shared/isRecent';
 import type { SignerProps } from '../../../../types/signatures';
@@ -15,7 +15,7 @@ const isOld = ({ verifyingTime = Date.now() }: SignerProps): boolean => !isRecen
  * The results with what holds of their signatures now, when no authority may turn it round any more; `paths` tell where these lie.
  * Whoever calls the order off waits for no authority.
  */
-export function lastWord(
+export function finalizeVerdicts(
   results: readonly ApiResultFile[],
   paths: readonly (string | undefined)[],
   over: AbortSignal,
@@ -27,7 +27,7 @@ export function lastWord(
       let { signProps } = result;
       while (path && !over.aborted && signProps?.some((signer) => isAwaited(signer) || isOld(signer))) {
         const document = signProps[0]?.originalFile;
-        const checked = await noticingAnswers(() => getSignProps(path, '', document));
+        const checked = await trackPendingRevocation(() => getSignProps(path, '', document));
         signProps = checked.result;
         await Promise.race([checked.settled, isOver]);
       }

@@ -6,7 +6,7 @@ import { readableNames } from '../../../../shared/readableNames';
 import type { ErrorMsg } from '../../../../types/errors';
 import type { ApiResultFile } from '../../../../types/webApi';
 import { failure, messageOf } from '../../../failure';
-import { copyFilePromise, discard, isUnfinished, unfinished } from '../../../files';
+import { copyFilePromise, removeQuietly, isUnfinished, partialPathFor } from '../../../files';
 import { putIntoArchive } from './keepResults';
 
 /** Virus scanners hold new files for a moment on Windows: what stayed would be taken for undelivered at the next start. */
@@ -16,16 +16,16 @@ const remove = (folder: string): Promise<void> => rm(folder, { recursive: true, 
  * Copies results to where a killed program leaves them, while they are sent to the service at this address. Gives what removes the
  * copies again.
  */
-export function outliveDelivery(url: string, results: readonly ApiResultFile[]): () => Promise<void> {
+export function backUpDuringUpload(url: string, results: readonly ApiResultFile[]): () => Promise<void> {
   const start = join(UNDELIVERED_DIR, `${process.pid}-${encodeURIComponent(new URL(url).host)}-`);
   const made = mkdtemp(start);
   let isOver = false;
   const copied = made.then(async (folder) => {
     // Whoever finds it there knows that copies are missing, also between two of them.
-    const mark = await unfinished(join(folder, 'copies'));
+    const mark = await partialPathFor(join(folder, 'copies'));
     await writeFile(mark, '');
     for (const { path } of results) if (path && !isOver) await copyFilePromise(path, folder);
-    await discard(mark);
+    await removeQuietly(mark);
   });
   const log = (error: unknown) => console.error(error);
   // The service gets them all the same.
@@ -41,7 +41,7 @@ export function outliveDelivery(url: string, results: readonly ApiResultFile[]):
  * Takes into the Archive what a process was sending when it was killed, or any at an earlier start; gives what the user has to know
  * of each delivery.
  */
-export async function rescueResults(pid?: number): Promise<ErrorMsg[]> {
+export async function recoverResults(pid?: number): Promise<ErrorMsg[]> {
   // File managers leave notes of their own there.
   const isDelivery = new RegExp(`^${pid ?? '\\d+'}-`);
   // At once: the next process may soon send others.

@@ -12,8 +12,8 @@ import { makeOrderFolder, removeOrderFolder } from '../orderFolder';
 import { expectProtectedWays } from './expectProtectedWays';
 import { describeMissing, getFiles, withToken, type Fetched } from './getFiles';
 import { keepResults } from './keepResults';
-import { lastWord } from './lastWord';
-import { outliveDelivery } from './outliveDelivery';
+import { finalizeVerdicts } from './lastWord';
+import { backUpDuringUpload } from './outliveDelivery';
 import { processProps, proposedProps } from './processProps';
 import { PARAMETERS, readOrder, type Order } from './readOrder';
 import { isCompleted, prepareFilesToSend, resultMethod, saveResults, sendResults } from './results';
@@ -49,11 +49,11 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   if (!order.isVerification && resultFiles.some(({ path }) => !path)) callMainApi('utilShowWindow');
   // Large results take a while: whoever quits meanwhile is asked whether to wait.
   if (!order.isVerification) callMainApi('addBusyProcess');
-  const removeCopies = url && !order.isVerification ? outliveDelivery(url, resultFiles) : undefined;
+  const removeCopies = url && !order.isVerification ? backUpDuringUpload(url, resultFiles) : undefined;
   try {
     const { files, missing } = await fetched;
     const paths = (order.isVerification ? files : resultFiles).map(({ path }) => path);
-    const settled = await lastWord(resultFiles, paths, command.over);
+    const settled = await finalizeVerdicts(resultFiles, paths, command.over);
     const entries = await prepareFilesToSend(settled, missing, order);
     if (isLocal(command)) await saveResults(command, order, entries);
     else await sendResults(command, order, entries, url);
