@@ -5,8 +5,8 @@ import { userInfo } from 'node:os';
 import type { MailServer } from '../platform/mail/connection/MailServer';
 import type { Dovecot } from '../platform/mail/test/dovecot';
 import { openDataFolder } from '../src/backend/dataFolder';
-import { fetchMailWithImapForAllFolders } from '../src/backend/mail/sync/fetchMailWithImapForAllFolders';
-import type { AccountSyncResult } from '../src/backend/mail/sync/fetchMailWithPop3';
+import { fetchMailWithImapForAllFolders } from '../src/backend/mail/sync/imap/fetchMailWithImapForAllFolders';
+import type { AccountSyncResult } from '../src/backend/mail/sync/pop3/fetchMailWithPop3';
 import { initialSynchronization } from '../src/backend/mail/sync/initialSynchronization';
 import { dataBase } from '../src/backend/singletons';
 

@@ -2,10 +2,10 @@ import type { DesktopShell, Instance, ShellWindow } from '../platform/shell';
 import type { BackendDriver } from '../src/backend/backendDriver/BackendDriver';
 import type { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
 import type { PageChannels } from '../src/types/messages';
-import type { BusyStack } from './BusyStack';
-import type { CommandWindow } from './CommandWindow';
-import type { PendingOperations } from './PendingOperations';
-import type { StartQueue } from './StartQueue';
+import type { BusyStack } from './quit/BusyStack';
+import type { CommandWindow } from './webCommands/CommandWindow';
+import type { PendingOperations } from './webCommands/PendingOperations';
+import type { StartQueue } from './launch/StartQueue';
 
 /** What the main process holds while it runs; handed to everything that acts on it. */
 export interface Application {

@@ -1,9 +1,9 @@
 import { mkdirSync } from 'node:fs';
-import { restoreOwnership } from '../platform/files/giveToOwner';
+import { restoreOwnership } from '../platform/files/restoreOwnership';
 import { makeFilesWritable } from '../platform/files/makeWritable';
 import { claimInstance } from '../platform/shell';
 import { OSTREL_DIR, PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
-import { WAY_TO_SEE } from './wayToSee';
+import { WAY_TO_SEE } from './startup/noDisplayHint';
 
 const start = { args: process.argv.slice(2), folder: process.cwd(), at: performance.timeOrigin };
 
@@ -44,13 +44,13 @@ async function main(): Promise<void> {
 }
 
 async function tell(obstacle: unknown): Promise<void> {
-  const { showStartupError } = await import('./showObstacle');
+  const { showStartupError } = await import('./startup/showStartupError');
   await showStartupError(obstacle);
 }
 
 await main().catch(async (error: unknown) => {
   await tell(error);
-  const { rejectLaunchCommands } = await import('./giveUpOrders');
+  const { rejectLaunchCommands } = await import('./launch/rejectLaunchCommands');
   await rejectLaunchCommands([start]);
   process.exit(1);
 });

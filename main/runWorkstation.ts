@@ -1,9 +1,9 @@
 import { startShell, type DesktopShell, type Instance, type Start } from '../platform/shell';
 import { PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
-import { offerDatabaseRecovery } from './offerWaysToOpen';
-import { onEndSignal } from './onEndSignal';
+import { offerDatabaseRecovery } from './startup/offerDatabaseRecovery';
+import { onEndSignal } from './quit/onEndSignal';
 import { shellOptions } from './shellOptions';
-import { WAY_TO_SEE } from './wayToSee';
+import { WAY_TO_SEE } from './startup/noDisplayHint';
 import { openPages } from './windows/openPages';
 
 /** Starts everything in the instance that holds the data folder. */
@@ -60,7 +60,7 @@ async function endWithout(
 ): Promise<void> {
   instance.beginQuitting();
   await shell.quit();
-  const { rejectLaunchCommands } = await import('./giveUpOrders');
+  const { rejectLaunchCommands } = await import('./launch/rejectLaunchCommands');
   await rejectLaunchCommands(starts);
   await instance.release();
   process.exit(exitCode);

@@ -17,7 +17,7 @@ export const shellOptions = (dataFolder: string): ShellOptions => ({
   dataFolder,
   pageFolder: join(APP_DIR, 'dist', 'pages'),
   // Loaded with the store: a picture is asked for only by a page that stands.
-  findResource: async (request) => (await import('./findResource')).findResource(request),
+  findResource: async (request) => (await import('./files/findResource')).findResource(request),
   ...testSettings(),
 });
 

@@ -27,7 +27,7 @@ const NODE_ENTRIES = {
   cryptoThread: 'platform/crypto/cryptoThread.ts',
   xmlThread: 'platform/documents/xmlThread.ts',
   stampThread: 'src/backend/crypto/stampThread.ts',
-  letterThread: 'src/backend/mail/sync/letterThread.ts',
+  letterThread: 'src/backend/mail/sync/saving/letterThread.ts',
 };
 
 /** Two find files of their own beside them: a native module, WebAssembly. Of the third hardly a tenth is ever loaded. */

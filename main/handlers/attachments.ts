@@ -10,7 +10,7 @@ import { SECTION } from '../../src/constants/sections';
 import type { AttachmentsOrder, WrittenAttachment } from '../../src/types/fileRequests';
 import type { AttachmentRequests, Handlers, InlineImage } from '../../src/types/messages';
 import type { Application } from '../Application';
-import { openFile } from '../openFile';
+import { openFile } from '../files/openFile';
 
 const SAVING = { service: SECTION.letters, operation: 'Сохранение файлов' };
 

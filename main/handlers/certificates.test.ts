@@ -22,7 +22,7 @@ import type {
 } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { certificateHandlers } from './certificates';
-import { requestFileHandlers } from './requestFiles';
+import { requestFileHandlers } from './certificateRequestFiles';
 
 const folder = mkdtempSync(join(tmpdir(), 'handlers.'));
 let world: TestWorld;

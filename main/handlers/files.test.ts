@@ -9,12 +9,12 @@ import { installHolder } from '../../platform/crypto/test/providerFolder';
 import { openDataFolder } from '../../src/backend/dataFolder';
 import { aSignOrder, openOperations } from '../../src/backend/crypto/signing.fixture';
 import { unzip } from '../../src/backend/crypto/unzip';
-import { writeAttachmentFiles } from '../../src/backend/mail/letters/writeTogether';
-import { moveOrDeleteMailedFile } from '../../src/backend/mail/mailings/takeAway';
+import { writeAttachmentFiles } from '../../src/backend/mail/letters/writeAttachmentFiles';
+import { moveOrDeleteMailedFile } from '../../src/backend/mail/mailings/moveOrDeleteMailedFile';
 import type { MailingSettings } from '../../src/types/mailRules';
 import { DEFAULT_DOCUMENTS_DIR } from '../../src/constants/paths';
 import type { Application } from '../Application';
-import { BusyStack } from '../BusyStack';
+import { BusyStack } from '../quit/BusyStack';
 import { fileHandlers } from './files';
 
 it('has the user asked before quitting cuts off the saving of files', async () => {

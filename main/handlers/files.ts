@@ -27,15 +27,15 @@ import {
 } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { report, reportAll, reporting } from '../../src/backend/report';
-import { serializeByKey, forEachConcurrent } from '../../src/backend/sideBySide';
+import { serializeByKey, forEachConcurrent } from '../../src/backend/concurrency';
 import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_LOG_DIR } from '../../src/constants/paths';
 import { SECTION } from '../../src/constants/sections';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { FileToCopy } from '../../src/types/fileRequests';
 import type { FileRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
-import { openFile } from '../openFile';
-import { readFacts } from '../readFacts';
+import { openFile } from '../files/openFile';
+import { readFacts } from '../files/readFacts';
 
 const SERVICE = SECTION.documents;
 const ALL_FILES = { name: 'All Files', extensions: ['*'] };

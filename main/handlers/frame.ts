@@ -6,11 +6,11 @@ import { SECTION } from '../../src/constants/sections';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { FrameRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
-import { leaveWindow } from '../leaveWindow';
-import { openLink } from '../openLink';
-import { quitApp } from '../quitApp';
-import { reportStartupProblems } from '../tellAtStart';
-import { TempFolders } from '../TempFolders';
+import { leaveWindow } from '../webCommands/leaveWindow';
+import { openLink } from '../files/openLink';
+import { quitApp } from '../quit/quitApp';
+import { reportStartupProblems } from '../startup/reportStartupProblems';
+import { TempFolders } from '../files/TempFolders';
 
 /** Window buttons, links, the temp folder and the allowed web services. */
 export function frameHandlers(app: Application): Handlers<FrameRequests> {

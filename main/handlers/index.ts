@@ -13,7 +13,7 @@ import { frameHandlers } from './frame';
 import { journalHandlers } from './journal';
 import { preloaderHandlers } from './preloader';
 import { printHandlers } from './printing';
-import { requestFileHandlers } from './requestFiles';
+import { requestFileHandlers } from './certificateRequestFiles';
 import { signatureHandlers } from './signatures';
 import { systemHandlers } from './system';
 import { vCardHandlers } from './vCards';

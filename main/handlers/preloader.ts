@@ -1,6 +1,6 @@
-import { legacyProfiles } from '../../src/backend/earlierProfiles';
+import { legacyProfiles } from '../../src/backend/legacyProfiles';
 import { report } from '../../src/backend/report';
-import { waitAtMost } from '../../src/backend/sideBySide';
+import { waitAtMost } from '../../src/backend/concurrency';
 import { dataBase } from '../../src/backend/singletons';
 import { SECTION } from '../../src/constants/sections';
 import type { Handlers, PreloaderRequests } from '../../src/types/messages';

@@ -1,6 +1,6 @@
 import { basename, dirname } from 'node:path';
 import { forceRevocationRefresh, trackPendingRevocation } from '../../platform/crypto';
-import { limitConcurrencyByKey } from '../../src/backend/sideBySide';
+import { limitConcurrencyByKey } from '../../src/backend/concurrency';
 import { getSignProps } from '../../src/backend/crypto/getSignProps';
 import { failure } from '../../src/backend/failure';
 import { getFileInfo, isFileExists } from '../../src/backend/files';

@@ -7,7 +7,7 @@ import { cleanFileName, makeTempSubfolder } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { report, reporting } from '../../src/backend/report';
 import { SECTION } from '../../src/constants/sections';
-import { tallyContacts } from '../../src/shared/format';
+import { tallyContacts } from '../../src/shared/text/format';
 import { uuidv4 } from '../../src/shared/uuidv4';
 import type { Handlers, VCardExport, VCardRequests } from '../../src/types/messages';
 import type { Application } from '../Application';

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { APP_DIR } from '../../src/constants/paths';
 import type { Application } from '../Application';
-import { quitApp } from '../quitApp';
+import { quitApp } from '../quit/quitApp';
 
 const isRussian = (): boolean => {
   const locale =

@@ -5,7 +5,7 @@ import { UnknownEncryption } from './cms/contentCiphers';
 import { HttpError } from '../http/HttpError';
 import { answerCalls } from '../threads/answerCalls';
 import type { ThreadAnswer } from '../threads/ThreadPool';
-import { withCancelFlag } from './threads/stopping';
+import { withCancelFlag } from './threads/cancellation';
 import type { BlockingCall, ThreadCall } from './threads/runInThread';
 import { threadFunctions } from './threads/threadFunctions';
 

@@ -1,6 +1,6 @@
 import { readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { restrictToOwner } from './closeToOthers';
+import { restrictToOwner } from './restrictToOwner';
 
 const WRITABLE = 0o200;
 

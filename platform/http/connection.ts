@@ -12,7 +12,7 @@ import {
 } from 'node:tls';
 import { endpointOf, webAddress } from './address';
 import { certificateFailure, connectionFailure, HttpError } from './HttpError';
-import { RequestTimeout } from './Patience';
+import { RequestTimeout } from './RequestTimeout';
 import { proxyRefusal } from './proxyRefusal';
 
 export interface Login {

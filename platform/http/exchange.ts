@@ -13,7 +13,7 @@ import {
   type Login,
 } from './connection';
 import { HttpError } from './HttpError';
-import { RequestTimeout } from './Patience';
+import { RequestTimeout } from './RequestTimeout';
 import { asksForAnother, isRedirect, redirected, type Step } from './redirect';
 
 export interface HttpLimits {

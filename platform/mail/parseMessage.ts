@@ -1,7 +1,7 @@
 import { type Entity, isContentField, splitEntity } from './mime/fields';
 import { wholeOf, type LetterSource } from './mime/LetterSource';
 import type { Attachment, ReadMessage } from './mime/readMessage';
-import { unwrapSmime, type Protection } from './smime/openLayers';
+import { unwrapSmime, type Protection } from './smime/unwrapSmime';
 
 export type ParsedMessage = ReadMessage & Protection;
 

@@ -4,13 +4,7 @@ import { connect, createServer, type Server, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { lock } from 'proper-lockfile';
-import {
-  type ComputerMark,
-  isMarkAlive,
-  isSameMark,
-  acquireMachineLock,
-  readOtherMark,
-} from './computerMark';
+import { type ComputerMark, isMarkAlive, isSameMark, acquireMachineLock, readOtherMark } from './machineLock';
 import type { Claim, Instance, Start } from './types';
 import { hasScreen } from './windows/findDisplay';
 

@@ -1,4 +1,4 @@
-import { limitCombiningMarks } from '../text/withoutPiles';
+import { limitCombiningMarks } from '../text/limitCombiningMarks';
 
 /** A property as version 4.0 knows it, whatever the version of the card that it was read from. */
 export interface VCardProperty {

@@ -2,7 +2,7 @@ import { existsSync, openSync, statSync, unwatchFile, watchFile } from 'node:fs'
 import { writeFile } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { utils } from '../../platform/crypto';
-import { restoreOwnership } from '../../platform/files/giveToOwner';
+import { restoreOwnership } from '../../platform/files/restoreOwnership';
 import { ONE_HOUR, ONE_MINUTE } from '../constants';
 import { OSTREL_DIR, PATH_TO_DB_FILE, PATH_TO_DB_MARK } from '../constants/paths';
 import { completeStoredCertificates } from './crypto/completeCertificates';

@@ -9,7 +9,7 @@ import { getSignProps } from './crypto/getSignProps';
 import { asErrorMsg } from './failure';
 import { getFileInfo, isBinExtension, isDirectory, isGone, isTaken, isUnfinished } from './files';
 import { report, reportAll } from './report';
-import { forEachConcurrent } from './sideBySide';
+import { forEachConcurrent } from './concurrency';
 
 /** What is told of a file that cannot be read stands under this. */
 export const PROPERTIES = { service: SECTION.documents, operation: 'Получение свойств документа' };

@@ -1,4 +1,4 @@
-import { timestampOf } from '../shared/timestampOf';
+import { timestampOf } from '../shared/text/timestampOf';
 import type { ErrorMsg } from '../types/errors';
 
 /** An error record of this moment. */

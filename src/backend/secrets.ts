@@ -12,7 +12,7 @@ import {
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { replaceFile } from '../../platform/crypto/provider/files';
-import { restrictToOwner } from '../../platform/files/closeToOthers';
+import { restrictToOwner } from '../../platform/files/restrictToOwner';
 import { renameFileSync } from '../../platform/files/renameFile';
 import { syncFolder, syncToDisk } from '../../platform/files/syncToDisk';
 import { PATH_TO_SECRET_KEY } from '../constants/paths';

@@ -17,14 +17,14 @@ import {
   translateFolderNameToRu,
 } from '.';
 import type { PkiItem } from '../types/pkiItem';
-import { initNewMessage } from './mailMessages';
-import { certificateInWords, certificatesInWords } from './certificateNames';
-import { quoteLetter } from './quoteLetter';
-import { addressesIn, isRecipient, personIn, splitAddresses, withOpenDomains } from './addresses';
-import { showDirectionMarks } from './showDirectionMarks';
-import { signingTimeInWords } from './signingTimeInWords';
-import { phoneDigits, phoneFinder } from './phoneDigits';
-import { splitFullName } from './withNamesApart';
+import { initNewMessage } from './mail/mailMessages';
+import { certificateInWords, certificatesInWords } from './certificates/certificateNames';
+import { quoteLetter } from './mail/quoteLetter';
+import { addressesIn, isRecipient, personIn, splitAddresses, withOpenDomains } from './mail/addresses';
+import { showDirectionMarks } from './text/showDirectionMarks';
+import { signingTimeInWords } from './certificates/signingTimeInWords';
+import { phoneDigits, phoneFinder } from './contacts/phoneDigits';
+import { splitFullName } from './contacts/splitFullName';
 
 const HOUR = 3_600_000;
 

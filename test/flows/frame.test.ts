@@ -15,7 +15,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { aService } from '../../src/backend/webApi/service.fixture';
-import { causeInWords } from '../../src/shared/causeInWords';
+import { causeInWords } from '../../src/shared/text/causeInWords';
 import { askMain, callWorker } from './requests';
 import { seeNotice } from './seeNotice';
 import { waitFor, Workstation } from './workstation';

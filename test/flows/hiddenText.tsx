@@ -6,7 +6,7 @@ import type { TextEditor } from '../../src/components/richText/editorOf';
 import { toHtml } from '../../src/components/richText/toHtml';
 import { toPlainText } from '../../src/components/richText/toPlainText';
 import { AppTheme } from '../../src/components/theme/AppTheme';
-import { parseVisibleHtml } from '../../src/components/unhide/readOpenly';
+import { parseVisibleHtml } from '../../src/components/visibleHtml/parseVisibleHtml';
 import { cleanOrder } from '../../src/components/webApi/cleanOrder';
 import { findEditor, releaseEditor } from '../../src/store/richText/openEditors';
 import type { APIParams } from '../../src/types/webApi';

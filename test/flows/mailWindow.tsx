@@ -2,7 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { FileDropArea } from '../../src/components/documents/FileDropArea';
 import { LetterFrame } from '../../src/components/letter/LetterFrame';
 import { RichText, RichTextToolbar } from '../../src/components/richText/RichText';
-import { parseVisibleHtml } from '../../src/components/unhide/readOpenly';
+import { parseVisibleHtml } from '../../src/components/visibleHtml/parseVisibleHtml';
 import type { Area } from '../../src/components/shell/area';
 import { AppRoot } from '../../src/components/shell/AppRoot';
 import { joinAreas } from '../../src/components/shell/joinAreas';

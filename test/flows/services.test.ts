@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { initNewMessage } from '../../src/shared/mailMessages';
+import { initNewMessage } from '../../src/shared/mail/mailMessages';
 import type { CertificateRequestParams } from '../../src/types/certificates';
 import type { CardDavAccountForm, LdapProfile } from '../../src/types/contacts';
 import type { PkiItem } from '../../src/types/pkiItem';

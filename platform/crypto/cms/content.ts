@@ -1,4 +1,4 @@
-import { throwIfCancelled } from '../threads/stopping';
+import { throwIfCancelled } from '../threads/cancellation';
 import { createHasher, hashNameByOid, type HashName } from '../algorithms/hash';
 import { BerError, Tag, contextSet } from '../asn1/ber';
 import { joinBytes } from '../bytes';

@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import { renameFileSync } from '../../files/renameFile';
 import { syncToDisk } from '../../files/syncToDisk';
-import { throwIfCancelled } from '../threads/stopping';
+import { throwIfCancelled } from '../threads/cancellation';
 import type { Encoding } from './content';
 import { PemEncoder } from './pemEncoder';
 import { unfinishedFile } from './unfinishedFile';

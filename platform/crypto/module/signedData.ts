@@ -17,7 +17,7 @@ import { Certificate } from './certificate';
 import { CertificateCollection } from './collections';
 import { DataFormat, SignedDataContentType } from './enums';
 import { membersOf } from './membersOf';
-import { ServiceCircuitBreaker } from './ServiceWatch';
+import { ServiceCircuitBreaker } from './ServiceCircuitBreaker';
 import { CadesParams, TimestampParams, stampWishes } from './signParams';
 import { Signer, SignerCollection, SignerHandle } from './signer';
 

@@ -8,7 +8,7 @@ import {
   type ChainResult,
 } from '../trust/chain';
 import { equalBytes } from '../bytes';
-import { CLOCK_SKEW_MS } from '../trust/listStatus';
+import { CLOCK_SKEW_MS } from '../trust/crlStatus';
 import type { OcspAnswer } from '../trust/ocsp';
 import { isNeverRevoked } from '../trust/usage';
 import type { CertificateData } from '../x509/certificate';

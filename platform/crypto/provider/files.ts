@@ -11,7 +11,7 @@ import {
   writeSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { restrictToOwner } from '../../files/closeToOthers';
+import { restrictToOwner } from '../../files/restrictToOwner';
 import { renameFileSync } from '../../files/renameFile';
 import { syncFolder, syncToDisk } from '../../files/syncToDisk';
 

@@ -6,7 +6,7 @@ import { findSignerCertificate } from '../cms/verifySigner';
 import type { HashName } from '../algorithms/hash';
 import { gravestFault, type ChainLink } from '../trust/chain';
 import type { ServiceConnection } from '../trust/http';
-import { statusFromCrl } from '../trust/listStatus';
+import { statusFromCrl } from '../trust/crlStatus';
 import { checkOcspAnswer } from '../trust/ocsp';
 import { chainFaultInWords } from '../trust/refusalsInWords';
 import { parseTimeStampToken } from '../trust/timeStamp';

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { HttpError } from '../../http/HttpError';
 import type { SendRequest, ServiceConnection } from '../trust/http';
-import { CLOCK_SKEW_MS, ON_HOLD } from '../trust/listStatus';
+import { CLOCK_SKEW_MS, ON_HOLD } from '../trust/crlStatus';
 import { parseOcspResponse, requestOcsp, type OcspAnswer, type OcspEntry } from '../trust/ocsp';
 import { revocationStatus } from '../trust/revocation';
 import { isSignedBy } from '../trust/signedBy';

@@ -2,7 +2,7 @@ import { availableParallelism } from 'node:os';
 import { MessageChannel, Worker, receiveMessageOnPort, type MessagePort } from 'node:worker_threads';
 import { builtFile } from '../../threads/builtFile';
 import { ThreadPool, type ThreadAnswer } from '../../threads/ThreadPool';
-import { callerCancelFlag } from './stopping';
+import { callerCancelFlag } from './cancellation';
 import type { ThreadFunctions } from './threadFunctions';
 
 export interface ThreadCall {

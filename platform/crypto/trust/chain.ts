@@ -2,7 +2,7 @@ import { equalBytes } from '../bytes';
 import type { CertificateData } from '../x509/certificate';
 import { sameName } from '../x509/names';
 import type { RevocationListData } from '../x509/revocationList';
-import { CLOCK_SKEW_MS, isKeyStolen, mayBeBackdated, ON_HOLD } from './listStatus';
+import { CLOCK_SKEW_MS, isKeyStolen, mayBeBackdated, ON_HOLD } from './crlStatus';
 import { allowsNames } from './nameConstraints';
 import type { OcspAnswer } from './ocsp';
 import { revocationStatus } from './revocation';

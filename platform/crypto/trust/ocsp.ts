@@ -34,7 +34,7 @@ import {
   statusFromCrl,
   type RevocationStatus,
   type StatusQuestion,
-} from './listStatus';
+} from './crlStatus';
 import { OCSP_REFUSALS } from './refusalsInWords';
 import { isSignedBy } from './signedBy';
 import { hasUnknownDemand, isMeantFor, isNeverRevoked } from './usage';

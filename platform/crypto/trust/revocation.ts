@@ -1,6 +1,6 @@
 import type { CertificateData } from '../x509/certificate';
 import type { RevocationListData } from '../x509/revocationList';
-import { ON_HOLD, statusFromCrl, type RevocationStatus, type StatusQuestion } from './listStatus';
+import { ON_HOLD, statusFromCrl, type RevocationStatus, type StatusQuestion } from './crlStatus';
 import { statusFromOcsp, type OcspAnswer } from './ocsp';
 
 /** What all revocation data together say: "revoked" outweighs "good", unless a hold was lifted later. */

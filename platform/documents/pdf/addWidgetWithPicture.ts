@@ -9,7 +9,7 @@ import {
   type PDFImage,
   type PDFPage,
 } from '@cantoo/pdf-lib';
-import { findFreeStampPosition } from './freePlace';
+import { findFreeStampPosition } from './findFreeStampPosition';
 import type { OpenPdf } from './openPdf';
 import { valueAt } from './valueAt';
 import { type Area, type Position, type Size, type VisiblePage, visiblePage } from './visiblePage';

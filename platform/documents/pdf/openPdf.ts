@@ -12,10 +12,10 @@ import {
 } from '@cantoo/pdf-lib';
 import './boundedParsers';
 import { DocumentCipher } from './DocumentCipher';
-import { hasSeveralRevisions } from './holdsCopies';
-import type { XrefTable } from './objectList';
+import { hasSeveralRevisions } from './hasSeveralRevisions';
+import type { XrefTable } from './xref';
 import { recognisePages } from './recognisePages';
-import { readValidXref } from './soundObjectList';
+import { readValidXref } from './readValidXref';
 import { valueAt } from './valueAt';
 
 /** A document that grows: whatever is added stands behind its old bytes, so that signatures inside stay valid. */

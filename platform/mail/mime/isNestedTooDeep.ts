@@ -1,5 +1,5 @@
 import { defaultTreeAdapter, Parser, type DefaultTreeAdapterMap, type Token } from 'parse5';
-import { cssNestingDepth } from './depthOfSheet';
+import { cssNestingDepth } from './cssNestingDepth';
 
 /** Twice as many as browsers keep. Beyond some thousands they need minutes for a letter, or crash. */
 const MAX_DEPTH = 1000;

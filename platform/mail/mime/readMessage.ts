@@ -9,7 +9,7 @@ import {
 } from 'mailparser';
 import { detectExtension } from 'nodemailer/lib/mime-funcs';
 import { saysNothing } from '../../text/Charsets';
-import { isOutOfResources } from '../isShortage';
+import { isOutOfResources } from '../isOutOfResources';
 import { addressTexts } from './addresses';
 import { dateOf } from './dateOf';
 import { fieldValue, headerOf, MAX_HEADER, type Field } from './fields';
@@ -29,7 +29,7 @@ import { readableFields, readableName } from './readableFields';
 import { readableText } from './textOfHtml';
 import { textToHtml } from './textToHtml';
 import { UnlabelledText } from './UnlabelledText';
-import { limitCombiningMarks } from '../../text/withoutPiles';
+import { limitCombiningMarks } from '../../text/limitCombiningMarks';
 
 export interface MessageHeader {
   /** Nothing when the letter has none that can be read. */

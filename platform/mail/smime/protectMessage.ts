@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { cms, DataFormat, EncryptAlg, pki } from '../../crypto';
 import { headerOf, isContentField, splitEntity } from '../mime/fields';
 import { gather, joined, piecesOf, wholeOf, type LetterSource } from '../mime/LetterSource';
-import { promisifyCallback, signedContent } from './settled';
+import { promisifyCallback, signedContent } from './promisifyCallback';
 
 /** RFC 9215: what mail calls the hash of a signature; other names follow RFC 5751. */
 const HASH_NAMES: Readonly<Record<string, string>> = {

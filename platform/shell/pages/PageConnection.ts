@@ -2,7 +2,7 @@ import type { ProtocolPipe } from '../browser/ProtocolPipe';
 import type { EditAction, MenuEntry } from '../types';
 import { packBytes, unpackBytes } from './inPage/packBytes';
 import { pageSource } from './pageSource';
-import type { FromPage, PageEar, PageScreen, PageSetup } from './pageTalk';
+import type { FromPage, PageEar, PageScreen, PageSetup } from './pageProtocol';
 
 const VOICE = '__shellVoice';
 const EAR = '__shellEar';

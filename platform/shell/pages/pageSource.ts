@@ -6,7 +6,7 @@ import { installPage } from './inPage/installPage';
 import { isNameAllowed } from './inPage/isNameAllowed';
 import { makeMenus } from './inPage/makeMenus';
 import { packBytes, unpackBytes } from './inPage/packBytes';
-import type { PageSetup } from './pageTalk';
+import type { PageSetup } from './pageProtocol';
 
 const parts = {
   addLayer,

@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { BrowserProcess } from '../browser/BrowserProcess';
 import { deferred } from '../deferred';
 import { PageConnection } from '../pages/PageConnection';
-import type { PageScreen } from '../pages/pageTalk';
+import type { PageScreen } from '../pages/pageProtocol';
 import { isNameAllowed } from '../pages/inPage/isNameAllowed';
 import { forbiddenBy, ShellError } from '../ShellError';
 import type { MenuEntry, NameRule, ShellWindow, WindowEvents, WindowOptions, WindowState } from '../types';

@@ -1,4 +1,4 @@
-import type { Grip, PageScreen } from '../pages/pageTalk';
+import type { Grip, PageScreen } from '../pages/pageProtocol';
 import type { WindowOptions, WindowState } from '../types';
 
 export interface WindowShape extends Pick<WindowOptions, 'width' | 'height' | 'minWidth' | 'minHeight'> {

@@ -1,5 +1,5 @@
 import { fork, type ChildProcess } from 'node:child_process';
-import { waitAtMost } from '../sideBySide';
+import { waitAtMost } from '../concurrency';
 
 const LONGEST_PAUSE_MS = 60_000;
 /** A worker that has run this long counts as healthy again: the next restart comes at once. */

@@ -3,9 +3,9 @@ import { SECTION } from '../../constants/sections';
 import { failure } from '../failure';
 import { logger } from '../journal';
 import { Mailer } from '../mail/mailings/Mailer';
-import { sentCopies } from '../mail/sending/keepCopy';
+import { sentCopies } from '../mail/sending/saveSentCopy';
 import { openStores } from '../openStores';
-import { logUnhandledErrors } from '../strayFailures';
+import { logUnhandledErrors } from '../unhandledErrors';
 import { endWithMainProcess, setupApiProcessingForMailer } from '../channel/workerMessages';
 
 logUnhandledErrors();

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { dirname } from 'node:path';
 import { type pki, ServiceCircuitBreaker } from '../../../platform/crypto';
-import { isPast } from '../../shared/isPast';
+import { isPast } from '../../shared/text/isPast';
 import type { ProcessFileRequest } from '../../types/batches';
 import type { FileInfo } from '../../types/fileInfo';
 import { expectUnchanged, getFileInfo, makeTempSubfolder } from '../files';

@@ -21,7 +21,7 @@ import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DataFormat } from '../../../platform/crypto';
 import { TestAuthority, testWorld, type Holder } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
-import { causeInWords } from '../../shared/causeInWords';
+import { causeInWords } from '../../shared/text/causeInWords';
 import type { ProcessFileRequest, ProcessFileResult } from '../../types/batches';
 import type { ServiceResult } from '../../types/errors';
 import type { PkiItem } from '../../types/pkiItem';

@@ -6,7 +6,7 @@ import type { FileInfo } from '../../types/fileInfo';
 import { failure } from '../failure';
 import { expectUnchanged, flushNames, isInTempFolder, removeFile } from '../files';
 import { report, reporting } from '../report';
-import { waitAtMost } from '../sideBySide';
+import { waitAtMost } from '../concurrency';
 import { archiveBatch, NO_ARCHIVE } from './archiveBatch';
 import type { Batch } from './Batch';
 import type { FileOutcome } from './processOneFile';

@@ -8,7 +8,7 @@ import { attorneyCarrier, attorneyLister } from './attorneyCarrier';
 import { type Batch, openBatch } from './Batch';
 import { finishBatch, type FinishedFile } from './finishBatch';
 import { failed, type FileOutcome, processOneFile } from './processOneFile';
-import { serializeByKey, forEachConcurrent } from '../sideBySide';
+import { serializeByKey, forEachConcurrent } from '../concurrency';
 import { cancelled, type Job } from './steps';
 
 /** Sends the page a message under a name that it listens to. */

@@ -8,7 +8,7 @@ import { reportAll } from '../report';
 import { statusOf } from './finishBatch';
 import { cancelled, journalCancelled } from './steps';
 import type { Tell } from './processFile';
-import { serializeByKey, forEachConcurrent } from '../sideBySide';
+import { serializeByKey, forEachConcurrent } from '../concurrency';
 
 /**
  * Takes each file one step apart: out of its signature, its encryption or its archive. The page gets one message for

@@ -1,6 +1,6 @@
 import { basename, extname, resolve } from 'node:path';
-import { isPdfExtension } from '../../shared/extensions';
-import { isPast } from '../../shared/isPast';
+import { isPdfExtension } from '../../shared/files/extensions';
+import { isPast } from '../../shared/text/isPast';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { signFile, type SignOrder } from '../crypto/signFile';
@@ -11,7 +11,7 @@ import { report, reporting } from '../report';
 import type { CarryAttorney } from './attorneyCarrier';
 import { type Batch, isResultAnArchive } from './Batch';
 import { archiveAsSigned } from './originals';
-import { serializeByKey } from '../sideBySide';
+import { serializeByKey } from '../concurrency';
 import { folderFor, type Job, journalStep, type Made, pathsOf, saving, stepOf } from './steps';
 
 /** A further signature goes into the file itself: of two at once, one would be lost. */

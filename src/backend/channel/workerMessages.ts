@@ -8,7 +8,7 @@ import type {
   WorkerMessage,
 } from '../../types/messages';
 import type { Autosynchronizer } from '../Autosynchronizer';
-import { forceExit } from '../endForSure';
+import { forceExit } from '../forceExit';
 
 /** The worker's side of the channel to the main process. */
 function post(message: WorkerMessage): void {

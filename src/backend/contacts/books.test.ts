@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { encode } from 'iconv-lite';
 import { beforeAll, beforeEach, expect, it } from 'vitest';
 import { EMPTY_PHONE } from '../../constants/addressBooks';
-import { toLocalContact } from '../../shared/localContacts';
+import { toLocalContact } from '../../shared/contacts/localContacts';
 import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 import { describeCertificate } from '../crypto/pkiItems';

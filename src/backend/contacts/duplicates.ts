@@ -1,6 +1,6 @@
-import { contactRowId } from '../../shared/contactIds';
+import { contactRowId } from '../../shared/contacts/contactIds';
 import { groupByKey } from '../../shared/lists';
-import { readStoredValues } from '../../shared/localContacts';
+import { readStoredValues } from '../../shared/contacts/localContacts';
 import type {
   DuplicateContact,
   DuplicateContactsGroup,
@@ -10,7 +10,7 @@ import type {
 } from '../../types/contacts';
 import { deleteLocalContactQuery, getEmailArrayInTableQuery } from '../database';
 import { LISTED } from '../database/statements';
-import { trySavepoint } from '../database/tryPart';
+import { trySavepoint } from '../database/trySavepoint';
 import { dataBase } from '../singletons';
 import { joinContacts } from './joinContacts';
 

@@ -10,9 +10,9 @@ import {
 import { readVCards } from '../../../platform/vcard/readVCards';
 import { writeVCard } from '../../../platform/vcard/writeVCard';
 import { AddressBookType } from '../../constants/addressBooks';
-import { contactRowId, contactType } from '../../shared/contactIds';
-import { toLocalContact } from '../../shared/localContacts';
-import { phoneDigits } from '../../shared/phoneDigits';
+import { contactRowId, contactType } from '../../shared/contacts/contactIds';
+import { toLocalContact } from '../../shared/contacts/localContacts';
+import { phoneDigits } from '../../shared/contacts/phoneDigits';
 import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact } from '../../types/contacts';
 import type { VCardExport } from '../../types/messages';

@@ -1,7 +1,7 @@
 import { propertiesOf, textOf } from '../../../platform/vcard/VCard';
 import { readVCards } from '../../../platform/vcard/readVCards';
 import { AddressBookType } from '../../constants/addressBooks';
-import { contactRowId, contactType } from '../../shared/contactIds';
+import { contactRowId, contactType } from '../../shared/contacts/contactIds';
 import { dataBase } from '../singletons';
 
 /** As an address, mostly a "data:" one. */

@@ -6,7 +6,7 @@ import { SECTION } from '../../constants/sections';
 import { groupByKey } from '../../shared/lists';
 import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact, VCardImportResult } from '../../types/contacts';
-import { trySavepoint } from '../database/tryPart';
+import { trySavepoint } from '../database/trySavepoint';
 import { asErrorMsg } from '../failure';
 import { statIfExists } from '../files';
 import { dataBase } from '../singletons';

@@ -1,10 +1,10 @@
 import { EMPTY_PHONE } from '../../constants/addressBooks';
-import { getAddress } from '../../shared/addresses';
-import { addCertificates } from '../../shared/certificateLists';
-import { foldText } from '../../shared/foldText';
-import { longDate } from '../../shared/dates';
-import { birthdayOf } from '../../shared/birthday';
-import { phoneDigits } from '../../shared/phoneDigits';
+import { getAddress } from '../../shared/mail/addresses';
+import { addCertificates } from '../../shared/certificates/certificateLists';
+import { foldText } from '../../shared/text/foldText';
+import { longDate } from '../../shared/text/dates';
+import { birthdayOf } from '../../shared/contacts/birthday';
+import { phoneDigits } from '../../shared/contacts/phoneDigits';
 import type { ContactValue, LocalContact } from '../../types/contacts';
 import { landlineOf } from './cards/landline';
 

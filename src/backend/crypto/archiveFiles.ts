@@ -7,7 +7,7 @@ import { deflateRaw } from 'node:zlib';
 import { ZipFile } from 'yazl';
 import { streamToFile } from '../../../platform/files/streamToFile';
 import { asErrorMsg, failure, messageOf } from '../failure';
-import { limitConcurrency } from '../sideBySide';
+import { limitConcurrency } from '../concurrency';
 import { fillUnsignedFile, flushToDisk, isInTempFolder, resolveFileNames } from '../files';
 import { isSignatureOfOther } from './detachedContent';
 import { isSuspicious, MAX_FILES } from './unzip';

@@ -3,7 +3,7 @@ import { configureProvider, pki } from '../../../platform/crypto';
 import { homeMadeWorld, PERSON, TestAuthority, testWorld } from '../../../platform/crypto/test/openssl';
 import { aProviderFolder, trustWorld } from '../../../platform/crypto/test/providerFolder';
 import { parseCertificate } from '../../../platform/crypto/x509/certificate';
-import { shortDate } from '../../shared/dates';
+import { shortDate } from '../../shared/text/dates';
 import { chainVerdict } from './chainVerdict';
 import { verifyCertChainPromise } from './OstrelCryptoAPI';
 import { describeChain } from './pkiItems';

@@ -1,6 +1,6 @@
 import { gravestFault, type ChainLink, type ChainResult } from '../../../platform/crypto';
-import { longDate, longTime, shortDate } from '../../shared/dates';
-import { isPast } from '../../shared/isPast';
+import { longDate, longTime, shortDate } from '../../shared/text/dates';
+import { isPast } from '../../shared/text/isPast';
 import type { PkiItem } from '../../types/pkiItem';
 
 /** Whether a certificate is valid, and in one sentence why not. */

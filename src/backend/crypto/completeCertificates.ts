@@ -1,4 +1,4 @@
-import { findCertificate } from '../../shared/certificateLists';
+import { findCertificate } from '../../shared/certificates/certificateLists';
 import type { PkiItem } from '../../types/pkiItem';
 import { certStore, dataBase } from '../singletons';
 import { textOf } from './pkiItems';

@@ -7,7 +7,7 @@ import {
   savePdf,
   visiblePage,
 } from '../../../platform/documents/pdf';
-import { keepDistances, placeStamp } from '../../shared/placeStamp';
+import { keepDistances, placeStamp } from '../../shared/files/placeStamp';
 import type { ErrorMsg } from '../../types/errors';
 import type { StampAreaSettings } from '../../types/pdfStamp';
 import { failure, messageOf } from '../failure';

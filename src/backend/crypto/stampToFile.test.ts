@@ -5,7 +5,7 @@ import { basename, join } from 'node:path';
 import { deflateSync } from 'node:zlib';
 import { degrees, PDFArray, PDFDict, PDFDocument, PDFName, type PDFRef } from '@cantoo/pdf-lib';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { withAbortSignal } from '../../../platform/crypto/threads/stopping';
+import { withAbortSignal } from '../../../platform/crypto/threads/cancellation';
 import type { PdfMarkedArea, StampAreaSettings } from '../../types/pdfStamp';
 import { stampToFile } from './stampToFile';
 

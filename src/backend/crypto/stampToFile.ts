@@ -1,11 +1,11 @@
 import { open, writeFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
-import { signalOfCaller } from '../../../platform/crypto/threads/stopping';
+import { signalOfCaller } from '../../../platform/crypto/threads/cancellation';
 import { builtFile } from '../../../platform/threads/builtFile';
 import { ThreadPool } from '../../../platform/threads/ThreadPool';
 import { failure } from '../failure';
 import { removeQuietly, fillUnsignedFile, shortenBy } from '../files';
-import { serializeByKey, untilAborted } from '../sideBySide';
+import { serializeByKey, untilAborted } from '../concurrency';
 import type { StampedDocument, PdfStampOptions } from './stampDocument';
 
 interface StampRequest extends PdfStampOptions {

@@ -2,9 +2,9 @@ import { rename, stat, statfs } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { crc32 } from 'node:zlib';
 import type { Entry, ZipFile } from 'yauzl';
-import { signalOfCaller } from '../../../platform/crypto/threads/stopping';
+import { signalOfCaller } from '../../../platform/crypto/threads/cancellation';
 import { streamToFile } from '../../../platform/files/streamToFile';
-import { someNames } from '../../shared/someNames';
+import { someNames } from '../../shared/text/someNames';
 import { failure, messageOf } from '../failure';
 import {
   removeQuietly,
@@ -13,7 +13,7 @@ import {
   inTempSubfolder,
   resolveFileNames,
 } from '../files';
-import { forEachConcurrent } from '../sideBySide';
+import { forEachConcurrent } from '../concurrency';
 import { archivedPath, isFolder, isNoteOfMac } from './archivedName';
 import { isSignatureOfOther } from './detachedContent';
 import { hasMoreEntries, openArchive } from './openArchive';

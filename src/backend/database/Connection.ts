@@ -1,8 +1,8 @@
 import { accessSync, constants, existsSync } from 'node:fs';
 import Sqlite from 'better-sqlite3';
-import { restrictToOwner } from '../../../platform/files/closeToOthers';
+import { restrictToOwner } from '../../../platform/files/restrictToOwner';
 import { PATH_TO_DB_FILE, PATH_TO_SECRET_KEY } from '../../constants/paths';
-import { letterFingerprint } from '../../shared/whatIsWritten';
+import { letterFingerprint } from '../../shared/mail/letterFingerprint';
 import { makeDefaultDirsSync } from '../files';
 import { makeSecretKey, secretsIn, type Secrets } from '../secrets';
 import { isBusy } from './isBusy';

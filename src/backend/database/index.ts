@@ -2,7 +2,7 @@ export * from './addressBooks/contactStatements';
 export type { DataBaseOptions } from './Connection';
 export { DataBase } from './DataBase';
 export { cleanEmptyAttachmentsFolders, cleanEmptyMessagesFolders } from './messageFiles';
-export { disownLog, endNote, isOtherFile, renumber, quarantineForeignWal } from './logOwner';
+export { disownLog, endNote, isOtherFile, renumber, quarantineForeignWal } from './walOwnership';
 export { OpenError } from './OpenError';
 export { forgetOpened, isExchanged, noteOpened } from './openedFile';
 export { runDbQuery } from './runDbQuery';

@@ -1,10 +1,10 @@
 import { FolderFlag } from '../../constants';
-import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
+import { USUAL_SYNC_PERIOD } from '../../shared/mail/mailAccounts';
 import { listSpecialFolders } from './accounts/listSpecialFolders';
-import { repairGroupMembership } from './addressBooks/settlePlaces';
+import { repairGroupMembership } from './addressBooks/repairGroupMembership';
 import { restoreContactDetails } from './contacts/ldapContacts';
 import { joinRepeatedFolders } from './folders/joinRepeatedFolders';
-import { repairDecryptedTexts } from './messages/giveOwnTexts';
+import { repairDecryptedTexts } from './messages/repairDecryptedTexts';
 import type { Store } from './Store';
 import { COUNT_THREADS } from './threads/threadParams';
 

@@ -1,12 +1,12 @@
 import { closeSync, openSync, rmSync, statfsSync, statSync } from 'node:fs';
 import { dirname, sep } from 'node:path';
 import type Sqlite from 'better-sqlite3';
-import { restrictToOwner } from '../../../platform/files/closeToOthers';
+import { restrictToOwner } from '../../../platform/files/restrictToOwner';
 import { renameFileSync } from '../../../platform/files/renameFile';
 import { syncToDisk } from '../../../platform/files/syncToDisk';
 import { ONE_DAY } from '../../constants';
 import { messageOf } from '../failure';
-import { copiesOf, copyName } from './copies';
+import { copiesOf, copyName } from './upgradeBackups';
 import { mendEarlierData } from './mendEarlierData';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
 import { createIndexes, createTable, JOURNAL_KEYS, quoted, TABLES, type Table } from './schema';

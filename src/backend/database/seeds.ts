@@ -1,5 +1,5 @@
 import { ConnectionType } from '../../constants';
-import { emptyTimestampSettings } from '../../shared/emptyTimestampSettings';
+import { emptyTimestampSettings } from '../../shared/certificates/emptyTimestampSettings';
 import { hasRow } from './statements';
 import type { Command, Store } from './Store';
 

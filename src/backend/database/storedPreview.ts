@@ -1,4 +1,4 @@
-import { parseFlags } from '../../shared/mailFlags';
+import { parseFlags } from '../../shared/mail/mailFlags';
 import type { RowsWanted } from '../../types/letterLists';
 import type { PreviewRow, StoredPreview } from '../../types/messagePreview';
 import { quoted, TABLES } from './schema';

@@ -2,7 +2,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import type { XmlDocument } from 'libxml2-wasm';
 import { XSD_DIR } from '../../constants/paths';
-import { FileEncodingError } from '../../shared/FileEncodingError';
+import { FileEncodingError } from '../../shared/files/FileEncodingError';
 import type { ErrorMsg, ServiceResult } from '../../types/errors';
 import type { MCHDFileProps } from '../../types/powersOfAttorney';
 import { asErrorMsg, failure } from '../failure';

@@ -3,7 +3,7 @@ import { basename, join } from 'node:path';
 import { copyFile } from '../../../platform/files/copyFile';
 import { DEFAULT_DOCUMENTS_DIR } from '../../constants/paths';
 import { asErrorMsg } from '../failure';
-import { removeQuietly } from './discard';
+import { removeQuietly } from './removeQuietly';
 import { flushNames, flushToDisk } from './flushToDisk';
 import { createUnderFreeName, fillNewFile, giveName } from './freeNames';
 import { removeFile } from './removeFile';

@@ -1,5 +1,5 @@
 import { chmodSync, lstatSync, mkdirSync, statSync } from 'node:fs';
-import { restrictToOwner } from '../../../platform/files/closeToOthers';
+import { restrictToOwner } from '../../../platform/files/restrictToOwner';
 import { makeWritable } from '../../../platform/files/makeWritable';
 import { isFreeOrOwn } from '../../constants/ownTempDir';
 import {

@@ -1,5 +1,5 @@
 import { access, constants, lstat, opendir, stat } from 'node:fs/promises';
-import { SIGNATURE_EXTENSIONS } from '../../shared/extensions';
+import { SIGNATURE_EXTENSIONS } from '../../shared/files/extensions';
 import { isUnfinished } from '../../../platform/crypto/cms/unfinishedFile';
 import { failure, messageOf } from '../failure';
 

@@ -1,5 +1,5 @@
 import { stat } from 'node:fs/promises';
-import { factsDiffer } from '../../shared/factsDiffer';
+import { factsDiffer } from '../../shared/files/factsDiffer';
 import type { FileFacts, FileInfo } from '../../types/fileInfo';
 import { fileInfoOf } from './getFileInfo';
 

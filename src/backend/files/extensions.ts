@@ -1,5 +1,5 @@
 import { extname } from 'node:path';
-import * as extension from '../../shared/extensions';
+import * as extension from '../../shared/files/extensions';
 
 /** A ".bin" file passes here, but it is signed only when a signature is found in it. */
 export const hasSignatureExtension = (fileName: string): boolean =>

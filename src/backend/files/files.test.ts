@@ -18,7 +18,7 @@ import { chmod, copyFile, link, lstat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
-import { restoreOwnership } from '../../../platform/files/giveToOwner';
+import { restoreOwnership } from '../../../platform/files/restoreOwnership';
 import { makeFilesWritable } from '../../../platform/files/makeWritable';
 import { ONE_DAY } from '../../constants';
 import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_DB_DIR, TEMP_DIR } from '../../constants/paths';

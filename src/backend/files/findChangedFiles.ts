@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { factsDiffer } from '../../shared/factsDiffer';
+import { factsDiffer } from '../../shared/files/factsDiffer';
 import type { FileFacts, FileInfo } from '../../types/fileInfo';
-import { waitAtMost, limitConcurrencyByKey, forEachConcurrent } from '../sideBySide';
+import { waitAtMost, limitConcurrencyByKey, forEachConcurrent } from '../concurrency';
 import { statIfExists } from './expectUnchanged';
 
 /** What tells later whether files are still the same; nothing about one that is not there. */

@@ -2,12 +2,12 @@ import { link, open, readdir, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { renameFile } from '../../../platform/files/renameFile';
 import { asErrorMsg } from '../failure';
-import { removeQuietly } from './discard';
+import { removeQuietly } from './removeQuietly';
 import { hasSignatureBeside, isTaken } from './exists';
 import { flushToDisk } from './flushToDisk';
 import { removeFile } from './removeFile';
 import { isInTempFolder } from './tempFolders';
-import { isUnfinished, partialPathFor } from './unfinished';
+import { isUnfinished, partialPathFor } from './partialPathFor';
 
 /** Gives the path its n-th name; 0 is the path itself. */
 export type Naming = (path: string, count: number) => string;

@@ -2,7 +2,7 @@ import { open, rm, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { renameFile } from '../../../platform/files/renameFile';
 import { flushNames, flushToDisk } from './flushToDisk';
-import { partialPathFor } from './unfinished';
+import { partialPathFor } from './partialPathFor';
 
 /**
  * Writes a file anew so that a crash leaves either the old content or the new one. That is safe afterwards: the user may pull out

@@ -1,10 +1,10 @@
 import { chmod, chown, realpath, stat } from 'node:fs/promises';
 import { renameFile } from '../../../platform/files/renameFile';
 import type { FileFacts } from '../../types/fileInfo';
-import { removeQuietly } from './discard';
+import { removeQuietly } from './removeQuietly';
 import { expectUnchanged } from './expectUnchanged';
 import { flushToDisk } from './flushToDisk';
-import { partialPathFor } from './unfinished';
+import { partialPathFor } from './partialPathFor';
 
 /**
  * Has `write` make a file anew, which takes the place of the old one. Not when that is no longer what was noted of it before it was

@@ -10,7 +10,7 @@ import {
   writeSync,
 } from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
-import { linesOf } from '../../shared/journalEntries';
+import { linesOf } from '../../shared/text/journalEntries';
 import type { ErrorMsg } from '../../types/errors';
 import type { JournalSettings } from '../../types/journal';
 import { LINE_END } from './blocksOf';

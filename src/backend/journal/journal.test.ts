@@ -16,7 +16,7 @@ import { promisify } from 'node:util';
 import { expect, it } from 'vitest';
 import { bundled } from '../../../test/bundled';
 import { SECTION } from '../../constants/sections';
-import { journalEntries } from '../../shared/journalEntries';
+import { journalEntries } from '../../shared/text/journalEntries';
 import type { JournalEntry } from '../../types/journal';
 import { JournalWriter } from './JournalWriter';
 import { getLastJournalFilename } from './lastJournalFile';

@@ -2,7 +2,7 @@ import { open, stat } from 'node:fs/promises';
 import { promisify } from 'node:util';
 import { gzip } from 'node:zlib';
 import { SECTION } from '../../constants/sections';
-import { linesOf } from '../../shared/journalEntries';
+import { linesOf } from '../../shared/text/journalEntries';
 import type { JournalContents, JournalPart, JournalPlace } from '../../types/journal';
 import { asErrorMsg } from '../failure';
 import { BLOCK_BYTES, blocksOf, LINE_END } from './blocksOf';

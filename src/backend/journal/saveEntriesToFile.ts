@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs';
-import { linesOf } from '../../shared/journalEntries';
+import { linesOf } from '../../shared/text/journalEntries';
 import { replaceFile } from '../files';
 import { blocksOf } from './blocksOf';
 

@@ -5,7 +5,7 @@ import { addAccount, type FolderIds } from '../database/mailStore.fixture';
 import { dataBase } from '../singletons';
 import { openFolder, serverFolder } from './server/serverFolders';
 import { ServerSessions } from './server/ServerSessions';
-import { fetchAndSaveImapMessages } from './sync/fetchAndSave';
+import { fetchAndSaveImapMessages } from './sync/saving/fetchAndSave';
 
 /** Fetches the letters of a folder that are not stored yet. */
 export async function fetchNew({ session, folders }: StoredAccount, name: keyof FolderIds = 'INBOX') {

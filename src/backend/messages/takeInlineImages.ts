@@ -1,4 +1,4 @@
-import { carriedCid, meantCids, parseCidAddress, withLetter } from '../../shared/cidAddress';
+import { carriedCid, meantCids, parseCidAddress, withLetter } from '../../shared/mail/cidAddress';
 import type { InlineImagesQuestion } from '../../types/fileRequests';
 import type { InlineImage } from '../../types/messages';
 import type { DataBase } from '../database';

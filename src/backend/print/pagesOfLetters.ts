@@ -1,6 +1,6 @@
-import { withOpenDomains } from '../../shared/addresses';
-import { longTime } from '../../shared/dates';
-import { showDirectionMarks } from '../../shared/showDirectionMarks';
+import { withOpenDomains } from '../../shared/mail/addresses';
+import { longTime } from '../../shared/text/dates';
+import { showDirectionMarks } from '../../shared/text/showDirectionMarks';
 import type { PrintedMail } from '../../types/fileRequests';
 
 const FONT = 'Inter, sans-serif';

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { readMailto } from '../../shared/readMailto';
+import { readMailto } from '../../shared/mail/readMailto';
 import type { ParsedApiUrl } from '../../types/webApi';
 
 const SCHEME = 'quorvex://';

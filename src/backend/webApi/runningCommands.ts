@@ -1,6 +1,6 @@
 import type { ParsedApiUrl } from '../../types/webApi';
 import { callMainApi } from '../channel/workerMessages';
-import { waitAtMost } from '../sideBySide';
+import { waitAtMost } from '../concurrency';
 import { CLOSED, DENIED } from './ApiFailure';
 
 /** A command at work. */

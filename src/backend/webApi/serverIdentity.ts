@@ -1,6 +1,6 @@
 import type { pki } from '../../../platform/crypto';
 import { SECTION } from '../../constants/sections';
-import { readableNames } from '../../shared/readableNames';
+import { readableNames } from '../../shared/text/readableNames';
 import type { ServiceIdentity } from '../../types/webApi';
 import { describeCertificate, verdictOn, x509toObject } from '../crypto/pkiItems';
 import { expectProvider } from '../crypto/provider';

@@ -1,5 +1,5 @@
 import { SECTION } from '../../constants/sections';
-import { readableNames } from '../../shared/readableNames';
+import { readableNames } from '../../shared/text/readableNames';
 import type { ErrorMsg } from '../../types/errors';
 import { sendMessageToRenderer } from '../channel/workerMessages';
 import { asErrorMsg } from '../failure';

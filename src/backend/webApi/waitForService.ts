@@ -1,4 +1,4 @@
-import { readableNames } from '../../shared/readableNames';
+import { readableNames } from '../../shared/text/readableNames';
 import { callMainApi, sendMessageToRenderer } from '../channel/workerMessages';
 import { failure } from '../failure';
 import { logger } from '../journal';

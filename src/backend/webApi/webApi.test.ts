@@ -3,7 +3,7 @@ import type { ServerResponse } from 'node:http';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it, vi } from 'vitest';
-import { causeInWords } from '../../shared/causeInWords';
+import { causeInWords } from '../../shared/text/causeInWords';
 import type { CommonPushes } from '../../types/messages';
 import type { APIParams } from '../../types/webApi';
 import { cancelQuestions } from '../channel/questions';

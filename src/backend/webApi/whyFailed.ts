@@ -1,4 +1,4 @@
-import { causeInWords } from '../../shared/causeInWords';
+import { causeInWords } from '../../shared/text/causeInWords';
 import { ApiFailure } from './ApiFailure';
 import { isLocal, type Command } from './runningCommands';
 

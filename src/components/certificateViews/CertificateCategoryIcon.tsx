@@ -1,7 +1,7 @@
 import { useTheme } from '@mui/material/styles';
 import type { LucideIcon } from 'lucide-react';
 import type { PkiItem } from '../../types/pkiItem';
-import { IconBadge } from '../common/IconBadge';
+import { IconBadge } from '../common/icons/IconBadge';
 import { CERTIFICATE_ICONS } from './certificateIcons';
 
 const ICONS: Readonly<Record<string, LucideIcon>> = CERTIFICATE_ICONS;

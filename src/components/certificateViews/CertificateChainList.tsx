@@ -2,8 +2,8 @@ import Skeleton from '@mui/material/Skeleton';
 import { styled } from '@mui/material/styles';
 import { ChevronRight } from 'lucide-react';
 import type { PkiItem } from '../../types/pkiItem';
-import { EllipsisText } from '../common/CutText';
-import { PanelSection } from '../common/PanelSection';
+import { EllipsisText } from '../common/text/EllipsisText';
+import { PanelSection } from '../common/panels/PanelSection';
 import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 import { notValidWord } from './verdictOf';
 

@@ -1,13 +1,13 @@
 import { FlaskConical, Printer } from 'lucide-react';
 import { Activity, useState } from 'react';
-import { withCurrentStatus } from '../../store/certificates/asKnownNow';
+import { withCurrentStatus } from '../../store/certificates/withCurrentStatus';
 import { openCertificateInfo } from '../../store/certificates/certificateInfo';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { notifyFailure } from '../../store/user/tellFailure';
+import { notifyFailure } from '../../store/user/notifyFailure';
 import type { KeyTestResult } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
-import { AppIconButton } from '../common/AppIconButton';
+import { AppIconButton } from '../common/actions/AppIconButton';
 import { PanelBody } from '../common/layout';
 import { printReport } from '../printing/printReport';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';

@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { subjectRows } from '../../shared/certificateNames';
-import { longTime } from '../../shared/dates';
+import { subjectRows } from '../../shared/certificates/certificateNames';
+import { longTime } from '../../shared/text/dates';
 import type { PkiItem } from '../../types/pkiItem';
-import { Facts } from '../common/Facts';
-import { PanelSection } from '../common/PanelSection';
+import { Facts } from '../common/panels/Facts';
+import { PanelSection } from '../common/panels/PanelSection';
 import { detailRows } from './detailRows';
 import { MoreButton } from './MoreButton';
 

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type { PkiItem } from '../../types/pkiItem';
-import { PanelHead } from '../common/PanelHead';
+import { PanelHead } from '../common/panels/PanelHead';
 import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 
 interface CertificateHeadProps {

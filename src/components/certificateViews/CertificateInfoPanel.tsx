@@ -1,12 +1,12 @@
 import { ExternalLink } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { withCurrentStatus } from '../../store/certificates/asKnownNow';
+import { withCurrentStatus } from '../../store/certificates/withCurrentStatus';
 import { closeCertificateInfo, openCertificateInfo } from '../../store/certificates/certificateInfo';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { withFailureNotice } from '../../store/user/telling';
+import { withFailureNotice } from '../../store/user/withFailureNotice';
 import type { PkiItem } from '../../types/pkiItem';
-import { AppIconButton } from '../common/AppIconButton';
+import { AppIconButton } from '../common/actions/AppIconButton';
 import { PanelBody } from '../common/layout';
 import { CertificateChainList } from './CertificateChainList';
 import { CertificateFacts } from './CertificateFacts';

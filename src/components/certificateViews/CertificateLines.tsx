@@ -1,8 +1,8 @@
 import { styled } from '@mui/material/styles';
-import { shortTime } from '../../shared/dates';
-import { isPast } from '../../shared/isPast';
+import { shortTime } from '../../shared/text/dates';
+import { isPast } from '../../shared/text/isPast';
 import type { PkiItem } from '../../types/pkiItem';
-import { EllipsisText } from '../common/CutText';
+import { EllipsisText } from '../common/text/EllipsisText';
 import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 import { OwnerName } from './OwnerName';
 import { verdictOf } from './verdictOf';

@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import type { PkiItem } from '../../types/pkiItem';
-import { EllipsisText } from '../common/CutText';
-import { PanelSection } from '../common/PanelSection';
+import { EllipsisText } from '../common/text/EllipsisText';
+import { PanelSection } from '../common/panels/PanelSection';
 import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 
 const List = styled('ol')(({ theme: { look, palette, typography } }) => ({

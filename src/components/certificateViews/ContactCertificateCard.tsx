@@ -2,7 +2,7 @@ import Button from '@mui/material/Button';
 import { styled } from '@mui/material/styles';
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { asKeptNow, withCurrentStatus, isNotInStore } from '../../store/certificates/asKnownNow';
+import { asKeptNow, withCurrentStatus, isNotInStore } from '../../store/certificates/withCurrentStatus';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateFacts } from './CertificateFacts';

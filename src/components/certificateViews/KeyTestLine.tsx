@@ -1,8 +1,8 @@
 import { styled } from '@mui/material/styles';
 import { X } from 'lucide-react';
 import type { KeyTestResult } from '../../types/certificates';
-import { AppIconButton } from '../common/AppIconButton';
-import { type Status, StatusIcon } from '../common/Status';
+import { AppIconButton } from '../common/actions/AppIconButton';
+import { type Status, StatusIcon } from '../common/icons/Status';
 
 const Line = styled('div')(({ theme: { look, typography } }) => ({
   ...typography.body2,

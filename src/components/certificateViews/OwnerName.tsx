@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { ownerDetail } from '../../shared/certificateNames';
+import { ownerDetail } from '../../shared/certificates/certificateNames';
 import type { PkiItem } from '../../types/pkiItem';
 
 const Detail = styled('span')(({ theme: { palette } }) => ({ color: palette.text.secondary }));

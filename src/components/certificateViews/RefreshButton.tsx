@@ -1,6 +1,6 @@
 import { refreshCertificates } from '../../store/certificates/loadCertificatesWithStatuses';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { RefreshIconButton } from '../common/RefreshIconButton';
+import { RefreshIconButton } from '../common/actions/RefreshIconButton';
 
 /** Reads and checks all certificates anew. */
 export function RefreshButton() {

@@ -5,12 +5,12 @@ import {
 } from '../../store/certificates/loadCertificatesWithStatuses';
 import { invokeBackend } from '../../store/requests/invokeBackend';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
-import { notifySuccess } from '../../store/user/tellDone';
-import { notifyFailure } from '../../store/user/tellFailure';
-import { withFailureNotice } from '../../store/user/telling';
+import { notifySuccess } from '../../store/user/notifySuccess';
+import { notifyFailure } from '../../store/user/notifyFailure';
+import { withFailureNotice } from '../../store/user/withFailureNotice';
 import type { PkiItem } from '../../types/pkiItem';
-import { MoreActionsMenu } from '../common/MoreActionsMenu';
-import { RefreshIconButton } from '../common/RefreshIconButton';
+import { MoreActionsMenu } from '../common/actions/MoreActionsMenu';
+import { RefreshIconButton } from '../common/actions/RefreshIconButton';
 import { RefreshButton } from './RefreshButton';
 
 const saveCertificate = (certificate: PkiItem, routeName: string): AppThunk<Promise<void>> =>

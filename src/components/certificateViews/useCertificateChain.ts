@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { certificatesActions } from '../../store/certificates/certificatesSlice';
 import { invokeBackend } from '../../store/requests/invokeBackend';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { notifyFailure } from '../../store/user/tellFailure';
+import { notifyFailure } from '../../store/user/notifyFailure';
 import type { PkiItem } from '../../types/pkiItem';
 
 type Chain = readonly PkiItem[];

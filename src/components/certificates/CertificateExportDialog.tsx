@@ -3,15 +3,15 @@ import Button from '@mui/material/Button';
 import FormHelperText from '@mui/material/FormHelperText';
 import Typography from '@mui/material/Typography';
 import { useId, useState } from 'react';
-import { certificateInWords } from '../../shared/certificateNames';
+import { certificateInWords } from '../../shared/certificates/certificateNames';
 import { exportCertificate } from '../../store/certificates/exportCertificate';
 import { useAppDispatch } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
-import { ChoiceField } from '../common/ChoiceField';
-import { DialogFrame } from '../common/DialogFrame';
-import { PasswordField } from '../common/PasswordField';
-import { useLast } from '../common/useLast';
-import { useSavedForm } from '../common/useSavedForm';
+import { ChoiceField } from '../common/fields/ChoiceField';
+import { DialogFrame } from '../common/dialogs/DialogFrame';
+import { PasswordField } from '../common/fields/PasswordField';
+import { useLast } from '../common/dialogs/useLast';
+import { useSavedForm } from '../common/fields/useSavedForm';
 import { useTabRoute } from '../shell/tabPlace';
 
 /** What is exported. */

@@ -6,8 +6,8 @@ import { importCertificate } from '../../store/certificates/importCertificate';
 import { openCertificateRequest } from '../../store/certificates/request/requestTabs';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { CERTIFICATE_ICONS } from '../certificateViews/certificateIcons';
-import { ActionMenu } from '../common/ActionMenu';
-import { SideBarListItem } from '../common/SideBarListItem';
+import { ActionMenu } from '../common/actions/ActionMenu';
+import { SideBarListItem } from '../common/panels/SideBarListItem';
 
 const SECTIONS: readonly (readonly [CertificateSection, string, LucideIcon])[] = [
   ['MyAll', 'Личные сертификаты', CERTIFICATE_ICONS.MY],

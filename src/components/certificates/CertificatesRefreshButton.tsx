@@ -2,7 +2,7 @@ import { loadContainers } from '../../store/certificates/keyContainers';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { selectIsProviderMissing } from '../../store/user/selectors';
 import { RefreshButton } from '../certificateViews/RefreshButton';
-import { RefreshIconButton } from '../common/RefreshIconButton';
+import { RefreshIconButton } from '../common/actions/RefreshIconButton';
 import { useTabRoute } from '../shell/tabPlace';
 
 /** Beside the title: reads anew what the shown section lists. */

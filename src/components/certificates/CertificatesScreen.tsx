@@ -1,9 +1,9 @@
 import { useAppSelector } from '../../store/state';
 import { selectIsProviderMissing } from '../../store/user/selectors';
 import { CertificateDetailsView } from '../certificateViews/CertificateDetailsView';
-import { DetailsPanel } from '../common/DetailsPanel';
+import { DetailsPanel } from '../common/panels/DetailsPanel';
 import { SideBySide, Stacked } from '../common/layout';
-import { SectionDrawer } from '../common/SectionDrawer';
+import { SectionDrawer } from '../common/panels/SectionDrawer';
 import { useTabRoute } from '../shell/tabPlace';
 import { CertificateMenu } from './CertificateMenu';
 import { CertificateTable } from './CertificateTable';

@@ -1,11 +1,11 @@
 import { OIDs } from '../../constants/certificateNames';
-import { longTime } from '../../shared/dates';
+import { longTime } from '../../shared/text/dates';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateCategoryIcon } from '../certificateViews/CertificateCategoryIcon';
-import { Facts } from '../common/Facts';
+import { Facts } from '../common/panels/Facts';
 import { PanelBody } from '../common/layout';
-import { PanelHead } from '../common/PanelHead';
-import { PanelSection } from '../common/PanelSection';
+import { PanelHead } from '../common/panels/PanelHead';
+import { PanelSection } from '../common/panels/PanelSection';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { crlVerdict } from './CrlTable';
 

@@ -1,5 +1,5 @@
-import { shortTime } from '../../shared/dates';
-import { isPast } from '../../shared/isPast';
+import { shortTime } from '../../shared/text/dates';
+import { isPast } from '../../shared/text/isPast';
 import type { PkiItem } from '../../types/pkiItem';
 import type { FieldColumn } from '../common/table/column';
 import { DataTable } from '../common/table/DataTable';

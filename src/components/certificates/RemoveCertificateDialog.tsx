@@ -1,14 +1,14 @@
 import Typography from '@mui/material/Typography';
 import { useMemo, useState } from 'react';
-import { certificatesInWords } from '../../shared/certificateNames';
-import { shortTime } from '../../shared/dates';
-import { getDeclination } from '../../shared/format';
+import { certificatesInWords } from '../../shared/certificates/certificateNames';
+import { shortTime } from '../../shared/text/dates';
+import { getDeclination } from '../../shared/text/format';
 import { removeChosenCertificates } from '../../store/certificates/removeChosenCertificates';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
-import { ConfirmDialog } from '../common/ConfirmDialog';
-import { TickLine } from '../common/TickLine';
-import { useLast } from '../common/useLast';
+import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
+import { TickLine } from '../common/fields/TickLine';
+import { useLast } from '../common/dialogs/useLast';
 import { useTabRoute } from '../shell/tabPlace';
 import { KEY_LOSS } from './keyLoss';
 

@@ -1,11 +1,11 @@
 import { ONE_DAY } from '../../constants/time';
-import { columnTime, shortTime } from '../../shared/dates';
-import { isPast } from '../../shared/isPast';
+import { columnTime, shortTime } from '../../shared/text/dates';
+import { isPast } from '../../shared/text/isPast';
 import type { Moment } from '../../types/fileInfo';
 import type { PkiItem } from '../../types/pkiItem';
 import { OwnerName } from '../certificateViews/OwnerName';
 import { verdictOf } from '../certificateViews/verdictOf';
-import { StatusIcon } from '../common/Status';
+import { StatusIcon } from '../common/icons/Status';
 import type { FieldColumn } from '../common/table/column';
 import { RowName } from '../common/table/RowName';
 import { theme } from '../theme/theme';

@@ -13,7 +13,7 @@ import { selectCurrentRoute, selectIsProviderMissing } from '../../store/user/se
 import { userActions } from '../../store/user/userSlice';
 import { CertificatePickerPanel } from '../certificateViews/picker/CertificatePickerPanel';
 import type { Area } from '../shell/area';
-import { lazyPart } from '../shell/later';
+import { lazyPart } from '../shell/lazyParts';
 import { CertificatesRefreshButton } from './CertificatesRefreshButton';
 import { CertificateImportDialog } from './import/CertificateImportDialog';
 

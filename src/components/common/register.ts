@@ -1,4 +1,4 @@
 import type { Area } from '../shell/area';
-import { EllipsisTip } from './CutTextTip';
+import { EllipsisTip } from './text/EllipsisTip';
 
 export default { dialogs: [EllipsisTip] } satisfies Area;

@@ -4,15 +4,15 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { Activity, type ReactNode, useState } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { theme } from '../theme/theme';
-import { AppTooltip } from './AppTooltip';
-import { ConfirmDialog } from './ConfirmDialog';
-import { EllipsisFileName } from './CutFileName';
-import { DialogFrame } from './DialogFrame';
-import { MoreActionsMenu } from './MoreActionsMenu';
-import { PageTabs } from './PageTabs';
-import { SideBarListItem } from './SideBarListItem';
-import { TabPanel } from './TabPanel';
-import { TickAll } from './TickAll';
+import { AppTooltip } from './text/AppTooltip';
+import { ConfirmDialog } from './dialogs/ConfirmDialog';
+import { EllipsisFileName } from './text/EllipsisFileName';
+import { DialogFrame } from './dialogs/DialogFrame';
+import { MoreActionsMenu } from './actions/MoreActionsMenu';
+import { PageTabs } from './panels/PageTabs';
+import { SideBarListItem } from './panels/SideBarListItem';
+import { TabPanel } from './panels/TabPanel';
+import { TickAll } from './actions/TickAll';
 
 const show = (content: ReactNode) => render(<ThemeProvider theme={theme}>{content}</ThemeProvider>);
 const buttonNames = () => screen.getAllByRole('button').map((button) => button.textContent);

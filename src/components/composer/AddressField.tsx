@@ -4,8 +4,8 @@ import ListItemText from '@mui/material/ListItemText';
 import type { SxProps, Theme } from '@mui/material/styles';
 import { BookUser, Mail } from 'lucide-react';
 import { useState } from 'react';
-import { personIn, personWithAddress } from '../../shared/addresses';
-import { foldText } from '../../shared/foldText';
+import { personIn, personWithAddress } from '../../shared/mail/addresses';
+import { foldText } from '../../shared/text/foldText';
 import type { ContactEntry } from '../../store/contacts/contactsState';
 import {
   selectEverybodyByAddress,
@@ -14,9 +14,9 @@ import {
   wholeNameOf,
 } from '../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../store/state';
-import { isBackFromPanel } from '../common/isBackFromPanel';
-import { whenReleased } from '../common/whenReleased';
-import { LazyRender } from '../common/WhenNear';
+import { isBackFromPanel } from '../common/keyboard/isBackFromPanel';
+import { whenReleased } from '../common/keyboard/whenReleased';
+import { LazyRender } from '../common/panels/LazyRender';
 import { PersonAvatar } from '../mail/list/PersonAvatar';
 import { GroupRecipientChip, RecipientChip } from './RecipientChip';
 

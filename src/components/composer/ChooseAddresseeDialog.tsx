@@ -1,9 +1,9 @@
 import { useState } from 'react';
-import { getEmail, withOpenDomains } from '../../shared/addresses';
+import { getEmail, withOpenDomains } from '../../shared/mail/addresses';
 import type { RecipientChoice } from '../../store/mail/drafts/checkBeforeSending';
-import { ConfirmDialog } from '../common/ConfirmDialog';
-import { RadioLines } from '../common/RadioLines';
-import { useLast } from '../common/useLast';
+import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
+import { RadioLines } from '../common/fields/RadioLines';
+import { useLast } from '../common/dialogs/useLast';
 
 interface ChooseAddresseeDialogProps {
   /** The dialog is open while there is one. */

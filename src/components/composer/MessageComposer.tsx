@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { useEffect, useEffectEvent, useState, useSyncExternalStore } from 'react';
-import { getEmail, personWithAddress } from '../../shared/addresses';
-import { timestampOf } from '../../shared/timestampOf';
+import { getEmail, personWithAddress } from '../../shared/mail/addresses';
+import { timestampOf } from '../../shared/text/timestampOf';
 import { findDropped } from '../../store/documents/addFiles';
 import { attachFiles, hasAllFiles } from '../../store/mail/drafts/attachFiles';
 import {
@@ -29,13 +29,13 @@ import { messagesActions } from '../../store/mail/messagesSlice';
 import { findEditor, focusEditor, handOverText, onEditorsChange } from '../../store/richText/openEditors';
 import { saveAgreements } from '../../store/requests/agreements';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
-import { notifyFailure } from '../../store/user/tellFailure';
-import { tabSignal } from '../../store/user/visits';
+import { notifyFailure } from '../../store/user/notifyFailure';
+import { tabSignal } from '../../store/user/tabSignals';
 import { selectCommand } from '../../store/webApi/commandTabs';
-import { focusShown } from '../common/focusShown';
-import { DialogButtonRow } from '../common/DialogButtonRow';
+import { focusShown } from '../common/keyboard/focusShown';
+import { DialogButtonRow } from '../common/dialogs/DialogButtonRow';
 import { Stacked } from '../common/layout';
-import { LoadingOverlay } from '../common/LoadingOverlay';
+import { LoadingOverlay } from '../common/dialogs/LoadingOverlay';
 import { FileDropArea } from '../documents/FileDropArea';
 import { offerLetterMenu } from '../letter/watchLetter';
 import { RichText } from '../richText/RichText';

@@ -4,7 +4,7 @@ import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { LetterFrame } from '../letter/LetterFrame';
 import { useTabRoute } from '../shell/tabPlace';
-import { parseVisibleHtml } from '../unhide/readOpenly';
+import { parseVisibleHtml } from '../visibleHtml/parseVisibleHtml';
 
 /** The letter that an answer quotes, exactly as it will be sent. */
 export function QuotedLetter({ index }: { readonly index: string }) {

@@ -2,10 +2,10 @@ import Chip from '@mui/material/Chip';
 import InputBase from '@mui/material/InputBase';
 import { Users, X } from 'lucide-react';
 import { type KeyboardEvent, useRef, useState } from 'react';
-import { isRecipient, personIn } from '../../shared/addresses';
+import { isRecipient, personIn } from '../../shared/mail/addresses';
 import { selectAddressee, selectShownAs } from '../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../store/state';
-import { ListAvatar } from '../common/ListAvatar';
+import { ListAvatar } from '../common/icons/ListAvatar';
 import { AddressPopover } from '../mail/reading/AddressPopover';
 
 const REMOVE = <X size={16} aria-label="Удалить из списка" />;

@@ -5,7 +5,7 @@ import type { RecipientField as Field } from '../../store/mail/drafts/draftReduc
 import { addRecipients, removeGroup } from '../../store/mail/drafts/recipients';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { whenReleased } from '../common/whenReleased';
+import { whenReleased } from '../common/keyboard/whenReleased';
 import { AddressField } from './AddressField';
 import { ComposerLine } from './ComposerLine';
 import { useFittingChips } from './useFittingChips';

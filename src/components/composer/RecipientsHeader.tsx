@@ -3,7 +3,7 @@ import { Fragment, useState } from 'react';
 import type { RecipientField as Field } from '../../store/mail/drafts/draftReducers';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { LinkButton } from '../common/LinkButton';
+import { LinkButton } from '../common/actions/LinkButton';
 import { AddRecipientsPanel } from './AddRecipientsPanel';
 import { ComposerLine } from './ComposerLine';
 import { RecipientField } from './RecipientField';

@@ -1,8 +1,8 @@
-import { withFullStop } from '../../shared/withFullStop';
+import { withFullStop } from '../../shared/text/withFullStop';
 import type { QuestionKind, SendQuestion } from '../../store/mail/drafts/checkBeforeSending';
 import { PROVIDER_MISSING } from '../../constants/providerMissing';
-import { ConfirmDialog } from '../common/ConfirmDialog';
-import { useLast } from '../common/useLast';
+import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
+import { useLast } from '../common/dialogs/useLast';
 
 interface Texts {
   readonly title: string;

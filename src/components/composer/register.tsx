@@ -6,7 +6,7 @@ import { messagesActions } from '../../store/mail/messagesSlice';
 import { tabKey } from '../../store/user/routes';
 import { selectErrorRoute } from '../../store/user/selectors';
 import type { Area } from '../shell/area';
-import { lazyPart } from '../shell/later';
+import { lazyPart } from '../shell/lazyParts';
 
 const FAMILIES = ['message', 'messageDraft'];
 

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { LETTER_WIDTH } from '../../constants/appearance';
-import { personIn } from '../../shared/addresses';
+import { personIn } from '../../shared/mail/addresses';
 import { getRenderItemCount } from '../../shared/toolbar';
 
 const LONGEST_NAME = 48;

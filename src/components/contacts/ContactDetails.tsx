@@ -4,10 +4,10 @@ import type { ContactEntry } from '../../store/contacts/contactsState';
 import { loadContactPhoto, loadDirectoryDetails } from '../../store/contacts/loadContacts';
 import { useAppDispatch } from '../../store/state';
 import { ContactCertificateCard } from '../certificateViews/ContactCertificateCard';
-import { ContactAvatarHeader } from '../common/ContactAvatarHeader';
+import { ContactAvatarHeader } from '../common/icons/ContactAvatarHeader';
 import { PanelBody } from '../common/layout';
-import { PageTabs } from '../common/PageTabs';
-import { TabPanel } from '../common/TabPanel';
+import { PageTabs } from '../common/panels/PageTabs';
+import { TabPanel } from '../common/panels/TabPanel';
 import { useTabRoute } from '../shell/tabPlace';
 import { ContactInfoView } from './ContactInfoView';
 

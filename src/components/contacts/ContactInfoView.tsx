@@ -1,17 +1,17 @@
 import Box from '@mui/material/Box';
 import type { ReactNode } from 'react';
 import { EMPTY_PHONE } from '../../constants/addressBooks';
-import { getAddress } from '../../shared/addresses';
-import { longDate } from '../../shared/dates';
+import { getAddress } from '../../shared/mail/addresses';
+import { longDate } from '../../shared/text/dates';
 import { groupByKey } from '../../shared/lists';
-import { showDirectionMarks } from '../../shared/showDirectionMarks';
+import { showDirectionMarks } from '../../shared/text/showDirectionMarks';
 import { followMailLink } from '../../store/mail/drafts/beginLetter';
 import { useAppDispatch } from '../../store/state';
 import type { LocalContact } from '../../types/contacts';
-import { Facts } from '../common/Facts';
-import { LinkButton } from '../common/LinkButton';
-import { LongText } from '../common/LongText';
-import { PanelSection } from '../common/PanelSection';
+import { Facts } from '../common/panels/Facts';
+import { LinkButton } from '../common/actions/LinkButton';
+import { LongText } from '../common/text/LongText';
+import { PanelSection } from '../common/panels/PanelSection';
 import { useTabRoute } from '../shell/tabPlace';
 
 type Section = 'Контактная информация' | 'Рабочие данные' | 'Персональные данные' | 'Примечание';

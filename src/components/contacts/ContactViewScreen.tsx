@@ -9,7 +9,7 @@ import { sendContactsAsAttachment, writeToContact } from '../../store/contacts/w
 import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { Stacked } from '../common/layout';
-import { Toolbar } from '../common/Toolbar';
+import { Toolbar } from '../common/actions/Toolbar';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
 import { useCloseTab } from '../shell/useCloseTab';

@@ -1,6 +1,6 @@
 import { useAppSelector } from '../../store/state';
 import { SideBySide, Stacked } from '../common/layout';
-import { SectionDrawer } from '../common/SectionDrawer';
+import { SectionDrawer } from '../common/panels/SectionDrawer';
 import { ContactRightPanel } from './list/ContactRightPanel';
 import { ContactsTable } from './list/ContactsTable';
 import { ContactsToolbar } from './list/ContactsToolbar';

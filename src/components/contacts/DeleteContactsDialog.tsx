@@ -1,9 +1,9 @@
 import { AddressBookType, SyncOrder } from '../../constants/addressBooks';
-import { someNames } from '../../shared/someNames';
+import { someNames } from '../../shared/text/someNames';
 import type { ContactEntry } from '../../store/contacts/contactsState';
 import { useAppSelector } from '../../store/state';
-import { ConfirmDialog } from '../common/ConfirmDialog';
-import { useLast } from '../common/useLast';
+import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
+import { useLast } from '../common/dialogs/useLast';
 
 interface DeleteContactsDialogProps {
   /** The dialog is open while there are any. */

@@ -5,12 +5,12 @@ import { contactsActions, contactsSlice } from '../../store/contacts/contactsSli
 import { openNewContactTab } from '../../store/contacts/contactTabs';
 import { showDuplicates, stopMerging } from '../../store/contacts/duplicates';
 import { loadAllAddressBooks } from '../../store/contacts/loadContacts';
-import { hearAccounts, hearDirectories } from '../../store/contacts/hearUpdates';
+import { hearAccounts, hearDirectories } from '../../store/contacts/syncListeners';
 import { loadTableLayout } from '../../store/contacts/tableLayout';
 import type { AppThunk } from '../../store/state';
 import { selectTabLabel } from '../../store/user/selectors';
 import type { Area } from '../shell/area';
-import { lazyPart } from '../shell/later';
+import { lazyPart } from '../shell/lazyParts';
 import { VCardImportDialog } from './books/VCardImportDialog';
 import { certificateActions } from './certificateActions';
 import { certificateOwners } from './certificateOwners';

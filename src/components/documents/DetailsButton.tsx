@@ -1,7 +1,7 @@
 import { PanelRight } from 'lucide-react';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
-import { AppIconButton } from '../common/AppIconButton';
+import { AppIconButton } from '../common/actions/AppIconButton';
 
 /** Shows and hides the panel beside a list of files, in all tabs at once. */
 export function DetailsButton() {

@@ -1,8 +1,8 @@
-import { isXmlExtension } from '../../shared/extensions';
+import { isXmlExtension } from '../../shared/files/extensions';
 import { isSigned, signatureVerdict, type Verdict } from '../../store/documents/signatureVerdict';
 import type { DocumentFileEntry } from '../../types/documents';
-import { FileTypeIcon } from '../common/FileTypeIcon';
-import type { Badge } from '../common/IconBadge';
+import { FileTypeIcon } from '../common/icons/FileTypeIcon';
+import type { Badge } from '../common/icons/IconBadge';
 
 const LOOKS: Readonly<Record<Verdict, { readonly badge?: Badge; readonly text: string }>> = {
   valid: { badge: 'good', text: 'Подпись действительна' },

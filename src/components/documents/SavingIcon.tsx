@@ -1,6 +1,6 @@
 import { type ReactElement, useEffect, useState } from 'react';
 import { useAppSelector } from '../../store/state';
-import { StatusIcon } from '../common/Status';
+import { StatusIcon } from '../common/icons/Status';
 import { useTabRoute } from '../shell/tabPlace';
 
 /** Nobody wonders earlier whether anything goes on. */

@@ -1,12 +1,12 @@
 import { styled } from '@mui/material/styles';
-import { baseName } from '../../shared/baseName';
-import { shortTime } from '../../shared/dates';
-import { bytesToSize } from '../../shared/format';
+import { baseName } from '../../shared/files/baseName';
+import { shortTime } from '../../shared/text/dates';
+import { bytesToSize } from '../../shared/text/format';
 import type { ResultRow } from '../../store/documents/run/failures';
 import type { DocumentFileEntry } from '../../types/documents';
-import { EllipsisFileName } from '../common/CutFileName';
-import { EllipsisText } from '../common/CutText';
-import { StatusIcon } from '../common/Status';
+import { EllipsisFileName } from '../common/text/EllipsisFileName';
+import { EllipsisText } from '../common/text/EllipsisText';
+import { StatusIcon } from '../common/icons/Status';
 import type { FieldColumn } from '../common/table/column';
 import { RowName } from '../common/table/RowName';
 import { FileIcon } from './FileIcon';

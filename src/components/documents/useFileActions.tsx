@@ -4,15 +4,15 @@ import { checkAttachmentsAvailability, ownCopies } from '../../store/documents/a
 import { documentsActions } from '../../store/documents/documentsSlice';
 import type { ShownDocuments } from '../../store/documents/lists';
 import { openDocument } from '../../store/documents/openDocument';
-import { type documentsOf, revalidateFiles } from '../../store/documents/takeAsShown';
+import { type documentsOf, revalidateFiles } from '../../store/documents/revalidateFiles';
 import { sendFiles } from '../../store/mail/drafts/beginLetter';
 import { viewFileInFolder } from '../../store/requests/viewFileInFolder';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { notifyFailure } from '../../store/user/tellFailure';
-import { withFailureNotice } from '../../store/user/telling';
+import { notifyFailure } from '../../store/user/notifyFailure';
+import { withFailureNotice } from '../../store/user/withFailureNotice';
 import type { DocumentFileEntry } from '../../types/documents';
-import type { MenuAction } from '../common/ActionMenu';
-import type { TickAllProps } from '../common/TickAll';
+import type { MenuAction } from '../common/actions/ActionMenu';
+import type { TickAllProps } from '../common/actions/TickAll';
 import { useTabRoute } from '../shell/tabPlace';
 
 /** What the buttons above a list act on: its ticked files, or else the current one. */

@@ -1,6 +1,6 @@
 import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { documentsActions } from '../../store/documents/documentsSlice';
-import { nearestRemainingRow } from '../../store/documents/nearestLeft';
+import { nearestRemainingRow } from '../../store/documents/nearestRemainingRow';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import type { DocumentFileEntry } from '../../types/documents';
 import { useTabRoute } from '../shell/tabPlace';

@@ -1,12 +1,12 @@
 import Typography from '@mui/material/Typography';
-import { showDirectionMarks } from '../../shared/showDirectionMarks';
+import { showDirectionMarks } from '../../shared/text/showDirectionMarks';
 import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
 import { useAppSelector } from '../../store/state';
-import { CopyButton } from '../common/CopyButton';
+import { CopyButton } from '../common/actions/CopyButton';
 import { PanelBody } from '../common/layout';
-import { LongText } from '../common/LongText';
-import { PanelHead } from '../common/PanelHead';
-import { SidePanel, type SidePanelProps } from '../common/SidePanel';
+import { LongText } from '../common/text/LongText';
+import { PanelHead } from '../common/panels/PanelHead';
+import { SidePanel, type SidePanelProps } from '../common/panels/SidePanel';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { useTabKey } from '../shell/tabPlace';
 

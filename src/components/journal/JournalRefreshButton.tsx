@@ -1,7 +1,7 @@
 import { RefreshCw } from 'lucide-react';
 import { readJournal } from '../../store/journal/readJournal';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { AppIconButton } from '../common/AppIconButton';
+import { AppIconButton } from '../common/actions/AppIconButton';
 import { useTabKey } from '../shell/tabPlace';
 
 /** Beside the title of the current journal; an archive does not change. */

@@ -1,10 +1,10 @@
-import { showDirectionMarks } from '../../shared/showDirectionMarks';
+import { showDirectionMarks } from '../../shared/text/showDirectionMarks';
 import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
 import { journalActions } from '../../store/journal/journalSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import type { JournalEntry } from '../../types/journal';
-import { type Status, StatusIcon } from '../common/Status';
+import { type Status, StatusIcon } from '../common/icons/Status';
 import type { FieldColumn } from '../common/table/column';
 import { DataTable } from '../common/table/DataTable';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';

@@ -13,9 +13,9 @@ import { journalActions } from '../../store/journal/journalSlice';
 import { viewFileInFolder } from '../../store/requests/viewFileInFolder';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
-import { AppIconButton } from '../common/AppIconButton';
-import { LoadingOverlay } from '../common/LoadingOverlay';
-import { Toolbar } from '../common/Toolbar';
+import { AppIconButton } from '../common/actions/AppIconButton';
+import { LoadingOverlay } from '../common/dialogs/LoadingOverlay';
+import { Toolbar } from '../common/actions/Toolbar';
 import { printReport } from '../printing/printReport';
 import { useTabKey } from '../shell/tabPlace';
 

@@ -1,7 +1,7 @@
 import { MousePointerClick, ScrollText } from 'lucide-react';
 import { journalSlice } from '../../store/journal/journalSlice';
 import type { Area } from '../shell/area';
-import { lazyPart } from '../shell/later';
+import { lazyPart } from '../shell/lazyParts';
 import { JournalRefreshButton } from './JournalRefreshButton';
 
 const TITLE = 'Журнал событий';

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
-import { readMailto } from '../../shared/readMailto';
+import { readMailto } from '../../shared/mail/readMailto';
 import { bodyOf, cleanForEditing, cleanLetter } from './cleanLetter';
 
 const cleanHtml = (html: string): string => bodyOf(cleanForEditing(html)).innerHTML;

@@ -1,7 +1,7 @@
 import createPurifier, { type Config } from 'dompurify';
-import { parseCidAddress, withLetter } from '../../shared/cidAddress';
-import { withFewMarks } from '../../shared/foldText';
-import { isHarmlessPicture } from '../../shared/pictures';
+import { parseCidAddress, withLetter } from '../../shared/mail/cidAddress';
+import { withFewMarks } from '../../shared/text/foldText';
+import { isHarmlessPicture } from '../../shared/files/pictures';
 import { dropSlowStyles } from './dropSlowStyles';
 
 /** Put before the names that a letter gives its parts, so that they stand for nothing else in the document. */

@@ -1,4 +1,4 @@
-import { parseCidAddress } from '../../shared/cidAddress';
+import { parseCidAddress } from '../../shared/mail/cidAddress';
 
 const copied = new Set<number>();
 

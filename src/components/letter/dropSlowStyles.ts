@@ -1,4 +1,4 @@
-import { isHarmlessPicture } from '../../shared/pictures';
+import { isHarmlessPicture } from '../../shared/files/pictures';
 
 /** Functions of selectors that hold selectors themselves. */
 const CHOICE = ':(?:is|where|not|-webkit-any)\\(';

@@ -1,4 +1,4 @@
-import { groundColor } from '../unhide/plainColor';
+import { groundColor } from '../visibleHtml/plainColor';
 
 const LIGHT_PARTS = ['table', 'tr', 'td', 'th']
   .flatMap((tag) => [`${tag}[bgcolor]`, `${tag}[style*="background"]`])

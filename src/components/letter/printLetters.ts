@@ -1,7 +1,7 @@
 import { openSealed } from '../../store/mail/letters/openSealed';
 import { requestMain } from '../../store/requests/requestMain';
 import type { AppThunk } from '../../store/state';
-import { withFailureNotice } from '../../store/user/telling';
+import { withFailureNotice } from '../../store/user/withFailureNotice';
 import type { MailMessage } from '../../types/mailMessage';
 import type { PrintedMail } from '../../types/fileRequests';
 import { cleanLetter } from './cleanLetter';

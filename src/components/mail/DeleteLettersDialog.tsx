@@ -1,5 +1,5 @@
-import { getDeclination } from '../../shared/format';
-import { ConfirmDialog } from '../common/ConfirmDialog';
+import { getDeclination } from '../../shared/text/format';
+import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 import { focusLetterList } from './focusLetterList';
 
 const LETTERS = ['письмо', 'письма', 'писем'] as const;

@@ -2,7 +2,7 @@ import { RefreshCw } from 'lucide-react';
 import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { fetchMail } from '../../store/mail/folders/synchronise';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { AppIconButton } from '../common/AppIconButton';
+import { AppIconButton } from '../common/actions/AppIconButton';
 import { selectHasMail } from './hasMail';
 
 /** Beside the title; its arrows turn while mail is fetched, also by a synchronisation in the background. */

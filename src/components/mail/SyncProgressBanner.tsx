@@ -2,7 +2,7 @@ import Collapse from '@mui/material/Collapse';
 import { styled } from '@mui/material/styles';
 import { useState } from 'react';
 import { type RootState, useAppSelector } from '../../store/state';
-import { EllipsisText } from '../common/CutText';
+import { EllipsisText } from '../common/text/EllipsisText';
 
 const Line = styled('div')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,

@@ -6,7 +6,7 @@ import { messagesSlice } from '../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../store/mail/messagesState';
 import { addMailAccount } from '../mailAccounts/addMailAccount';
 import type { Area } from '../shell/area';
-import { lazyPart } from '../shell/later';
+import { lazyPart } from '../shell/lazyParts';
 import { selectFilterChips } from './filter/filterChips';
 import { MoveLettersPanel } from './folders/MoveToFolderPanel';
 import { selectHasMail } from './hasMail';

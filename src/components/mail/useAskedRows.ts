@@ -3,7 +3,7 @@ import { readRows, selectShowsThreads } from '../../store/mail/letters/chosenLet
 import type { Taken } from '../../store/mail/letters/withConversations';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import type { MailMessage } from '../../types/mailMessage';
-import { useWhenOpened } from '../common/useWhenOpened';
+import { useWhenOpened } from '../common/dialogs/useWhenOpened';
 
 interface AskedRows {
   readonly rows: readonly MailMessage[];

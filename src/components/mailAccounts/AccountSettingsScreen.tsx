@@ -4,15 +4,15 @@ import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import { Stacked } from '../common/layout';
-import { PageTabs } from '../common/PageTabs';
-import { TabPanel } from '../common/TabPanel';
+import { PageTabs } from '../common/panels/PageTabs';
+import { TabPanel } from '../common/panels/TabPanel';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
 import { useChanges } from '../shell/useChanges';
 import { ConnectionTab } from './connection/ConnectionTab';
 import { MailingsTab } from './mailings/MailingsTab';
 import { MailSecurityTab } from './MailSecurityTab';
 import { MessageHandlingTab } from './MessageHandlingTab';
-import { UnsavedQuestion } from '../common/UnsavedQuestion';
+import { UnsavedQuestion } from '../common/dialogs/UnsavedQuestion';
 import { MailRulesTab } from './rules/MailRulesTab';
 import { MailSignaturesTab } from './signatures/MailSignaturesTab';
 

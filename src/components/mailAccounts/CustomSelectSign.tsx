@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { NO_SIGNATURE } from '../../constants/mailFooters';
 import type { MailSignature } from '../../types/mailAccount';
-import { ChoiceField } from '../common/ChoiceField';
+import { ChoiceField } from '../common/fields/ChoiceField';
 import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
 
 const MOST_LETTERS = 60;

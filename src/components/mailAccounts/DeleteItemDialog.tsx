@@ -1,4 +1,4 @@
-import { ConfirmDialog } from '../common/ConfirmDialog';
+import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 
 interface DeleteItemDialogProps {
   /** What is deleted, as it follows "Удаление": "правила". */

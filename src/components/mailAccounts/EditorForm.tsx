@@ -1,8 +1,8 @@
 import { styled } from '@mui/material/styles';
 import type { ReactNode } from 'react';
-import { DialogButtonRow } from '../common/DialogButtonRow';
+import { DialogButtonRow } from '../common/dialogs/DialogButtonRow';
 import { PanelBody } from '../common/layout';
-import { useSavedForm } from '../common/useSavedForm';
+import { useSavedForm } from '../common/fields/useSavedForm';
 
 const Form = styled('form')({ display: 'flex', flexDirection: 'column', gap: 24 });
 

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { Fragment, type ReactNode, useState } from 'react';
-import { AppIconButton } from '../common/AppIconButton';
-import { PanelHead } from '../common/PanelHead';
+import { AppIconButton } from '../common/actions/AppIconButton';
+import { PanelHead } from '../common/panels/PanelHead';
 import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
 import { useUnsaved } from '../shell/useUnsaved';
 

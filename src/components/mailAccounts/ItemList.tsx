@@ -1,9 +1,9 @@
 import { styled } from '@mui/material/styles';
 import Switch from '@mui/material/Switch';
 import { type ReactNode, useState } from 'react';
-import { useLast } from '../common/useLast';
+import { useLast } from '../common/dialogs/useLast';
 import { DragGrip } from '../common/DragGrip';
-import { LinkButton } from '../common/LinkButton';
+import { LinkButton } from '../common/actions/LinkButton';
 import { DeleteItemDialog } from './DeleteItemDialog';
 
 const Head = styled('header')(({ theme: { palette, typography } }) => ({

@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { ConfirmDialog } from '../common/ConfirmDialog';
-import { RadioLines } from '../common/RadioLines';
+import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
+import { RadioLines } from '../common/fields/RadioLines';
 
 interface MailStorageOptionsProps {
   readonly isErased: boolean | undefined;

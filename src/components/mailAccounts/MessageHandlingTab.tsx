@@ -1,8 +1,8 @@
 import type { None } from '../../shared/assertNever';
-import type { HandlingSwitch } from '../../shared/mailAccounts';
-import { FormSection } from '../common/FormSection';
-import { RadioLines } from '../common/RadioLines';
-import { SwitchLine } from '../common/SwitchLine';
+import type { HandlingSwitch } from '../../shared/mail/mailAccounts';
+import { FormSection } from '../common/fields/FormSection';
+import { RadioLines } from '../common/fields/RadioLines';
+import { SwitchLine } from '../common/fields/SwitchLine';
 import { SettingsPage } from './SettingsPage';
 import { useAccount } from './useAccount';
 

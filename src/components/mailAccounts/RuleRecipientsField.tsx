@@ -1,12 +1,12 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import { styled } from '@mui/material/styles';
 import { useState } from 'react';
-import { getEmail, personIn, personWithAddress } from '../../shared/addresses';
+import { getEmail, personIn, personWithAddress } from '../../shared/mail/addresses';
 import { readRecipients } from '../../store/mail/drafts/recipients';
 import { useAppDispatch } from '../../store/state';
 import type { NamedAddress } from '../../types/mailRules';
-import { FieldError } from '../common/FieldError';
-import { FieldFrame } from '../common/FieldFrame';
+import { FieldError } from '../common/fields/FieldError';
+import { FieldFrame } from '../common/fields/FieldFrame';
 import { AddressField } from '../composer/AddressField';
 import { ChooseRecipientsPanel } from '../composer/ChooseRecipientsPanel';
 

@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { FormPage } from '../common/FormPage';
+import { FormPage } from '../common/fields/FormPage';
 
 /** A page of `FormSection`s about a mail account: names and servers need more room than other forms have. */
 export const SettingsPage = styled(FormPage)({

@@ -1,7 +1,7 @@
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { saveMailAccountSettings } from '../../store/mail/accounts/saveMailAccountSettings';
 import type { Area } from '../shell/area';
-import { lazyPart } from '../shell/later';
+import { lazyPart } from '../shell/lazyParts';
 import { MailAccountsPanel } from './switcher/MailAccountsPanel';
 import { showFailedRule } from './rules/showFailedRule';
 import { releaseSignatures } from './signatures/signatures';

@@ -1,5 +1,5 @@
 import { SECTION } from '../../constants/sections';
-import { timestampOf } from '../../shared/timestampOf';
+import { timestampOf } from '../../shared/text/timestampOf';
 import type { ErrorMsg } from '../../types/errors';
 import { composeInWorker } from './composeInWorker';
 import type { ReportDocumentProps } from './report/reportContents';

@@ -2,7 +2,7 @@
 import bold from '@expo-google-fonts/inter/700Bold/Inter_700Bold.ttf?url';
 import regular from '@expo-google-fonts/inter/400Regular/Inter_400Regular.ttf?url';
 import { pdf } from '@react-pdf/renderer';
-import { showDirectionMarks } from '../../shared/showDirectionMarks';
+import { showDirectionMarks } from '../../shared/text/showDirectionMarks';
 import type { ComposeAnswer, ComposeOrder } from './composeInWorker';
 import { registerFonts } from './fonts';
 import { ReportDocument } from './report/ReportDocument';

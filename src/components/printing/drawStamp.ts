@@ -1,6 +1,6 @@
 import { SECTION } from '../../constants/sections';
-import { getPdfCertInfo } from '../../shared/certificateNames';
-import { timestampOf } from '../../shared/timestampOf';
+import { getPdfCertInfo } from '../../shared/certificates/certificateNames';
+import { timestampOf } from '../../shared/text/timestampOf';
 import { layOutStamp } from '../../store/documents/stamp/layOutStamp';
 import { STAMP_TEXT } from '../../store/documents/stamp/stampText';
 import type { ErrorMsg } from '../../types/errors';

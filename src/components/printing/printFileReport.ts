@@ -4,8 +4,8 @@ import { parseAttorney, settleAttorneySign } from '../../store/documents/powerOf
 import { isSigned } from '../../store/documents/signatureVerdict';
 import { requestMain } from '../../store/requests/requestMain';
 import type { AppThunk } from '../../store/state';
-import { notifyFailure } from '../../store/user/tellFailure';
-import { withFailureNotice } from '../../store/user/telling';
+import { notifyFailure } from '../../store/user/notifyFailure';
+import { withFailureNotice } from '../../store/user/withFailureNotice';
 import type { DocumentFileEntry, PowerOfAttorney } from '../../types/documents';
 import { printReport } from './printReport';
 

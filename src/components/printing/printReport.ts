@@ -1,6 +1,6 @@
 import type { AppThunk } from '../../store/state';
 import { requestMain } from '../../store/requests/requestMain';
-import { withFailureNotice } from '../../store/user/telling';
+import { withFailureNotice } from '../../store/user/withFailureNotice';
 import { composeReport } from './composeReport';
 import type { ReportDocumentProps } from './report/reportContents';
 

@@ -1,6 +1,6 @@
 import { SECTION } from '../../constants/sections';
-import { baseName } from '../../shared/baseName';
-import { timestampOf } from '../../shared/timestampOf';
+import { baseName } from '../../shared/files/baseName';
+import { timestampOf } from '../../shared/text/timestampOf';
 import { requestMain } from '../../store/requests/requestMain';
 import type { ErrorMsg } from '../../types/errors';
 

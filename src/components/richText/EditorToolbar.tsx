@@ -21,11 +21,11 @@ import {
 } from 'lucide-react';
 import { type ReactNode, useState, useSyncExternalStore } from 'react';
 import { findEditor, findUsedEditor, onEditorsChange } from '../../store/richText/openEditors';
-import { ActionMenu, type MenuAction } from '../common/ActionMenu';
-import { AppIconButton } from '../common/AppIconButton';
-import { AppTooltip } from '../common/AppTooltip';
-import { MoreActionsMenu } from '../common/MoreActionsMenu';
-import { rovingTabIndex } from '../common/oneStop';
+import { ActionMenu, type MenuAction } from '../common/actions/ActionMenu';
+import { AppIconButton } from '../common/actions/AppIconButton';
+import { AppTooltip } from '../common/text/AppTooltip';
+import { MoreActionsMenu } from '../common/actions/MoreActionsMenu';
+import { rovingTabIndex } from '../common/keyboard/rovingTabIndex';
 import { useIsNarrowWindow } from '../common/useIsNarrowWindow';
 import type { TextEditor } from './editorOf';
 import { InsertImageDialog, type PictureOwner } from './InsertImageDialog';

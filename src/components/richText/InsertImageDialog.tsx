@@ -4,11 +4,11 @@ import { type FormEvent, useId, useRef, useState } from 'react';
 import { requestMain } from '../../store/requests/requestMain';
 import type { ErrorMsg } from '../../types/errors';
 import type { InlineImageRequest } from '../../types/fileRequests';
-import { AppIconButton } from '../common/AppIconButton';
-import { ConfirmDialog } from '../common/ConfirmDialog';
-import { DialogFrame } from '../common/DialogFrame';
-import { FieldRow } from '../common/FieldRow';
-import { InputField } from '../common/InputField';
+import { AppIconButton } from '../common/actions/AppIconButton';
+import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
+import { DialogFrame } from '../common/dialogs/DialogFrame';
+import { FieldRow } from '../common/fields/FieldRow';
+import { InputField } from '../common/fields/InputField';
 
 /** The letter or the mail signature that a picture is stored for. */
 export type PictureOwner = Omit<InlineImageRequest, 'url'>;

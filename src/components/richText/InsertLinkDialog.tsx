@@ -3,9 +3,9 @@ import { type Editor, getMarkRange } from '@tiptap/core';
 import { useEditorState } from '@tiptap/react';
 import { Link, Unlink } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
-import { AppIconButton } from '../common/AppIconButton';
-import { DialogFrame } from '../common/DialogFrame';
-import { InputField } from '../common/InputField';
+import { AppIconButton } from '../common/actions/AppIconButton';
+import { DialogFrame } from '../common/dialogs/DialogFrame';
+import { InputField } from '../common/fields/InputField';
 import { hrefOf } from './hrefOf';
 
 /** The whole link at the cursor, otherwise what is selected. */

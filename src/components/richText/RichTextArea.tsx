@@ -3,7 +3,7 @@ import { EditorContent } from '@tiptap/react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { findEditor } from '../../store/richText/openEditors';
 import { LINE_HEIGHT } from '../letter/letterPage';
-import { HIGHEST_PICTURE_PX } from '../unhide/allowedStyles';
+import { HIGHEST_PICTURE_PX } from '../visibleHtml/allowedStyles';
 import { editorOf, readAhead, type TextOptions, type WrittenText } from './editorOf';
 
 const Area = styled('div')(({ theme: { look, typography } }) => ({

@@ -5,7 +5,7 @@ import TextAlign from '@tiptap/extension-text-align';
 import { TextStyleKit } from '@tiptap/extension-text-style';
 import StarterKit from '@tiptap/starter-kit';
 import { Link } from '@tiptap/extension-link';
-import { parseCidAddress, withLetter } from '../../shared/cidAddress';
+import { parseCidAddress, withLetter } from '../../shared/mail/cidAddress';
 
 /** An attribute that holds some of an element's own styles; all others could cover or move what stands around it. */
 const styles = (...names: readonly string[]) => ({

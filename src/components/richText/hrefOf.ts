@@ -1,4 +1,4 @@
-import { checkEmail, isUrlValid, withLatinDomain } from '../../shared/addresses';
+import { checkEmail, isUrlValid, withLatinDomain } from '../../shared/mail/addresses';
 
 const isMailAddress = (text: string): boolean => !/[/<\s]/.test(text) && checkEmail(withLatinDomain(text));
 

@@ -2,7 +2,7 @@ import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
 import { CellSelection, handlePaste, isInTable } from '@tiptap/pm/tables';
 import type { EditorView } from '@tiptap/pm/view';
-import { plainLines } from '../unhide/plainLines';
+import { plainLines } from '../visibleHtml/plainLines';
 
 /** Text without any looks as it stands, empty lines too. Breaks within one paragraph would make long texts slow to edit. */
 export function readPastedText(text: string, place: ResolvedPos): Slice {

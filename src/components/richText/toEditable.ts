@@ -1,6 +1,6 @@
 import { isCopied } from '../letter/copiedLetters';
 import { theme } from '../theme/theme';
-import { parseVisibleHtml } from '../unhide/readOpenly';
+import { parseVisibleHtml } from '../visibleHtml/parseVisibleHtml';
 
 const TEXT_STYLES = ['color', 'font-family', 'font-size', 'background-color'];
 const INLINE = 'a, b, br, code, del, em, i, img, ins, s, span, strike, strong, sub, sup, u';

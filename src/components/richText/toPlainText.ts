@@ -1,5 +1,5 @@
 import type { Fragment, Node, Slice } from '@tiptap/pm/model';
-import { listMark } from '../../shared/listMark';
+import { listMark } from '../../shared/mail/listMark';
 
 const addressOf = (node: Node | undefined): string | undefined =>
   node?.marks.find(({ type }) => type.name === 'link')?.attrs.href as string | undefined;

@@ -5,8 +5,8 @@ import type { GlobalOption } from '../../constants/globalOptions';
 import { certificatesActions } from '../../store/certificates/certificatesSlice';
 import { invokeBackend } from '../../store/requests/invokeBackend';
 import { useAppDispatch } from '../../store/state';
-import { notifyFailure } from '../../store/user/tellFailure';
-import { AppCheckbox } from '../common/AppCheckbox';
+import { notifyFailure } from '../../store/user/notifyFailure';
+import { AppCheckbox } from '../common/fields/AppCheckbox';
 import { useTabRoute } from '../shell/tabPlace';
 
 const TEXTS: Readonly<Record<GlobalOption, string>> = {

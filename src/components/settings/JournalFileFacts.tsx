@@ -1,12 +1,12 @@
 import Link from '@mui/material/Link';
 import { useEffect, useState } from 'react';
-import { longTime } from '../../shared/dates';
+import { longTime } from '../../shared/text/dates';
 import { requestMain } from '../../store/requests/requestMain';
 import { viewFileInFolder } from '../../store/requests/viewFileInFolder';
 import { useAppDispatch } from '../../store/state';
 import type { FileInfo } from '../../types/fileInfo';
-import { Facts } from '../common/Facts';
-import { FileName } from '../common/FileName';
+import { Facts } from '../common/panels/Facts';
+import { FileName } from '../common/text/FileName';
 
 /** "1.50 КБ (1 536 байт)". */
 const asSize = (bytes: number): string =>

@@ -6,8 +6,8 @@ import { openNewLetter } from '../../store/mail/drafts/openNewLetter';
 import { openExternalLink } from '../../store/requests/openExternalLink';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { withFailureNotice } from '../../store/user/telling';
-import { Facts } from '../common/Facts';
+import { withFailureNotice } from '../../store/user/withFailureNotice';
+import { Facts } from '../common/panels/Facts';
 import { useTabRoute } from '../shell/tabPlace';
 import { systemFacts, systemInfoText } from './systemInfoText';
 

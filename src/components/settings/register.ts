@@ -1,6 +1,6 @@
 import { Info } from 'lucide-react';
 import type { Area } from '../shell/area';
-import { lazyPart } from '../shell/later';
+import { lazyPart } from '../shell/lazyParts';
 
 const settings: Area = {
   screens: [

@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createAppStore, type AppStore } from '../../store/createAppStore';
 import { applySearch } from '../../store/searchActions';
-import { notifySuccess } from '../../store/user/tellDone';
+import { notifySuccess } from '../../store/user/notifySuccess';
 import { initialUserState } from '../../store/user/userState';
 import { userActions } from '../../store/user/userSlice';
 import { AppRoot } from './AppRoot';

@@ -3,9 +3,9 @@ import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { goOnClosing, selectChangedTabs, selectUnsavedPlaces } from '../../store/user/closeTabs';
 import { userActions } from '../../store/user/userSlice';
-import { ConfirmDialog } from '../common/ConfirmDialog';
-import { UnsavedQuestion } from '../common/UnsavedQuestion';
-import { useLast } from '../common/useLast';
+import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
+import { UnsavedQuestion } from '../common/dialogs/UnsavedQuestion';
+import { useLast } from '../common/dialogs/useLast';
 
 /** Asked before tabs or the whole program are closed with something that is not saved, or with a run under way. */
 export function ClosingQuestions() {

@@ -4,7 +4,7 @@ import Typography from '@mui/material/Typography';
 import { IdCard, Inbox } from 'lucide-react';
 import { type Reaction, useAppDispatch, useAppSelector } from '../../store/state';
 import { selectIsProviderMissing } from '../../store/user/selectors';
-import { EmptyList } from '../common/EmptyList';
+import { EmptyList } from '../common/panels/EmptyList';
 import { useAreas } from './joinAreas';
 import { useTabRoute } from './tabPlace';
 

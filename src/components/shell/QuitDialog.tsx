@@ -2,7 +2,7 @@ import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { quit } from '../../store/user/closeTabs';
 import { userActions } from '../../store/user/userSlice';
-import { ConfirmDialog } from '../common/ConfirmDialog';
+import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 
 /** Asked when the user quits while work is under way. Once that is done he decides: he may want to see what has come of it. */
 export const QuitDialog = () => {

@@ -1,7 +1,7 @@
 import { goOnWriting } from '../../store/richText/openEditors';
-import { controlsIn, isUsable } from '../common/controlsIn';
-import { UNREAD_MS } from '../common/unread';
-import { isBehindDialog } from '../common/useShortcuts';
+import { controlsIn, isUsable } from '../common/keyboard/controlsIn';
+import { UNREAD_MS } from '../common/dialogs/unread';
+import { isBehindDialog } from '../common/keyboard/useShortcuts';
 
 /** How long a pressed button may be switched off before the focus goes on: most come back when their work is done. */
 const SHORT_WORK_MS = 300;

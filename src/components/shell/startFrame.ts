@@ -2,7 +2,7 @@ import { APP_VERSION } from '../../constants/build';
 import { loadUserParam } from '../../store/requests/userParams';
 import type { AppThunk } from '../../store/state';
 import { loadSystemInformation } from '../../store/user/loadSystemInformation';
-import { withFailureNotice } from '../../store/user/telling';
+import { withFailureNotice } from '../../store/user/withFailureNotice';
 import type { AppEvaluation } from '../../store/user/userState';
 import { userActions } from '../../store/user/userSlice';
 import { clearSelectionOnClick } from './clearSelectionOnClick';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { UnsavedQuestion } from '../common/UnsavedQuestion';
+import { UnsavedQuestion } from '../common/dialogs/UnsavedQuestion';
 import { useChanges } from './useChanges';
 
 /** For panels with a form: whoever leaves one with unsaved changes is asked first, and so is whoever closes its tab. */

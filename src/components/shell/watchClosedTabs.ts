@@ -1,7 +1,7 @@
 import type { AppStore } from '../../store/createAppStore';
 import { deleteTabData } from '../../store/deleteTabData';
 import { routeFamily, tabKey } from '../../store/user/routes';
-import { endVisit } from '../../store/user/visits';
+import { endVisit } from '../../store/user/tabSignals';
 import type { Area } from './area';
 import { dispatchReaction } from './dispatchReaction';
 

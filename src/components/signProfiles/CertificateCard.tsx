@@ -1,4 +1,4 @@
-import { asKeptNow } from '../../store/certificates/asKnownNow';
+import { asKeptNow } from '../../store/certificates/withCurrentStatus';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateLines } from '../certificateViews/CertificateLines';

@@ -1,12 +1,12 @@
 import type { ReactNode } from 'react';
-import { shortTime } from '../../shared/dates';
-import { isPast } from '../../shared/isPast';
-import { asKeptNow } from '../../store/certificates/asKnownNow';
+import { shortTime } from '../../shared/text/dates';
+import { isPast } from '../../shared/text/isPast';
+import { asKeptNow } from '../../store/certificates/withCurrentStatus';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateCategoryIcon } from '../certificateViews/CertificateCategoryIcon';
 import { OwnerName } from '../certificateViews/OwnerName';
-import { EllipsisText } from '../common/CutText';
+import { EllipsisText } from '../common/text/EllipsisText';
 import { ItemLine } from './ItemLine';
 
 interface CertificateLineProps {

@@ -1,8 +1,8 @@
 import type { SignProfile } from '../../types/signProfile';
-import { ChoiceField } from '../common/ChoiceField';
-import { FieldRow } from '../common/FieldRow';
-import { FormSection } from '../common/FormSection';
-import { TickLine } from '../common/TickLine';
+import { ChoiceField } from '../common/fields/ChoiceField';
+import { FieldRow } from '../common/fields/FieldRow';
+import { FormSection } from '../common/fields/FormSection';
+import { TickLine } from '../common/fields/TickLine';
 import { ALGORITHMS, FILE_ENCODINGS, knownIn } from './texts';
 
 interface EncryptionParamsEditorProps extends Pick<

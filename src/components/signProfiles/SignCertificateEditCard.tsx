@@ -3,9 +3,9 @@ import type { ReactNode } from 'react';
 import { useAppSelector } from '../../store/state';
 import { selectIsProviderMissing } from '../../store/user/selectors';
 import type { PkiItem } from '../../types/pkiItem';
-import { AppIconButton } from '../common/AppIconButton';
-import { FormSection } from '../common/FormSection';
-import { LinkButton } from '../common/LinkButton';
+import { AppIconButton } from '../common/actions/AppIconButton';
+import { FormSection } from '../common/fields/FormSection';
+import { LinkButton } from '../common/actions/LinkButton';
 import { CertificateLine } from './CertificateLine';
 
 interface SignCertificateEditCardProps {

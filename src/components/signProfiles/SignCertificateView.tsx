@@ -1,7 +1,7 @@
 import { useAppSelector } from '../../store/state';
 import { selectIsProviderMissing } from '../../store/user/selectors';
 import type { PkiItem } from '../../types/pkiItem';
-import { PanelSection } from '../common/PanelSection';
+import { PanelSection } from '../common/panels/PanelSection';
 import { CertificateCard } from './CertificateCard';
 
 /** The certificate that signs, in a panel that only tells. */

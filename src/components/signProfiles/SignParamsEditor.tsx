@@ -1,10 +1,10 @@
 import type { SignProfile } from '../../types/signProfile';
-import { ChoiceField } from '../common/ChoiceField';
-import { FieldRow } from '../common/FieldRow';
-import { FormSection } from '../common/FormSection';
-import { InfoHint } from '../common/InfoHint';
-import { LinkButton } from '../common/LinkButton';
-import { TickLine } from '../common/TickLine';
+import { ChoiceField } from '../common/fields/ChoiceField';
+import { FieldRow } from '../common/fields/FieldRow';
+import { FormSection } from '../common/fields/FormSection';
+import { InfoHint } from '../common/fields/InfoHint';
+import { LinkButton } from '../common/actions/LinkButton';
+import { TickLine } from '../common/fields/TickLine';
 import { type SignStandardProps, SignStandardSelect } from './SignStandardSelect';
 import { knownIn, SIGN_ENCODINGS, SIGN_EXTENSIONS, SIGN_TYPES } from './texts';
 

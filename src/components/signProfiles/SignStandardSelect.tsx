@@ -1,4 +1,4 @@
-import { ChoiceField } from '../common/ChoiceField';
+import { ChoiceField } from '../common/fields/ChoiceField';
 import { knownIn, STANDARDS } from './texts';
 
 const NOTES = {

@@ -1,12 +1,12 @@
 import { styled } from '@mui/material/styles';
-import { emptyTimestampSettings } from '../../shared/emptyTimestampSettings';
+import { emptyTimestampSettings } from '../../shared/certificates/emptyTimestampSettings';
 import type { ProcessSettings } from '../../types/documents';
 import type { TimestampSettings } from '../../types/processing';
-import { FieldRow } from '../common/FieldRow';
-import { FormSection } from '../common/FormSection';
-import { InputField } from '../common/InputField';
-import { PasswordField } from '../common/PasswordField';
-import { TickLine } from '../common/TickLine';
+import { FieldRow } from '../common/fields/FieldRow';
+import { FormSection } from '../common/fields/FormSection';
+import { InputField } from '../common/fields/InputField';
+import { PasswordField } from '../common/fields/PasswordField';
+import { TickLine } from '../common/fields/TickLine';
 import { TimestampSwitches } from './TimestampSwitches';
 import { hasStamp, needsStamp, timestampErrors } from './timestampErrors';
 

@@ -2,7 +2,7 @@ import { FileCog } from 'lucide-react';
 import { nameOfProfile } from '../../store/signProfiles/nameOfProfile';
 import { addProfile } from '../../store/signProfiles/profileTabs';
 import type { Area } from '../shell/area';
-import { lazyPart } from '../shell/later';
+import { lazyPart } from '../shell/lazyParts';
 
 const TABS_WITH_SETTINGS = ['processFileTab', 'signProfileSettings'];
 const WITH_PROFILE = [

@@ -1,6 +1,6 @@
 import { createTheme, type ThemeOptions } from '@mui/material/styles';
 import values from '../../constants/theme.json';
-import { widgets } from './widgets';
+import { widgets } from './componentOverrides';
 
 /** Colours, measures and icon sizes that the toolkit's own theme has no place for. */
 export type Look = typeof values.look;

@@ -2,9 +2,9 @@ import { useTheme } from '@mui/material/styles';
 import { Cloud, CloudOff, Settings2 } from 'lucide-react';
 import { useAppSelector } from '../../store/state';
 import { nameOfService } from '../../store/webApi/allowedServices';
-import { AppIconButton } from '../common/AppIconButton';
-import { EllipsisText } from '../common/CutText';
-import { PanelEntry, PanelLine } from '../common/PanelList';
+import { AppIconButton } from '../common/actions/AppIconButton';
+import { EllipsisText } from '../common/text/EllipsisText';
+import { PanelEntry, PanelLine } from '../common/panels/PanelList';
 import { isResourceValid, whyResourceInvalid } from './resourceVerdict';
 
 /** The web services that may ask for signatures, as entries of a panel. They cannot be chosen, only looked at. */

@@ -1,11 +1,11 @@
 import { useState } from 'react';
-import { readableNames } from '../../shared/readableNames';
+import { readableNames } from '../../shared/text/readableNames';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
 import { selectAsked } from '../../store/webApi/questions';
 import type { ApiQuestion } from '../../types/webApi';
-import { ConfirmDialog } from '../common/ConfirmDialog';
-import { TickLine } from '../common/TickLine';
+import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
+import { TickLine } from '../common/fields/TickLine';
 
 /** Asks whether a web service may learn about this computer. */
 export function DiagnosticsConsentDialog() {

@@ -4,9 +4,9 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
 import { selectAsked } from '../../store/webApi/questions';
 import type { ApiQuestion } from '../../types/webApi';
-import { EllipsisText } from '../common/CutText';
-import { DialogFrame } from '../common/DialogFrame';
-import { TickLine } from '../common/TickLine';
+import { EllipsisText } from '../common/text/EllipsisText';
+import { DialogFrame } from '../common/dialogs/DialogFrame';
+import { TickLine } from '../common/fields/TickLine';
 import { ACCESS_TITLE } from './texts';
 
 const COMMANDS: Readonly<Record<string, string>> = {

@@ -1,10 +1,10 @@
-import { isOfThisComputer } from '../../shared/causeInWords';
-import { readableNames } from '../../shared/readableNames';
-import { someNames } from '../../shared/someNames';
+import { isOfThisComputer } from '../../shared/text/causeInWords';
+import { readableNames } from '../../shared/text/readableNames';
+import { someNames } from '../../shared/text/someNames';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
 import { selectAsked } from '../../store/webApi/questions';
-import { ConfirmDialog } from '../common/ConfirmDialog';
+import { ConfirmDialog } from '../common/dialogs/ConfirmDialog';
 
 /** Tells the user, before he signs, that he does not see everything that was ordered. */
 export function MissingFilesDialog() {

@@ -1,14 +1,14 @@
 import { styled } from '@mui/material/styles';
 import { Cloud, CloudOff } from 'lucide-react';
 import { useState } from 'react';
-import { readableNames } from '../../shared/readableNames';
+import { readableNames } from '../../shared/text/readableNames';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
 import { CertificateChainList } from '../certificateViews/CertificateChainList';
 import { MoreButton } from '../certificateViews/MoreButton';
-import { EllipsisText } from '../common/CutText';
-import { Facts } from '../common/Facts';
-import { PanelSection } from '../common/PanelSection';
+import { EllipsisText } from '../common/text/EllipsisText';
+import { Facts } from '../common/panels/Facts';
+import { PanelSection } from '../common/panels/PanelSection';
 import { resourceRows } from './resourceRows';
 import { isResourceValid, whyResourceInvalid } from './resourceVerdict';
 

@@ -1,8 +1,8 @@
-import { readableNames } from '../../shared/readableNames';
+import { readableNames } from '../../shared/text/readableNames';
 import { openExternalLink } from '../../store/requests/openExternalLink';
-import { EllipsisText } from '../common/CutText';
-import { Facts } from '../common/Facts';
-import { LinkButton } from '../common/LinkButton';
+import { EllipsisText } from '../common/text/EllipsisText';
+import { Facts } from '../common/panels/Facts';
+import { LinkButton } from '../common/actions/LinkButton';
 
 export const ServiceAddress = ({ name }: { readonly name: string }) => (
   <Facts

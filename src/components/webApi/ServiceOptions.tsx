@@ -1,7 +1,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { TrustedServiceRecord } from '../../types/trustedService';
-import { InfoHint } from '../common/InfoHint';
-import { TickLine } from '../common/TickLine';
+import { InfoHint } from '../common/fields/InfoHint';
+import { TickLine } from '../common/fields/TickLine';
 
 type Switches = Pick<
   TrustedServiceRecord,

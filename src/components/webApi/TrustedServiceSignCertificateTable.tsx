@@ -1,14 +1,14 @@
 import { styled } from '@mui/material/styles';
 import { useState } from 'react';
-import { isSameCertificate } from '../../shared/certificateLists';
-import { ownerDetail } from '../../shared/certificateNames';
-import { textFinder } from '../../shared/foldText';
+import { isSameCertificate } from '../../shared/certificates/certificateLists';
+import { ownerDetail } from '../../shared/certificates/certificateNames';
+import { textFinder } from '../../shared/text/foldText';
 import { selectPersonalCertificatesForTrustedService } from '../../store/certificates/lists';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateLines } from '../certificateViews/CertificateLines';
-import { SearchField } from '../common/SearchField';
+import { SearchField } from '../common/fields/SearchField';
 import type { FieldColumn } from '../common/table/column';
 import { DataTable } from '../common/table/DataTable';
 import { useInvalidQuestion } from '../documents/sign/useInvalidQuestion';

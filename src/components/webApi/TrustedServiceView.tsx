@@ -1,9 +1,9 @@
 import { useId, useState } from 'react';
 import type { TrustedServiceRecord } from '../../types/trustedService';
 import { PanelBody } from '../common/layout';
-import { PageTabs } from '../common/PageTabs';
-import { PanelSection } from '../common/PanelSection';
-import { TabPanel } from '../common/TabPanel';
+import { PageTabs } from '../common/panels/PageTabs';
+import { PanelSection } from '../common/panels/PanelSection';
+import { TabPanel } from '../common/panels/TabPanel';
 import { SignCertificateView } from '../signProfiles/SignCertificateView';
 import { ConnectionSecurityStatus } from './ConnectionSecurityStatus';
 import { ResourceCertificateCard } from './ResourceCertificateCard';

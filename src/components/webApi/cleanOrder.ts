@@ -1,8 +1,8 @@
-import { escaped } from '../../shared/quoteLetter';
+import { escaped } from '../../shared/mail/quoteLetter';
 import { textOfHtml } from '../../store/mail/drafts/plainLetter';
 import type { APIParams, LetterRequest } from '../../types/webApi';
-import { plainLines } from '../unhide/plainLines';
-import { parseVisibleHtml } from '../unhide/readOpenly';
+import { plainLines } from '../visibleHtml/plainLines';
+import { parseVisibleHtml } from '../visibleHtml/parseVisibleHtml';
 
 /** Both forms of a letter's text say the same: its user sees one, and signs and sends both. */
 function seenText({ content, htmlContent }: LetterRequest): Pick<LetterRequest, 'content' | 'htmlContent'> {

@@ -1,4 +1,4 @@
-import { readableNames } from '../../shared/readableNames';
+import { readableNames } from '../../shared/text/readableNames';
 import { loadTrustedServices } from '../../store/webApi/allowedServices';
 import {
   addForExport,
@@ -11,7 +11,7 @@ import { receiveFiles } from '../../store/webApi/documentCommands';
 import { endCommand, receiveQuestion, showCommand } from '../../store/webApi/questions';
 import { webApiActions, webApiSlice } from '../../store/webApi/webApiSlice';
 import type { Area } from '../shell/area';
-import { lazyPart } from '../shell/later';
+import { lazyPart } from '../shell/lazyParts';
 import { ApiAccessConsentDialog } from './ApiAccessConsentDialog';
 import { cleanOrder } from './cleanOrder';
 import { DiagnosticsConsentDialog } from './DiagnosticsConsentDialog';

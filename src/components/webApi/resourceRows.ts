@@ -1,4 +1,4 @@
-import { longTime } from '../../shared/dates';
+import { longTime } from '../../shared/text/dates';
 import type { PkiItem } from '../../types/pkiItem';
 import { detailRows } from '../certificateViews/detailRows';
 

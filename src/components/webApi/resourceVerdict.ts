@@ -1,4 +1,4 @@
-import { isPast } from '../../shared/isPast';
+import { isPast } from '../../shared/text/isPast';
 import type { PkiItem } from '../../types/pkiItem';
 
 /** Whether the certificate of a web service protects the connection to it. */

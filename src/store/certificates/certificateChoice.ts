@@ -1,4 +1,4 @@
-import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
+import { addCertificates, withoutCertificates } from '../../shared/certificates/certificateLists';
 import type { PkiItem } from '../../types/pkiItem';
 import type { CertificateChoice } from './certificatesState';
 

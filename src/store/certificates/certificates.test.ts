@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { PkiItem } from '../../types/pkiItem';
 import { type AppStore, createAppStore } from '../createAppStore';
-import { asKeptNow, withCurrentStatus } from './asKnownNow';
+import { asKeptNow, withCurrentStatus } from './withCurrentStatus';
 import { certificatesActions, certificatesSlice } from './certificatesSlice';
 import { whyNotToSign } from './checkCertificates';
 import { removeContainer } from './keyContainers';

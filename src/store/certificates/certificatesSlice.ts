@@ -1,8 +1,8 @@
 import { createSlice } from '@reduxjs/toolkit';
-import { newestFirst } from '../../shared/newestFirst';
+import { newestFirst } from '../../shared/certificates/newestFirst';
 import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
-import { withoutDraftProxy } from '../asStored';
+import { withoutDraftProxy } from '../withoutDraftProxy';
 import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';

@@ -1,10 +1,10 @@
 import { ASK_AGAIN_AFTER } from '../../constants/time';
 import { endsWithin } from '../../shared/endsWithin';
 import type { PkiItem } from '../../types/pkiItem';
-import { Batcher } from '../Gathering';
+import { Batcher } from '../Batcher';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
-import { asKeptNow, isNotInStore } from './asKnownNow';
+import { asKeptNow, isNotInStore } from './withCurrentStatus';
 import { type CheckedStatus, certificatesActions } from './certificatesSlice';
 
 /** Few enough to leave the worker free for others. */

@@ -3,7 +3,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import { sendFile } from '../mail/drafts/beginLetter';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { withFailureNotice } from '../user/telling';
+import { withFailureNotice } from '../user/withFailureNotice';
 
 /** Where the user asks is answered by the main process; failures are told in the tab of `route`. */
 

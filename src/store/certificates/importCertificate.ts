@@ -6,15 +6,15 @@ import type {
   ImportedObject,
   StoreProposal,
 } from '../../types/certificates';
-import { nameOfStore } from '../../shared/nameOfStore';
-import { someNames } from '../../shared/someNames';
-import { timestampOf } from '../../shared/timestampOf';
+import { nameOfStore } from '../../shared/certificates/nameOfStore';
+import { someNames } from '../../shared/text/someNames';
+import { timestampOf } from '../../shared/text/timestampOf';
 import type { PkiItem } from '../../types/pkiItem';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { selectErrorRoute } from '../user/selectors';
-import { notifySuccess } from '../user/tellDone';
-import { notifyFailure } from '../user/tellFailure';
+import { notifySuccess } from '../user/notifySuccess';
+import { notifyFailure } from '../user/notifyFailure';
 import { certificatesActions } from './certificatesSlice';
 import type { ImportQuestion } from './certificatesState';
 import { loadCertificatesWithStatuses } from './loadCertificatesWithStatuses';

@@ -1,11 +1,11 @@
-import { isSameCertificate } from '../../shared/certificateLists';
+import { isSameCertificate } from '../../shared/certificates/certificateLists';
 import type { KeyContainer } from '../../types/certificates';
 import { dataOf } from '../requests/dataOf';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
-import { notifySuccess } from '../user/tellDone';
-import { notifyFailure } from '../user/tellFailure';
-import { withFailureNotice } from '../user/telling';
+import { notifySuccess } from '../user/notifySuccess';
+import { notifyFailure } from '../user/notifyFailure';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { certificatesActions } from './certificatesSlice';
 import { loadCertificatesWithStatuses } from './loadCertificatesWithStatuses';
 import { removeChosenCertificates } from './removeChosenCertificates';

@@ -1,7 +1,7 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { addCertificates } from '../../shared/certificateLists';
-import { ownerDetail } from '../../shared/certificateNames';
-import { textFinder } from '../../shared/foldText';
+import { addCertificates } from '../../shared/certificates/certificateLists';
+import { ownerDetail } from '../../shared/certificates/certificateNames';
+import { textFinder } from '../../shared/text/foldText';
 import { sortList } from '../../shared/lists';
 import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';

@@ -1,10 +1,10 @@
 import { ONE_HOUR, ONE_MINUTE, VERDICTS_HOLD } from '../../constants/time';
-import { isPast } from '../../shared/isPast';
+import { isPast } from '../../shared/text/isPast';
 import { isRecent } from '../../shared/isRecent';
 import type { PkiItem } from '../../types/pkiItem';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
-import { notifyFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/notifyFailure';
 import { certificatesActions } from './certificatesSlice';
 import { checkCertificates } from './checkCertificates';
 import { isInSection } from './lists';

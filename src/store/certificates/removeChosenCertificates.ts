@@ -6,7 +6,7 @@ import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import { forgetSignCertificates } from '../signProfiles/forgetSignCertificates';
 import type { AppThunk } from '../state';
-import { notifyFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/notifyFailure';
 import { forgetServiceCertificates } from '../webApi/allowedServices';
 
 /** Sign profiles, web services and mail accounts use certificates of these stores. */

@@ -1,7 +1,7 @@
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { tabKey } from '../user/routes';
-import { withFailureNotice } from '../user/telling';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { contactsActions } from './contactsSlice';
 
 /** Adds the certificate of a file to the contact that a tab writes; it goes into no store. */

@@ -3,7 +3,7 @@ import { AddressBookType, SyncFailed } from '../../constants/addressBooks';
 import type { CardDavAccount, LdapProfile } from '../../types/contacts';
 import { loadUserParam, saveUserParam } from '../requests/userParams';
 import type { AppThunk, RootState } from '../state';
-import { withFailureNotice } from '../user/telling';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { type AddressBook, BUILT_IN_BOOK } from './contactsState';

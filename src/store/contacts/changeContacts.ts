@@ -1,12 +1,12 @@
 import { AddressBookType } from '../../constants/addressBooks';
-import { contactType } from '../../shared/contactIds';
+import { contactType } from '../../shared/contacts/contactIds';
 import { changeBasketStateInDb, putContactsIntoGroup } from '../requests/contactGroups';
 import { deleteLdapContactsFromDb, deleteLocalContactsFromDb } from '../requests/contacts';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
-import { notifySuccess } from '../user/tellDone';
-import { notifyFailure } from '../user/tellFailure';
-import { withFailureNotice } from '../user/telling';
+import { notifySuccess } from '../user/notifySuccess';
+import { notifyFailure } from '../user/notifyFailure';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { reloadCardDavContacts } from './loadContacts';

@@ -1,4 +1,4 @@
-import { readStoredList } from '../../shared/localContacts';
+import { readStoredList } from '../../shared/contacts/localContacts';
 import { getObjectEntries } from '../../shared/objects';
 import type { ContactEntry } from './contactsState';
 

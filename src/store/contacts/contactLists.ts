@@ -1,9 +1,9 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { AddressBookType, SyncOrder } from '../../constants/addressBooks';
-import { contactType } from '../../shared/contactIds';
-import { foldText } from '../../shared/foldText';
+import { contactType } from '../../shared/contacts/contactIds';
+import { foldText } from '../../shared/text/foldText';
 import { sortList } from '../../shared/lists';
-import { phoneFinder } from '../../shared/phoneDigits';
+import { phoneFinder } from '../../shared/contacts/phoneDigits';
 import type { CardDavAccount } from '../../types/contacts';
 import { chosenRows } from '../chosenRows';
 import type { RootState } from '../state';

@@ -1,7 +1,7 @@
 import { AddressBookType } from '../../constants/addressBooks';
-import { contactType } from '../../shared/contactIds';
+import { contactType } from '../../shared/contacts/contactIds';
 import { uuidv4 } from '../../shared/uuidv4';
-import { splitFullName } from '../../shared/withNamesApart';
+import { splitFullName } from '../../shared/contacts/splitFullName';
 import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 import type { AppThunk } from '../state';

@@ -1,7 +1,7 @@
 import { createSlice, type Draft, original } from '@reduxjs/toolkit';
 import { AddressBookType } from '../../constants/addressBooks';
-import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
-import { contactId, contactRowId, contactType } from '../../shared/contactIds';
+import { addCertificates, withoutCertificates } from '../../shared/certificates/certificateLists';
+import { contactId, contactRowId, contactType } from '../../shared/contacts/contactIds';
 import type { DuplicateContactsGroup } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 import { deleteTabData } from '../deleteTabData';

@@ -1,17 +1,17 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { AddressBookType } from '../../constants/addressBooks';
-import { contactId } from '../../shared/contactIds';
+import { contactId } from '../../shared/contacts/contactIds';
 import { uuidv4 } from '../../shared/uuidv4';
 import { loadDuplicates, requestMergeContacts } from '../requests/addressBooks';
 import type { AppThunk, RootState } from '../state';
-import { notifyFailure } from '../user/tellFailure';
-import { withFailureNotice } from '../user/telling';
+import { notifyFailure } from '../user/notifyFailure';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { userActions } from '../user/userSlice';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import type { Duplicates } from './contactsState';
 import { reloadLocalGroups, toEntry } from './loadContacts';
-import { renewForms } from './openForms';
+import { renewForms } from './contactFormRefresh';
 
 const ROUTE = '/searchDuplicates';
 

@@ -1,7 +1,7 @@
 import { AddressBookType } from '../../constants/addressBooks';
-import { isoDay } from '../../shared/birthday';
-import { contactId, contactRowId, contactType } from '../../shared/contactIds';
-import { showDirectionMarks } from '../../shared/showDirectionMarks';
+import { isoDay } from '../../shared/contacts/birthday';
+import { contactId, contactRowId, contactType } from '../../shared/contacts/contactIds';
+import { showDirectionMarks } from '../../shared/text/showDirectionMarks';
 import type { LdapContact, LocalContact } from '../../types/contacts';
 import { loadLocalAddressBooks } from '../requests/addressBooks';
 import { loadContactGroups, loadGroupsOfContacts } from '../requests/contactGroups';
@@ -16,14 +16,14 @@ import {
   loadLocalContacts,
   sortPhones,
 } from '../requests/contacts';
-import { reloadUntilStable } from '../readUndisturbed';
+import { reloadUntilStable } from '../reloadUntilStable';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppDispatch, AppThunk } from '../state';
-import { withFailureNotice } from '../user/telling';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { CONTACTS_ROUTE, selectContact } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import type { ContactEntry, ContactsState } from './contactsState';
-import { renewForms } from './openForms';
+import { renewForms } from './contactFormRefresh';
 
 const { local, LDAP, cardDav } = AddressBookType;
 

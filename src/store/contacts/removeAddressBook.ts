@@ -3,8 +3,8 @@ import { requestDeleteContactsGroup, requestDeleteLocalAddressBook } from '../re
 import { deleteLdapConnectionProfile } from '../requests/contacts';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
-import { notifyFailure } from '../user/tellFailure';
-import { withFailureNotice } from '../user/telling';
+import { notifyFailure } from '../user/notifyFailure';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { chooseAddressBook, isSameBook } from './addressBooks';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';

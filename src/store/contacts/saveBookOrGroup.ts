@@ -1,5 +1,5 @@
 import { SECTION } from '../../constants/sections';
-import { timestampOf } from '../../shared/timestampOf';
+import { timestampOf } from '../../shared/text/timestampOf';
 import type { ErrorMsg } from '../../types/errors';
 import {
   requestCreateNewAddressBook,
@@ -8,7 +8,7 @@ import {
   requestEditContactsGroup,
 } from '../requests/addressBooks';
 import type { AppThunk } from '../state';
-import { notifyFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/notifyFailure';
 import { reloadLocalGroups } from './loadContacts';
 
 /** A local address book or a group; without an id it is a new one. */

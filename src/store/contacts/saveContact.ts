@@ -1,6 +1,6 @@
 import { AddressBookType } from '../../constants/addressBooks';
-import { withoutCertificates } from '../../shared/certificateLists';
-import { contactId, contactType } from '../../shared/contactIds';
+import { withoutCertificates } from '../../shared/certificates/certificateLists';
+import { contactId, contactType } from '../../shared/contacts/contactIds';
 import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
@@ -9,12 +9,12 @@ import { saveLocalContactsToDb } from '../requests/contacts';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { tabKey } from '../user/routes';
-import { notifyFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/notifyFailure';
 import { changeContactsBasketState } from './changeContacts';
 import { CONTACTS_ROUTE, presentGroup, selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { reloadCardDavContacts, toEntry } from './loadContacts';
-import { addedCertificates, changedCertificates, renewForms } from './openForms';
+import { addedCertificates, changedCertificates, renewForms } from './contactFormRefresh';
 
 /** With its own text: a contact keeps its certificates after they have left the store. */
 const withText = async (certificate: PkiItem): Promise<PkiItem> => {

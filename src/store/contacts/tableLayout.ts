@@ -1,7 +1,7 @@
 import { loadUserParam } from '../requests/userParams';
 import type { AppThunk } from '../state';
 import { keepUserParam } from '../user/keepUserParam';
-import { withFailureNotice } from '../user/telling';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { type ContactColumn, readColumns } from './columns';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';

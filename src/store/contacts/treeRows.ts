@@ -1,4 +1,4 @@
-import { foldText } from '../../shared/foldText';
+import { foldText } from '../../shared/text/foldText';
 import { contactFinder, type Groups, groupOfContact } from './contactLists';
 import type { ContactEntry } from './contactsState';
 import { childGroupsOf } from './groupTree';

@@ -7,7 +7,7 @@ import {
 } from '../requests/addressBooks';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { withFailureNotice } from '../user/telling';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { userActions } from '../user/userSlice';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';

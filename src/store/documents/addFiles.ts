@@ -2,8 +2,8 @@ import type { ServiceResult } from '../../types/errors';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { notifyFailure } from '../user/tellFailure';
-import { withFailureNotice } from '../user/telling';
+import { notifyFailure } from '../user/notifyFailure';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { listed } from './archive';
 import type { DocumentList } from './documentsState';
 

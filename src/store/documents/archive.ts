@@ -6,14 +6,14 @@ import { DATA_PATHS } from '../dataPaths';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk, RootState } from '../state';
-import { notifySuccess } from '../user/tellDone';
-import { notifyFailure } from '../user/tellFailure';
-import { withFailureNotice } from '../user/telling';
+import { notifySuccess } from '../user/notifySuccess';
+import { notifyFailure } from '../user/notifyFailure';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
 import { selectArchiveDocuments } from './lists';
-import { nearestRemainingRow } from './nearestLeft';
-import { trackSaving } from './notingSaving';
+import { nearestRemainingRow } from './nearestRemainingRow';
+import { trackSaving } from './trackSaving';
 
 const ROUTE = '/documents';
 

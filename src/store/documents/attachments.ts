@@ -1,12 +1,12 @@
 import { SECTION } from '../../constants/sections';
-import { timestampOf } from '../../shared/timestampOf';
+import { timestampOf } from '../../shared/text/timestampOf';
 import type { DocumentFileEntry } from '../../types/documents';
 import { writeCopies } from '../mail/letters/writeCopies';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { selectCurrentRoute } from '../user/selectors';
-import { notifyFailure } from '../user/tellFailure';
-import { withFailureNotice } from '../user/telling';
+import { notifyFailure } from '../user/notifyFailure';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { listed } from './archive';
 import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';

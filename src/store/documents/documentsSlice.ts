@@ -1,5 +1,5 @@
 import { createSlice } from '@reduxjs/toolkit';
-import { withoutDraftProxy } from '../asStored';
+import { withoutDraftProxy } from '../withoutDraftProxy';
 import { certificateRemoved } from '../certificateRemoved';
 import { type ClosedTab, deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';

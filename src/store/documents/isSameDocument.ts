@@ -1,4 +1,4 @@
-import { factsDiffer } from '../../shared/factsDiffer';
+import { factsDiffer } from '../../shared/files/factsDiffer';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { FileFacts } from '../../types/fileInfo';
 

@@ -1,5 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { textFinder } from '../../shared/foldText';
+import { textFinder } from '../../shared/text/foldText';
 import { getArrayOfObjectsWithUniqueKey, sortList } from '../../shared/lists';
 import type { DocumentFileEntry } from '../../types/documents';
 import { chosenRows } from '../chosenRows';

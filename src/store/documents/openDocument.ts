@@ -3,11 +3,11 @@ import { tabFolder } from '../../shared/tabFolder';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { routeFamily, tabKey } from '../user/routes';
-import { notifyFailure } from '../user/tellFailure';
-import { withFailureNotice } from '../user/telling';
+import { notifyFailure } from '../user/notifyFailure';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { checkAttachmentsAvailability } from './attachments';
 import { documentsActions } from './documentsSlice';
-import { revalidateFiles } from './takeAsShown';
+import { revalidateFiles } from './revalidateFiles';
 
 /**
  * Opens a document of a tab with the system's program for it. Of a signed or encrypted file that is what is inside, taken

@@ -11,8 +11,8 @@ import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
 import { withoutNotes } from './run/failures';
 import { type RunSnapshot, signRoute, verifyRoute } from './run/run';
-import { revalidateFiles } from './takeAsShown';
-import { addFileToReverseTab } from './verify/takeApart';
+import { revalidateFiles } from './revalidateFiles';
+import { addFileToReverseTab } from './verify/extractContents';
 
 /** The only ways into the tabs of the documents area. */
 

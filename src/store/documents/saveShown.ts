@@ -1,11 +1,11 @@
 import type { FileToCopy } from '../../types/fileRequests';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { withFailureNotice } from '../user/telling';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { copyToArchive } from './archive';
 import type { DocumentList } from './documentsState';
-import { trackSaving } from './notingSaving';
-import { documentsOf, revalidateFiles } from './takeAsShown';
+import { trackSaving } from './trackSaving';
+import { documentsOf, revalidateFiles } from './revalidateFiles';
 
 /** Saves files of a list as it shows them, and the documents of detached signatures: in the archive, or in a folder that the user chooses. */
 export const saveShown = (

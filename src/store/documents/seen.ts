@@ -1,5 +1,5 @@
 import type { DocumentFileEntry } from '../../types/documents';
-import { withoutDraftProxy } from '../asStored';
+import { withoutDraftProxy } from '../withoutDraftProxy';
 import type { DocumentList, DocumentsState, SeenFile } from './documentsState';
 import { factsIn, isSameDocument } from './isSameDocument';
 

@@ -3,7 +3,7 @@ import {
   isBinExtension,
   isFileSigned,
   isSignatureExtension,
-} from '../../shared/extensions';
+} from '../../shared/files/extensions';
 import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
 
 /**

@@ -1,8 +1,8 @@
 import { createSelector } from '@reduxjs/toolkit';
 import dayjs from 'dayjs';
-import { textFinder } from '../../shared/foldText';
+import { textFinder } from '../../shared/text/foldText';
 import { sortList } from '../../shared/lists';
-import { timestampOf } from '../../shared/timestampOf';
+import { timestampOf } from '../../shared/text/timestampOf';
 import type { JournalEntry } from '../../types/journal';
 import type { RootState } from '../state';
 import { fullRoute } from '../user/routes';

@@ -2,7 +2,7 @@ import { chosenRows } from '../chosenRows';
 import { sendFile } from '../mail/drafts/beginLetter';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk, RootState } from '../state';
-import { withFailureNotice } from '../user/telling';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { userActions } from '../user/userSlice';
 import { filterJournalEntries, journalRoute } from './filterJournalEntries';
 import { journalActions } from './journalSlice';

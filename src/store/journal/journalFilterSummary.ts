@@ -1,4 +1,4 @@
-import { shortDate } from '../../shared/dates';
+import { shortDate } from '../../shared/text/dates';
 import type { JournalSearchParams } from './journalSlice';
 
 /** The filter as the search box shows it. */

@@ -1,8 +1,8 @@
-import { journalEntries } from '../../shared/journalEntries';
+import { journalEntries } from '../../shared/text/journalEntries';
 import type { JournalPlace } from '../../types/journal';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { notifyFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/notifyFailure';
 import { userActions } from '../user/userSlice';
 import { journalRoute } from './filterJournalEntries';
 import { journalActions } from './journalSlice';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { FolderFlag, FolderSubtype } from '../../constants/mailFlags';
-import { groupFoldersForDisplay } from '../../shared/mailFolderGroups';
-import { initNewMessage } from '../../shared/mailMessages';
+import { groupFoldersForDisplay } from '../../shared/mail/mailFolderGroups';
+import { initNewMessage } from '../../shared/mail/mailMessages';
 import type { MailAccountRecord } from '../../types/mailAccount';
 import type { SmimeCheckResult } from '../../types/mailResults';
 import type { StoredPreview } from '../../types/messagePreview';

@@ -1,7 +1,7 @@
 import { createSlice } from '@reduxjs/toolkit';
 import type { FolderSubtype } from '../../constants/mailFlags';
 import { FolderSubtype as Subtypes } from '../../constants/mailFlags';
-import { previewToMail } from '../../shared/mailMessages';
+import { previewToMail } from '../../shared/mail/mailMessages';
 import type { MailFilter, ThreadPreview } from '../../types/letterLists';
 import type { MailMessage } from '../../types/mailMessage';
 import type { ItemCounts, MailCounts, ProfileChanges } from '../../types/mailResults';

@@ -1,5 +1,5 @@
-import { contactRowId } from '../../shared/contactIds';
-import { toLocalContact } from '../../shared/localContacts';
+import { contactRowId } from '../../shared/contacts/contactIds';
+import { toLocalContact } from '../../shared/contacts/localContacts';
 import type {
   ContactGroup,
   DuplicateContactsGroup,

@@ -1,6 +1,6 @@
 import { AddressBookType } from '../../constants/addressBooks';
 import { SECTION } from '../../constants/sections';
-import { contactRowId } from '../../shared/contactIds';
+import { contactRowId } from '../../shared/contacts/contactIds';
 import type { ContactGroup } from '../../types/contacts';
 import { changeDatabase, queryDatabase } from './database';
 

@@ -1,9 +1,9 @@
 import { AddressBookType } from '../../constants/addressBooks';
 import { SECTION } from '../../constants/sections';
-import { addCertificates } from '../../shared/certificateLists';
-import { contactId, contactRowId } from '../../shared/contactIds';
-import { LISTED_COLUMNS, toLocalContact } from '../../shared/localContacts';
-import { changeContactStatement, saveContactStatement } from '../../shared/saveContactStatement';
+import { addCertificates } from '../../shared/certificates/certificateLists';
+import { contactId, contactRowId } from '../../shared/contacts/contactIds';
+import { LISTED_COLUMNS, toLocalContact } from '../../shared/contacts/localContacts';
+import { changeContactStatement, saveContactStatement } from '../../shared/contacts/saveContactStatement';
 import type { SqlSummary } from '../../types/dbQuery';
 import type { LdapContact, LdapProfile, LocalContact, StoredLocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';

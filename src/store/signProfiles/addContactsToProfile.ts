@@ -1,12 +1,12 @@
 import { SECTION } from '../../constants/sections';
-import { withoutCertificates } from '../../shared/certificateLists';
-import { someNames } from '../../shared/someNames';
-import { timestampOf } from '../../shared/timestampOf';
+import { withoutCertificates } from '../../shared/certificates/certificateLists';
+import { someNames } from '../../shared/text/someNames';
+import { timestampOf } from '../../shared/text/timestampOf';
 import type { LocalContact } from '../../types/contacts';
 import { checkNow } from '../certificates/checkCertificates';
 import { nameOfRecipient, selectCertificatesOf } from '../documents/run/recipients';
 import type { AppThunk, RootState } from '../state';
-import { notifyFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/notifyFailure';
 import { signProfilesActions } from './signProfilesSlice';
 
 const { changeCertificateEntryptInProfile: change } = signProfilesActions;

@@ -2,7 +2,7 @@ import type { SignProfile } from '../../types/signProfile';
 import { documentsActions } from '../documents/documentsSlice';
 import type { AppThunk, RootState } from '../state';
 import { routeFamily } from '../user/routes';
-import { withFailureNotice } from '../user/telling';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { operationsOfProfile, settingsOfProfile } from './settingsOfProfile';
 import { chooseDefaultProfile } from './signProfileRequests';
 

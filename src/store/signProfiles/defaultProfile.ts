@@ -1,4 +1,4 @@
-import { emptyTimestampSettings } from '../../shared/emptyTimestampSettings';
+import { emptyTimestampSettings } from '../../shared/certificates/emptyTimestampSettings';
 import type { SignProfile } from '../../types/signProfile';
 
 /** A profile as a new one begins; `key` is its id as text. */

@@ -3,7 +3,7 @@ import { documentsActions } from '../documents/documentsSlice';
 import type { AppThunk, RootState } from '../state';
 import { fullRoute, routeFamily, tabKey } from '../user/routes';
 import { selectErrorRoute } from '../user/selectors';
-import { notifyFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/notifyFailure';
 import { userActions } from '../user/userSlice';
 import { nameOfProfile } from './nameOfProfile';
 import { readSignProfiles } from './signProfileRequests';

@@ -1,13 +1,13 @@
 import { SECTION } from '../../constants/sections';
-import { timestampOf } from '../../shared/timestampOf';
+import { timestampOf } from '../../shared/text/timestampOf';
 import type { StampAreaSettings } from '../../types/pdfStamp';
 import { imageAreaOf } from '../documents/stamp/imageAreaOf';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { tabKey } from '../user/routes';
-import { notifyFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/notifyFailure';
 import type { Notice } from '../user/userState';
-import { tabSignal } from '../user/visits';
+import { tabSignal } from '../user/tabSignals';
 import { saveSignProfileToDb } from './signProfileRequests';
 import { signProfilesActions } from './signProfilesSlice';
 

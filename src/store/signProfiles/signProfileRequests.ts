@@ -1,13 +1,13 @@
 import { SECTION } from '../../constants/sections';
 import { storedJson } from '../../shared/storedJson';
-import { timestampOf } from '../../shared/timestampOf';
+import { timestampOf } from '../../shared/text/timestampOf';
 import type { ErrorMsg } from '../../types/errors';
 import type { SignProfile } from '../../types/signProfile';
 import { changeDatabase, queryDatabase } from '../requests/database';
 import { loadUserParam, saveUserParam } from '../requests/userParams';
 import type { AppThunk } from '../state';
-import { notifyFailure } from '../user/tellFailure';
-import { withFailureNotice } from '../user/telling';
+import { notifyFailure } from '../user/notifyFailure';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { createDefaultSignProfile } from './defaultProfile';
 import { readStoredProfile } from './readStoredProfile';
 import { signProfilesActions } from './signProfilesSlice';

@@ -1,10 +1,10 @@
 import { createSlice } from '@reduxjs/toolkit';
-import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
+import { addCertificates, withoutCertificates } from '../../shared/certificates/certificateLists';
 import type { LocalContact } from '../../types/contacts';
 import type { DocumentFileEntry, PowerOfAttorney } from '../../types/documents';
 import type { PkiItem } from '../../types/pkiItem';
 import type { SignProfile } from '../../types/signProfile';
-import { withoutDraftProxy } from '../asStored';
+import { withoutDraftProxy } from '../withoutDraftProxy';
 import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';

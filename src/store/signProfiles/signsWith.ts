@@ -1,4 +1,4 @@
-import { isSameInStore } from '../../shared/certificateLists';
+import { isSameInStore } from '../../shared/certificates/certificateLists';
 import type { PkiItem } from '../../types/pkiItem';
 import type { SignProfile } from '../../types/signProfile';
 

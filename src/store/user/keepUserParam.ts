@@ -1,7 +1,7 @@
 import { saveUserParam } from '../requests/userParams';
 import type { AppThunk } from '../state';
 import type { NoticePlace } from './errors';
-import { withFailureNotice } from './telling';
+import { withFailureNotice } from './withFailureNotice';
 
 /** An edge that is being moved changes many times a second. */
 const REST_MS = 200;

@@ -1,7 +1,7 @@
 import type { AppThunk } from '../state';
 import { selectCurrentRoute, selectErrorRoute } from './selectors';
 import type { NewTab } from './tabs';
-import { notifySuccess } from './tellDone';
+import { notifySuccess } from './notifySuccess';
 import { userActions } from './userSlice';
 
 /**

@@ -1,6 +1,6 @@
-import { isSameInStore } from '../../shared/certificateLists';
+import { isSameInStore } from '../../shared/certificates/certificateLists';
 import { isAlike } from '../../shared/isAlike';
-import { readableNames } from '../../shared/readableNames';
+import { readableNames } from '../../shared/text/readableNames';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
 import { dataOf } from '../requests/dataOf';
@@ -8,8 +8,8 @@ import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { fullRoute, tabKey } from '../user/routes';
 import { selectErrorRoute } from '../user/selectors';
-import { notifyFailure } from '../user/tellFailure';
-import { withFailureNotice } from '../user/telling';
+import { notifyFailure } from '../user/notifyFailure';
+import { withFailureNotice } from '../user/withFailureNotice';
 import { userActions } from '../user/userSlice';
 import { webApiActions } from './webApiSlice';
 

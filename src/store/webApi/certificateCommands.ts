@@ -1,6 +1,6 @@
 import { BUILTIN_REQUEST_TEMPLATES, KEY_USAGE_SETS } from '../../constants/requestTemplates';
-import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
-import { storeForService } from '../../shared/storeForService';
+import { addCertificates, withoutCertificates } from '../../shared/certificates/certificateLists';
+import { storeForService } from '../../shared/certificates/storeForService';
 import type { BestStore, CertificateRequestTemplate } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import type { ApiQuestion, CertificateSection } from '../../types/webApi';

@@ -1,4 +1,4 @@
-import { readableNames } from '../../shared/readableNames';
+import { readableNames } from '../../shared/text/readableNames';
 import type { ProcessSettings } from '../../types/documents';
 import type { ApiQuestion, ApiQuestionKind } from '../../types/webApi';
 import type { ClosedTab } from '../deleteTabData';

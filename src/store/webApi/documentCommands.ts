@@ -7,7 +7,7 @@ import { canBeChecked, isVerdictAwaited } from '../documents/signatureVerdict';
 import type { AppThunk } from '../state';
 import { routeFamily } from '../user/routes';
 import { selectErrorRoute } from '../user/selectors';
-import { notifyFailure } from '../user/tellFailure';
+import { notifyFailure } from '../user/notifyFailure';
 import { userActions } from '../user/userSlice';
 import { answerCommand } from './answers';
 import { areFilesTakenOver, selectCommand } from './commandTabs';

@@ -1,5 +1,5 @@
 import { createSlice } from '@reduxjs/toolkit';
-import { isSameInStore } from '../../shared/certificateLists';
+import { isSameInStore } from '../../shared/certificates/certificateLists';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
 import type { APIParams, ApiFiles, UploadedApiFile } from '../../types/webApi';

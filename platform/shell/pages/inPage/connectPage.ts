@@ -1,6 +1,6 @@
 import type { PageLink } from '../../types';
 import type { PageParts } from '../pageSource';
-import type { PageEar, PageSetup, Tell } from '../pageTalk';
+import type { PageEar, PageSetup, Tell } from '../pageProtocol';
 
 /** Messages both ways, and the paths of files. */
 export function connectPage(

@@ -1,5 +1,5 @@
 import type { PageParts } from '../pageSource';
-import type { PageSetup, Tell } from '../pageTalk';
+import type { PageSetup, Tell } from '../pageProtocol';
 
 /** A title bar and borders that work, for a window that has none from the system. */
 export function drawFrame({ isResizable }: PageSetup, { addLayer }: PageParts, tell: Tell): void {

@@ -1,4 +1,4 @@
-import type { PageSetup, Tell } from '../pageTalk';
+import type { PageSetup, Tell } from '../pageProtocol';
 import type { Menus } from './makeMenus';
 
 /** Holds what the browser would do by itself with links, keys, right clicks and dropped files. */

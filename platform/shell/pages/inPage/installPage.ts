@@ -1,6 +1,6 @@
 import type { PageLink } from '../../types';
 import type { PageParts } from '../pageSource';
-import type { FromPage, PageEar, PageSetup } from '../pageTalk';
+import type { FromPage, PageEar, PageSetup } from '../pageProtocol';
 
 export function installPage(setup: PageSetup, parts: PageParts, script: (link: PageLink) => void): void {
   const globals = window as unknown as Record<string, unknown>;

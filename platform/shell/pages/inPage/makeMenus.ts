@@ -1,6 +1,6 @@
 import type { EditAction, MenuEntry } from '../../types';
 import type { PageParts } from '../pageSource';
-import type { Tell } from '../pageTalk';
+import type { Tell } from '../pageProtocol';
 
 export interface Menus {
   /** Where the next menu opens. */

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import x11, { type Area } from 'x11';
-import type { Grip } from '../../pages/pageTalk';
+import type { Grip } from '../../pages/pageProtocol';
 import type { WindowState } from '../../types';
 import type { NativeWindow, WindowShape } from '../nativeWindow';
 import { ask, type Desktop, nextEvent, readNumbers } from './desktop';

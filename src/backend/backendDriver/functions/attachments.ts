@@ -8,7 +8,7 @@ import {
 } from '../../mail/letters/reloadAttachments';
 import { writeAttachments } from '../../mail/letters/writeAttachments';
 import { reporting, resultOf } from '../../report';
-import { forEachConcurrent } from '../../sideBySide';
+import { forEachConcurrent } from '../../concurrency';
 import { dataBase } from '../../singletons';
 
 const isOfItsLetter = ({ path, previewId }: AttachmentQuestion): boolean =>

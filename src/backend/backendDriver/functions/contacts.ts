@@ -1,7 +1,7 @@
 import { SyncOrder } from '../../../constants/addressBooks';
 import { type Section, SECTION } from '../../../constants/sections';
-import { contactRowId } from '../../../shared/contactIds';
-import { tallyContacts } from '../../../shared/format';
+import { contactRowId } from '../../../shared/contacts/contactIds';
+import { tallyContacts } from '../../../shared/text/format';
 import { getArrayOfObjectsWithUniqueKey } from '../../../shared/lists';
 import type { CardDavAccount, VCardImportResult } from '../../../types/contacts';
 import type { ErrorMsg } from '../../../types/errors';
@@ -20,7 +20,7 @@ import { logger } from '../../journal';
 import { reporting, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
-import { limitConcurrency } from '../../sideBySide';
+import { limitConcurrency } from '../../concurrency';
 
 const service = SECTION.contacts;
 /** Contacts on the server of an account: each takes an answer of its own. */

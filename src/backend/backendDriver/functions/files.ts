@@ -8,7 +8,7 @@ import type {
   RemovableFile,
   WorkerHandlers,
 } from '../../../types/messages';
-import { forEachConcurrent, withIdleTimeout } from '../../sideBySide';
+import { forEachConcurrent, withIdleTimeout } from '../../concurrency';
 import { describeAll, describeFolder, PROPERTIES } from '../../describeFiles';
 import { droppedFiles } from '../../droppedFiles';
 import { failure } from '../../failure';

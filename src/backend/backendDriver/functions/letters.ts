@@ -10,7 +10,7 @@ import {
   changeThreads,
   removeMessagesFromServer,
   type PlaceChange,
-} from '../../mail/letters/deviceOrServer';
+} from '../../mail/letters/serverCopies';
 import { moveMessagesToAnotherAccount, movingMessagesToFolders } from '../../mail/letters/moveMessages';
 import { saveFlags } from '../../mail/letters/saveFlags';
 import { saveMessageToFile } from '../../mail/letters/saveMessageToFile';

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { isAbsolute } from 'node:path';
 import { SECTION } from '../../../constants/sections';
-import { fillProfileFromAccount } from '../../../shared/mailAccounts';
+import { fillProfileFromAccount } from '../../../shared/mail/mailAccounts';
 import type { MailConnectionForm } from '../../../types/mailRequests';
 import type { MailAccountFunctions, WorkerHandlers } from '../../../types/messages';
 import { failure } from '../../failure';

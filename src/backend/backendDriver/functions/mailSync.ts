@@ -5,8 +5,8 @@ import type { MailSyncFunctions, WorkerHandlers } from '../../../types/messages'
 import { initialSynchronization } from '../../mail/sync/initialSynchronization';
 import { synchronizeAndTell } from '../../mail/sync/MailAutoSynchronizer';
 import { isRemoved } from '../../mail/sync/accountRun';
-import type { AccountSyncResult } from '../../mail/sync/fetchMailWithPop3';
-import { journalResult } from '../../mail/sync/journalResult';
+import type { AccountSyncResult } from '../../mail/sync/pop3/fetchMailWithPop3';
+import { journalResult } from '../../mail/sync/notify/journalResult';
 import { synchronizeAllMailAccounts } from '../../mail/sync/synchronizeAllMailAccounts';
 import { resultOf } from '../../report';
 import { dataBase } from '../../singletons';

@@ -5,12 +5,12 @@ import { callMainApi, sendMessageToRenderer } from '../../channel/workerMessages
 import { logger } from '../../journal';
 import { buildAndSaveMessage } from '../../mail/sending/buildAndSaveMessage';
 import { buildAndSendMessage } from '../../mail/sending/buildAndSendMessage';
-import { copiesStored, finishSending } from '../../mail/sending/keepCopy';
-import { pendingSentCopy } from '../../mail/sending/keepLater';
+import { copiesStored, finishSending } from '../../mail/sending/saveSentCopy';
+import { pendingSentCopy } from '../../mail/sending/retrySentCopy';
 import { findQuotedLetters } from '../../mail/sending/quotedLetters';
-import { reportInterruptedSends, tellUnsent } from '../../mail/sending/tellCutOff';
+import { reportInterruptedSends, tellUnsent } from '../../mail/sending/reportInterruptedSends';
 import { report, reportAll } from '../../report';
-import { waitAtMost } from '../../sideBySide';
+import { waitAtMost } from '../../concurrency';
 import { dataBase } from '../../singletons';
 import { noteLetter } from '../../webApi/runningCommands';
 

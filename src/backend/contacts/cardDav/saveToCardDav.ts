@@ -2,8 +2,8 @@ import { property, propertiesOf, textOf, type VCard } from '../../../../platform
 import { readVCards } from '../../../../platform/vcard/readVCards';
 import { writeVCard } from '../../../../platform/vcard/writeVCard';
 import { SyncOrder } from '../../../constants/addressBooks';
-import { certificateFinder, withoutCertificates } from '../../../shared/certificateLists';
-import { contactRowId } from '../../../shared/contactIds';
+import { certificateFinder, withoutCertificates } from '../../../shared/certificates/certificateLists';
+import { contactRowId } from '../../../shared/contacts/contactIds';
 import { uuidv4 } from '../../../shared/uuidv4';
 import type { CardDavAccount, LocalContact } from '../../../types/contacts';
 import type { ErrorMsg } from '../../../types/errors';

@@ -1,4 +1,4 @@
-import { storedBirthday } from '../../../shared/birthday';
+import { storedBirthday } from '../../../shared/contacts/birthday';
 import type { CardDavCardInfo, CardDavContact, LocalContact } from '../../../types/contacts';
 
 /** A server's card and the contact that it tells of, as they are stored together. */

@@ -1,6 +1,6 @@
 import { propertiesOf, textOf, type VCard } from '../../../../platform/vcard/VCard';
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
-import { splitExtension } from '../../../shared/phoneDigits';
+import { splitExtension } from '../../../shared/contacts/phoneDigits';
 import type { LocalContact } from '../../../types/contacts';
 import { phoneNumber } from './convertVcardToLocalContacts';
 

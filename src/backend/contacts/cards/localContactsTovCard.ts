@@ -1,7 +1,7 @@
 import { property, structured, type VCard } from '../../../../platform/vcard/VCard';
 import { writeVCard } from '../../../../platform/vcard/writeVCard';
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
-import { isoDay } from '../../../shared/birthday';
+import { isoDay } from '../../../shared/contacts/birthday';
 import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
 import { textOf } from '../../crypto/pkiItems';

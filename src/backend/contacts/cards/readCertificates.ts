@@ -3,7 +3,7 @@ import { propertiesOf, textOf, type VCard, type VCardProperty } from '../../../.
 import type { PkiItem } from '../../../types/pkiItem';
 import { describeCertificate } from '../../crypto/pkiItems';
 import { sendGETRequest } from '../../httpTransport';
-import { limitConcurrency } from '../../sideBySide';
+import { limitConcurrency } from '../../concurrency';
 
 type Certificate = pki.Certificate;
 

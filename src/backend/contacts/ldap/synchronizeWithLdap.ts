@@ -1,5 +1,5 @@
 import { type Entry, FilterParser } from 'ldapts';
-import { limitCombiningMarks } from '../../../../platform/text/withoutPiles';
+import { limitCombiningMarks } from '../../../../platform/text/limitCombiningMarks';
 import { LDAP_DEFAULT_FILTER } from '../../../constants/addressBooks';
 import { SECTION } from '../../../constants/sections';
 import type { LdapEntry, LdapProfile } from '../../../types/contacts';

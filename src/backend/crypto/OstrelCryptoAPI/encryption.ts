@@ -3,7 +3,7 @@ import { DataFormat, pki, type EncryptAlg } from '../../../../platform/crypto';
 import { getFileEncoding } from '../getFileEncoding';
 import { expectProvider } from '../provider';
 import { dataBase } from '../../singletons';
-import { promisifyOperation } from './settled';
+import { promisifyOperation } from './promisifyOperation';
 
 /** The key usage that recipients' certificates must have; the user's option is read anew each time. */
 export async function keyUsagePolicy(): Promise<string> {

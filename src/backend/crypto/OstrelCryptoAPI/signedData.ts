@@ -2,7 +2,7 @@ import { basename } from 'node:path';
 import { DataFormat, type cms, type pki, type ServiceCircuitBreaker } from '../../../../platform/crypto';
 import { getFileEncoding, type FileEncoding } from '../getFileEncoding';
 import { isCspAvailable, PROVIDER_MISSING } from '../provider';
-import { promisifyOperation } from './settled';
+import { promisifyOperation } from './promisifyOperation';
 
 export interface VerificationResult {
   readonly isValid: boolean;

@@ -12,10 +12,10 @@ import type {
   ImportedObject,
   PasswordQuestion,
 } from '../../../types/certificates';
-import { isPast } from '../../../shared/isPast';
+import { isPast } from '../../../shared/text/isPast';
 import type { StoreCategory } from '../../../types/pkiItem';
 import { failure, messageOf } from '../../failure';
-import { pickLeafCertificate } from '../meantCertificate';
+import { pickLeafCertificate } from '../pickLeafCertificate';
 import { categoryOf, describeCertificate } from '../pkiItems';
 import { expectProvider, PROVIDER_TYPE } from '../provider';
 import { readObjectFile } from '../readObjectFile';

@@ -1,4 +1,4 @@
-import { timestampOf } from '../../../shared/timestampOf';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import type { PkiItem } from '../../../types/pkiItem';
 import { firstBytes } from '../../files/plainNames';
 

@@ -3,7 +3,7 @@ import type { pki } from '../../../../platform/crypto';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg, failure } from '../../failure';
-import { forEachConcurrent } from '../../sideBySide';
+import { forEachConcurrent } from '../../concurrency';
 import { verifyCertChainPromise } from '../OstrelCryptoAPI';
 import { describeChain } from '../pkiItems';
 import { getCertForXmlParams, serialOf, verifyXmlSignature, type XmlVerifyInfo } from './verifyXmlSignature';

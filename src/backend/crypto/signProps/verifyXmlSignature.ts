@@ -9,7 +9,7 @@ import {
   type XmlKeyParams,
   type XmlSignature,
 } from '../../../../platform/documents/xmlSignature';
-import { readXmlSignaturesInThread } from '../../../../platform/documents/readXmlSignaturesAside';
+import { readXmlSignaturesInThread } from '../../../../platform/documents/readXmlSignaturesInThread';
 import { transcodingXml, XmlEncodingError } from '../../../../platform/documents/xmlText';
 import { asErrorMsg } from '../../failure';
 import { statIfExists } from '../../files';

@@ -1,4 +1,4 @@
-import { FAILURES_UNTIL_LEFT_OUT } from '../../../shared/mailAccounts';
+import { FAILURES_UNTIL_LEFT_OUT } from '../../../shared/mail/mailAccounts';
 import { removeFound, removeSome } from '../messages/removeMessages';
 import type { Store } from '../Store';
 import { containsArchivedMessages } from './findAccounts';

@@ -1,4 +1,4 @@
-import { FAILURES_UNTIL_LEFT_OUT } from '../../../shared/mailAccounts';
+import { FAILURES_UNTIL_LEFT_OUT } from '../../../shared/mail/mailAccounts';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import { hasRow } from '../statements';
 import type { Store } from '../Store';

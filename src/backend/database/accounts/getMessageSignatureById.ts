@@ -1,4 +1,4 @@
-import { signaturesIn } from '../../../shared/mailAccounts';
+import { signaturesIn } from '../../../shared/mail/mailAccounts';
 import type { MailSignature } from '../../../types/mailAccount';
 import type { Store } from '../Store';
 

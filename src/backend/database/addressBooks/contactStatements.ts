@@ -1,5 +1,5 @@
-import { contactRowId } from '../../../shared/contactIds';
-import { saveContactStatement } from '../../../shared/saveContactStatement';
+import { contactRowId } from '../../../shared/contacts/contactIds';
+import { saveContactStatement } from '../../../shared/contacts/saveContactStatement';
 import type { LocalContact } from '../../../types/contacts';
 import { quoted, TABLES, type TableName } from '../schema';
 import type { Command } from '../Store';

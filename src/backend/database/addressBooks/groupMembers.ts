@@ -1,5 +1,5 @@
 import { AddressBookType } from '../../../constants/addressBooks';
-import { LISTED_COLUMNS } from '../../../shared/localContacts';
+import { LISTED_COLUMNS } from '../../../shared/contacts/localContacts';
 import type { StoredLocalContact } from '../../../types/contacts';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';

@@ -1,6 +1,6 @@
-import { contactRowId } from '../../../shared/contactIds';
-import { toLocalContact } from '../../../shared/localContacts';
-import { saveContactStatement } from '../../../shared/saveContactStatement';
+import { contactRowId } from '../../../shared/contacts/contactIds';
+import { toLocalContact } from '../../../shared/contacts/localContacts';
+import { saveContactStatement } from '../../../shared/contacts/saveContactStatement';
 import type { LocalContact, StoredLocalContact } from '../../../types/contacts';
 import { createTable, TABLES } from '../schema';
 import { LISTED } from '../statements';

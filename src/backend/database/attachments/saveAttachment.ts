@@ -5,7 +5,7 @@ import { removeAttachmentsFiles, writeAttachIntoFile } from '../messageFiles';
 import { newId } from '../newId';
 import { insertRow } from '../statements';
 import type { Store } from '../Store';
-import { trySavepoint } from '../tryPart';
+import { trySavepoint } from '../trySavepoint';
 
 /** An attachment of a stored letter, and whether that came encrypted. */
 export interface NewAttachment {

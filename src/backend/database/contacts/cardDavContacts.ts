@@ -1,6 +1,6 @@
 import { AddressBookType } from '../../../constants/addressBooks';
-import { contactRowId } from '../../../shared/contactIds';
-import { readStoredList, readStoredValues } from '../../../shared/localContacts';
+import { contactRowId } from '../../../shared/contacts/contactIds';
+import { readStoredList, readStoredValues } from '../../../shared/contacts/localContacts';
 import { getObjectKeys } from '../../../shared/objects';
 import { storedJson } from '../../../shared/storedJson';
 import type { CardDavContact, ContactValue, LocalContact } from '../../../types/contacts';

@@ -1,10 +1,10 @@
 import { AddressBookType } from '../../../constants/addressBooks';
-import { contactId } from '../../../shared/contactIds';
+import { contactId } from '../../../shared/contacts/contactIds';
 import type { LdapAttribute, LdapEntry, LocalContact } from '../../../types/contacts';
 import type { Row } from '../schema';
 import { insertRow, LISTED, saveRow } from '../statements';
 import type { Store } from '../Store';
-import { trySavepoint } from '../tryPart';
+import { trySavepoint } from '../trySavepoint';
 import { ensureFolders, type KnownFolders, readFolders } from './ldapFolders';
 
 /** Attribute to the column that its first value fills. Directories write the names in any letter case. */

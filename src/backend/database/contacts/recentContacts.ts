@@ -1,4 +1,4 @@
-import { getEmail } from '../../../shared/addresses';
+import { getEmail } from '../../../shared/mail/addresses';
 import type { Store } from '../Store';
 import { FOLDERS_APART } from '../threads/findThreads';
 

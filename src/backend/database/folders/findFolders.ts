@@ -1,4 +1,4 @@
-import { parsedFlagsToFlags } from '../../../shared/mailFlags';
+import { parsedFlagsToFlags } from '../../../shared/mail/mailFlags';
 import type { FolderKinds, MailFolder } from '../../../types/mailFolder';
 import type { Store } from '../Store';
 

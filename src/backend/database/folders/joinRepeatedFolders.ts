@@ -2,7 +2,7 @@ import type { MailAccountParams } from '../../../types/mailAccount';
 import { changeOtherParams } from '../accounts/otherParams';
 import { IS_MIRROR } from '../messages/unsettledMessages';
 import type { Store } from '../Store';
-import { trySavepoint } from '../tryPart';
+import { trySavepoint } from '../trySavepoint';
 
 interface RepeatedFolder {
   readonly id: number;

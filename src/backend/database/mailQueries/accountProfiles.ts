@@ -1,4 +1,4 @@
-import { fillProfileFromAccount, storedFolders } from '../../../shared/mailAccounts';
+import { fillProfileFromAccount, storedFolders } from '../../../shared/mail/mailAccounts';
 import type { MailAccountParams, MailAccountProfile, MailAccountRecord } from '../../../types/mailAccount';
 import { getMailAccounts } from '../accounts/findAccounts';
 import { changeOtherParams } from '../accounts/otherParams';

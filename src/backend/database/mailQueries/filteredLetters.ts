@@ -1,5 +1,5 @@
 import { FolderSubtype, MessageFlag } from '../../../constants/mailFlags';
-import { BETWEEN_WORDS, foldText, nameFinder } from '../../../shared/foldText';
+import { BETWEEN_WORDS, foldText, nameFinder } from '../../../shared/text/foldText';
 import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
 import { inOrder, letterOrder } from '../letterOrder';

@@ -1,9 +1,9 @@
 import { MessageFlag } from '../../../constants';
-import { applyFlag, FLAG_BITS } from '../../../shared/mailFlags';
+import { applyFlag, FLAG_BITS } from '../../../shared/mail/mailFlags';
 import type { FlagChange } from '../../../types/messageChanges';
 import type { ParsedFlags, PreviewRow } from '../../../types/messagePreview';
 import { getCopies } from '../lists/repeated';
-import { runInBatches } from '../inSteps';
+import { runInBatches } from '../runInBatches';
 import type { Store } from '../Store';
 import { updateLocalCount, updateUreadCount } from '../threads/threadParams';
 import { findByUid, getMessagePreviewInfoById } from './findMessages';

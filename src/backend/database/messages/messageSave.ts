@@ -9,7 +9,7 @@ import { newId } from '../newId';
 import { hasRow, insertRow, saveRow } from '../statements';
 import type { Store } from '../Store';
 import { ThreadChanges } from '../threads/ThreadChanges';
-import { trySavepoint } from '../tryPart';
+import { trySavepoint } from '../trySavepoint';
 import { messageSigningCertificateSave } from './smimeResults';
 import { fileSource, keepFileIfStored, putSource } from './sources';
 import { markAsUnfiled } from './unfiledMessages';

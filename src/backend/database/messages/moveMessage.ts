@@ -4,11 +4,11 @@ import type { MoveTarget } from '../../../types/messageChanges';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { failure } from '../../failure';
 import { getAccountIdForAnyFolderId } from '../folders/findFolders';
-import { runInBatches } from '../inSteps';
+import { runInBatches } from '../runInBatches';
 import type { Store } from '../Store';
 import { removeMessageFromThread } from '../threads/changeThreads';
 import { ThreadChanges, type Moved } from '../threads/ThreadChanges';
-import { trySavepoint } from '../tryPart';
+import { trySavepoint } from '../trySavepoint';
 import { rememberPopUids } from './popMessages';
 import { markAsFiled } from './unfiledMessages';
 

@@ -1,4 +1,4 @@
-import { getEmail } from '../../../shared/addresses';
+import { getEmail } from '../../../shared/mail/addresses';
 import type { ErrorMsg } from '../../../types/errors';
 import type { PreviewRow } from '../../../types/messagePreview';
 import type { ReportInfo } from '../../../types/reportInfo';

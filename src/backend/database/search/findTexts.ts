@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { getEmail } from '../../../shared/addresses';
-import { foldText } from '../../../shared/foldText';
+import { getEmail } from '../../../shared/mail/addresses';
+import { foldText } from '../../../shared/text/foldText';
 import type { Store } from '../Store';
 import { SEARCHED_COLUMNS, searchedText, type SearchedRow, type SearchedText } from './searchedText';
 

@@ -1,4 +1,4 @@
-import { foldText } from '../../../shared/foldText';
+import { foldText } from '../../../shared/text/foldText';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { textOfHtml } from '../../../../platform/mail/mime/textOfHtml';
 

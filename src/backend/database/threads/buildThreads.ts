@@ -1,10 +1,10 @@
 import type { ErrorMsg } from '../../../types/errors';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { asErrorMsg } from '../../failure';
-import { runInBatches } from '../inSteps';
+import { runInBatches } from '../runInBatches';
 import { hasRow } from '../statements';
 import type { Store } from '../Store';
-import { trySavepoint } from '../tryPart';
+import { trySavepoint } from '../trySavepoint';
 import { ThreadChanges } from './ThreadChanges';
 
 /** What became of a letter that had no thread. */

@@ -5,7 +5,7 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { SpecialFolderInfo } from '../../../types/mailFolder';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
-import { queueSentForUpload } from '../sending/fileSentLetters';
+import { queueSentForUpload } from '../sending/queueSentForUpload';
 import { shownFolderName } from '../shownFolderName';
 import { createSpecialFolders, type CreatedFolders } from './createSpecialFolders';
 import { inImapSession } from './inImapSession';

@@ -1,5 +1,5 @@
 import { SPECIAL_FOLDERS } from '../../../constants';
-import { timestampOf } from '../../../shared/timestampOf';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { ConnectionError, ConnectionTestResult } from '../../../types/mailResults';
 import { messageOf } from '../../failure';

@@ -1,7 +1,7 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { dataBase } from '../../singletons';
-import { uidOfArrival } from '../server/findAgain';
-import { markAllOrNone } from '../server/markTogether';
+import { uidOfArrival } from '../server/findUidOnServer';
+import { markAllOrNone } from '../server/markAllOrNone';
 import { expectNumbers, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { letterSource } from './letterSource';

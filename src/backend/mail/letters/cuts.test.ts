@@ -2,10 +2,10 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import { dataBase } from '../../singletons';
 import { cutAt } from '../interceptions.fixture';
 import { receive, useMailServer, whereIs, type StoredAccount } from '../mailServer.fixture';
-import { finishActionsOfAccount } from '../server/onLetter';
+import { finishActionsOfAccount } from '../server/runLetterAction';
 import { withSessions } from '../server/ServerSessions';
 import { deleteMessageFromBasket } from './deleteMessage';
-import { appendMessagesToServer, removeMessagesFromServer } from './deviceOrServer';
+import { appendMessagesToServer, removeMessagesFromServer } from './serverCopies';
 import { moveMessagesToAnotherAccount, movingMessagesToFolders } from './moveMessages';
 
 const on = (folder: string) => ({ onServer: [`${folder}, as stored`], localMessage: 0, isSettled: true });

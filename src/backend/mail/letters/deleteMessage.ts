@@ -4,7 +4,7 @@ import type { DeleteMessagesRequest, MessageRef } from '../../../types/mailReque
 import type { MailOperationResult } from '../../../types/mailResults';
 import { asErrorMsg, failure } from '../../failure';
 import { dataBase } from '../../singletons';
-import { NUMBERED_ANEW, runBulkAction } from '../server/onLetters';
+import { NUMBERED_ANEW, runBulkAction } from '../server/runBulkAction';
 import { PopDeletions } from '../server/PopDeletions';
 import { withSessions, type ServerSessions } from '../server/ServerSessions';
 import { causeOf } from '../sessions/statuses';

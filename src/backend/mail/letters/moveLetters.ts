@@ -2,14 +2,14 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import { isFolderMissing } from '../../../../platform/mail/imap/connect';
 import type { MoveTarget } from '../../../types/messageChanges';
 import { dataBase } from '../../singletons';
-import { uidsOfArrivals } from '../server/findAgain';
-import { runBulkAction } from '../server/onLetters';
-import { markAllOrNone } from '../server/markTogether';
+import { uidsOfArrivals } from '../server/findUidOnServer';
+import { runBulkAction } from '../server/runBulkAction';
+import { markAllOrNone } from '../server/markAllOrNone';
 import type { ServerPlace } from '../server/placeOf';
 import { serverFolder, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
-import { expectSource, fetchSources, makeLocalOnly } from './keepHere';
-import { excludeMovedLetters } from './withoutMovedOn';
+import { expectSource, fetchSources, makeLocalOnly } from './makeLocalOnly';
+import { excludeMovedLetters } from './excludeMovedLetters';
 
 /** Moves letters within their account. Gives the failures by letter. */
 export function moveLetters(

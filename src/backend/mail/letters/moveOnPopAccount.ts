@@ -4,7 +4,7 @@ import type { MailOperationResult } from '../../../types/mailResults';
 import { failure, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { PopDeletions } from '../server/PopDeletions';
-import { expectSource, fetchSources } from './keepHere';
+import { expectSource, fetchSources } from './makeLocalOnly';
 import { lettersInPopInbox } from './lettersInPopInbox';
 
 const notMoved = (text: string): ErrorMsg =>

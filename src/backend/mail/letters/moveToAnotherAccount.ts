@@ -3,7 +3,7 @@ import type { MoveBetweenAccountsRequest } from '../../../types/mailRequests';
 import type { MessageMoveResult } from '../../../types/mailResults';
 import { asErrorMsg, failure, isErrorMsg, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
-import { runBulkAction } from '../server/onLetters';
+import { runBulkAction } from '../server/runBulkAction';
 import { PopDeletions } from '../server/PopDeletions';
 import type { ServerPlace } from '../server/placeOf';
 import { serverFolder, type ServerFolder } from '../server/serverFolders';

@@ -2,7 +2,7 @@ import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import type { ErrorMsg } from '../../../types/errors';
 import type { NewAttachment } from '../../database/attachments/saveAttachment';
 import { asErrorMsg } from '../../failure';
-import { serializeByKey } from '../../sideBySide';
+import { serializeByKey } from '../../concurrency';
 import { dataBase } from '../../singletons';
 
 export interface LetterAttachments {

@@ -1,9 +1,9 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { groupByKey } from '../../../shared/lists';
 import { dataBase } from '../../singletons';
-import { runBulkAction } from '../server/onLetters';
+import { runBulkAction } from '../server/runBulkAction';
 import type { ServerSessions } from '../server/ServerSessions';
-import { isTransient } from '../sessions/mayPass';
+import { isTransient } from '../sessions/isTransient';
 
 /**
  * Gives servers the flags that were changed here; they keep those that other programs have set. Gives the reasons of servers

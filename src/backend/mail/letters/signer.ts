@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { ParsedMessage } from '../../../../platform/mail/parseMessage';
-import { doubtedSigner, signersOf } from '../../../shared/letterVerdict';
+import { doubtedSigner, signersOf } from '../../../shared/mail/letterVerdict';
 import { storedJson } from '../../../shared/storedJson';
 import type { LetterSigner } from '../../../types/mailMessage';
 import type { PkiItem } from '../../../types/pkiItem';

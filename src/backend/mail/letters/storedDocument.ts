@@ -3,7 +3,7 @@ import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
 import { isSignatureOfOther } from '../../crypto/detachedContent';
 import { hasSignatureExtension } from '../../files';
 import { dataBase } from '../../singletons';
-import { findDocument } from './writeTogether';
+import { findDocument } from './writeAttachmentFiles';
 
 /**
  * The document of a detached signature that the store holds as an attachment: the one that its letter brought along. What lies beside

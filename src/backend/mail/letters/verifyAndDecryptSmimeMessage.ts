@@ -1,6 +1,6 @@
 import { parseMessage, type ParsedMessage } from '../../../../platform/mail/parseMessage';
 import { SECTION } from '../../../constants/sections';
-import { signersOf } from '../../../shared/letterVerdict';
+import { signersOf } from '../../../shared/mail/letterVerdict';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SmimeCheckResult } from '../../../types/mailResults';
 import { failure } from '../../failure';

@@ -9,7 +9,7 @@ import { isAttachFileWhole } from '../../database/messageFiles';
 import { fillUnsignedFile, inTempSubfolder, joinInside } from '../../files';
 import { dataBase } from '../../singletons';
 import { alike, withAttachmentsOf } from './reloadAttachments';
-import { type AttachmentToWrite, writeAttachmentFiles } from './writeTogether';
+import { type AttachmentToWrite, writeAttachmentFiles } from './writeAttachmentFiles';
 
 type Wanted = AttachmentsOrder['attachedFiles'][number];
 /** What is in an attachment; nothing when it is not to be had. */

@@ -3,7 +3,7 @@ import { Autosynchronizer } from '../../Autosynchronizer';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { failure } from '../../failure';
 import { report } from '../../report';
-import { waitAtMost } from '../../sideBySide';
+import { waitAtMost } from '../../concurrency';
 import { dataBase } from '../../singletons';
 import { AutomaticSender } from '../sending/AutomaticSender';
 import { foldersToMail, MAILING, MailingMemory, MailingRun, type MailingFailure } from './MailingRun';

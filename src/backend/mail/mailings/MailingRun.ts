@@ -1,6 +1,6 @@
 import { basename, dirname, join } from 'node:path';
 import { SECTION } from '../../../constants/sections';
-import { isDiskFull } from '../../../shared/causeInWords';
+import { isDiskFull } from '../../../shared/text/causeInWords';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailOperationResult } from '../../../types/mailResults';
 import type { MailingSettings } from '../../../types/mailRules';
@@ -11,7 +11,7 @@ import { logger } from '../../journal';
 import { dataBase } from '../../singletons';
 import { AutomaticSender, obstacleIn, reasonsOf } from '../sending/AutomaticSender';
 import { letterWithFile } from './letterWithFile';
-import { moveOrDeleteMailedFile, type FileAction } from './takeAway';
+import { moveOrDeleteMailedFile, type FileAction } from './moveOrDeleteMailedFile';
 import { isFresh, isStillThere, listFiles, unchanged, type WatchedFile } from './watchedFiles';
 
 export const MAILING = { service: SECTION.mail, operation: 'Автоматическая рассылка' };

@@ -1,6 +1,6 @@
-import { initNewMessage } from '../../../shared/mailMessages';
-import { escaped } from '../../../shared/quoteLetter';
-import { timestampOf } from '../../../shared/timestampOf';
+import { initNewMessage } from '../../../shared/mail/mailMessages';
+import { escaped } from '../../../shared/mail/quoteLetter';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import type { MailingSettings } from '../../../types/mailRules';
 import { dataBase } from '../../singletons';
 import { newAutomaticId, signaturePictures, type AutomaticLetter } from '../sending/AutomaticSender';

@@ -1,7 +1,7 @@
 import { fieldValue, splitEntity, structuredField } from '../../../../platform/mail/mime/fields';
 import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
 import { letterSource } from '../letters/letterSource';
-import { throwIfServerUnreachable } from './expectServer';
+import { throwIfServerUnreachable } from './throwIfServerUnreachable';
 
 /** What a letter says of who has sent it (RFC 3834), and when. */
 export interface AutomaticMarks {

@@ -1,5 +1,5 @@
 import dayjs from 'dayjs';
-import { getEmail } from '../../../shared/addresses';
+import { getEmail } from '../../../shared/mail/addresses';
 import { assertNever } from '../../../shared/assertNever';
 import type { RuleCondition } from '../../../types/mailRules';
 import type { StoredPreview } from '../../../types/messagePreview';

@@ -12,7 +12,7 @@ import type { CommonPushes } from '../../../types/messages';
 import { mailRuleFunctions } from '../../backendDriver/functions/mailRules';
 import { dataBase } from '../../singletons';
 import { aLetter, changeAccount, inFolder, order, send } from '../sending/senders.fixture';
-import { runWaitingRules } from '../sync/runRules';
+import { runWaitingRules } from '../sync/processing/runRules';
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
 import { aRule, useRules, withFiles } from './rules.fixture';
 

@@ -5,7 +5,7 @@ import type { MailProcessingRule } from '../../../types/mailRules';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { report, reportAll } from '../../report';
 import { dataBase } from '../../singletons';
-import { chunked } from '../sync/inPieces';
+import { chunked } from '../sync/chunked';
 import { processMessagesWithRules } from './processMessagesWithRules';
 import { checkMessageAgainstRule, isForAll, readLetter } from './ruledLetter';
 

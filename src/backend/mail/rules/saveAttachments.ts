@@ -5,8 +5,8 @@ import { messageOf } from '../../failure';
 import { beforeAllExtensions, isDirectory } from '../../files';
 import { dataBase } from '../../singletons';
 import { getAttachments } from '../letters/attachments';
-import { type AttachmentToWrite, fileNameOf, writeAttachmentFiles } from '../letters/writeTogether';
-import { throwIfServerUnreachable } from './expectServer';
+import { type AttachmentToWrite, fileNameOf, writeAttachmentFiles } from '../letters/writeAttachmentFiles';
+import { throwIfServerUnreachable } from './throwIfServerUnreachable';
 import type { RuledLetter } from './ruledLetter';
 
 type LetterWithFiles = Pick<RuledLetter, 'id' | 'containAttachments'>;

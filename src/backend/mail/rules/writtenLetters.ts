@@ -1,9 +1,9 @@
 import { NO_SIGNATURE } from '../../../constants/mailFooters';
-import { getEmail } from '../../../shared/addresses';
-import { numericTime } from '../../../shared/dates';
-import { signaturesIn } from '../../../shared/mailAccounts';
-import { initNewMessage, previewToMail } from '../../../shared/mailMessages';
-import { escaped, quoteLetter } from '../../../shared/quoteLetter';
+import { getEmail } from '../../../shared/mail/addresses';
+import { numericTime } from '../../../shared/text/dates';
+import { signaturesIn } from '../../../shared/mail/mailAccounts';
+import { initNewMessage, previewToMail } from '../../../shared/mail/mailMessages';
+import { escaped, quoteLetter } from '../../../shared/mail/quoteLetter';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import type { RuleAction } from '../../../types/mailRules';

@@ -10,7 +10,7 @@ import { failure, isErrorMsg, messageOf } from '../../failure';
 import { takeInlineImages } from '../../messages/takeInlineImages';
 import { dataBase } from '../../singletons';
 import { buildAndSendMessage } from './buildAndSendMessage';
-import { fewCopies } from './keepCopy';
+import { fewCopies } from './saveSentCopy';
 
 export interface AutomaticLetter {
   readonly account: MailAccountProfile;

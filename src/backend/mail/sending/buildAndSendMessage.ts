@@ -5,10 +5,10 @@ import type { MailOperationResult } from '../../../types/mailResults';
 import type { SendError } from '../../../types/messages';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
-import { prefixError } from '../sync/passedOn';
-import { submitLetter, submitHiddenCopies } from './handOver';
+import { prefixError } from '../sync/prefixError';
+import { submitLetter, submitHiddenCopies } from './submitLetter';
 import { journalLines } from './journalLines';
-import { saveSentCopy } from './keepCopy';
+import { saveSentCopy } from './saveSentCopy';
 import { writeLetter } from './writeLetter';
 
 export interface SendResult {

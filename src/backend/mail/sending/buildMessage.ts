@@ -16,7 +16,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import { asErrorMsg } from '../../failure';
 import { expectUnchanged } from '../../files';
-import { extractDataUrlImages } from './partsOfPictures';
+import { extractDataUrlImages } from './extractDataUrlImages';
 
 export interface BuildResult {
   readonly buildedMessage: NewMessage;

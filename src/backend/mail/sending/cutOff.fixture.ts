@@ -5,8 +5,8 @@ import { openStores } from '../../openStores';
 import { dataBase } from '../../singletons';
 import { dieAfter } from '../dieAfter.fixture';
 import { withSessions } from '../server/ServerSessions';
-import { uploadUnfiledLetters } from './fileLetters';
-import { sentCopies } from './keepCopy';
+import { uploadUnfiledLetters } from './uploadUnfiledLetters';
+import { sentCopies } from './saveSentCopy';
 
 /** A worker that saves or sends a letter and is killed as soon as it has done the named step. */
 const [step = '', params = ''] = process.argv.slice(2);

@@ -2,7 +2,7 @@ import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { ReplacedDraft } from '../../database/messages/replacedDrafts';
 import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
-import { secondOf, fetchDateHeader } from './writtenAt';
+import { secondOf, fetchDateHeader } from './fetchDateHeader';
 
 /**
  * The number under which the server has a replaced draft, or 0. Where that was never told, or the server has numbered its letters anew,

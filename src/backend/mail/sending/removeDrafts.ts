@@ -5,7 +5,7 @@ import type { ReplacedDraft } from '../../database/messages/replacedDrafts';
 import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
 import { deleteMessage } from '../letters/deleteMessage';
-import { inTurn } from '../server/onLetter';
+import { inTurn } from '../server/runLetterAction';
 import { expectNumbers, serverFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { findReplacedDraft } from './findReplacedDraft';

@@ -7,7 +7,7 @@ import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { changesOf } from './changesOf';
-import { notOnServer, uploadLetter } from './putOnServer';
+import { notOnServer, uploadLetter } from './uploadLetter';
 import { removeDrafts, removeDraftsHere, removeDraftsThere } from './removeDrafts';
 
 /** A letter that has gone out and is stored on this device. */

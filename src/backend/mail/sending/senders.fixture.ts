@@ -4,7 +4,7 @@ import { testWorld } from '../../../../platform/crypto/test/openssl';
 import { aProviderFolder, installHolder } from '../../../../platform/crypto/test/providerFolder';
 import { startSmtp, type SentLetter } from '../../../../platform/mail/test/smtpServer';
 import { FolderFlag } from '../../../constants';
-import { initNewMessage } from '../../../shared/mailMessages';
+import { initNewMessage } from '../../../shared/mail/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -13,8 +13,8 @@ import { describeCertificate } from '../../crypto/pkiItems';
 import { dataBase } from '../../singletons';
 import { useMailServer } from '../mailServer.fixture';
 import { withSessions } from '../server/ServerSessions';
-import { uploadUnfiledLetters } from './fileLetters';
-import { sentCopies } from './keepCopy';
+import { uploadUnfiledLetters } from './uploadUnfiledLetters';
+import { sentCopies } from './saveSentCopy';
 
 interface Service {
   smtp: Awaited<ReturnType<typeof startSmtp>>;

@@ -8,9 +8,9 @@ import { installHolder, trustWorld } from '../../../../platform/crypto/test/prov
 import { parseMessage } from '../../../../platform/mail/parseMessage';
 import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import { TEMP_DIR } from '../../../constants/paths';
-import { causeInWords } from '../../../shared/causeInWords';
-import { letterVerdict } from '../../../shared/letterVerdict';
-import { previewToMail } from '../../../shared/mailMessages';
+import { causeInWords } from '../../../shared/text/causeInWords';
+import { letterVerdict } from '../../../shared/mail/letterVerdict';
+import { previewToMail } from '../../../shared/mail/mailMessages';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SendMessageParams } from '../../../types/mailRequests';
@@ -22,9 +22,9 @@ import { certStore, dataBase } from '../../singletons';
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
 import { buildAndSendMessage } from './buildAndSendMessage';
 import { buildMessage } from './buildMessage';
-import { extractDataUrlImages } from './partsOfPictures';
+import { extractDataUrlImages } from './extractDataUrlImages';
 import { aLetter, changeAccount, inFolder, order, saveDraft, send, useSenders } from './senders.fixture';
-import { reportInterruptedSends } from './tellCutOff';
+import { reportInterruptedSends } from './reportInterruptedSends';
 
 const { service, aSender } = useSenders();
 afterAll(closeScripted);

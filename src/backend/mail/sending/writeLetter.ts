@@ -1,6 +1,6 @@
 import { composeMessage, type NewMessage } from '../../../../platform/mail/mime/composeMessage';
 import { wholeOf, type LetterSource } from '../../../../platform/mail/mime/LetterSource';
-import { unwrapSmime } from '../../../../platform/mail/smime/openLayers';
+import { unwrapSmime } from '../../../../platform/mail/smime/unwrapSmime';
 import { encryptMessage, signMessage } from '../../../../platform/mail/smime/protectMessage';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { SendMessageParams } from '../../../types/mailRequests';

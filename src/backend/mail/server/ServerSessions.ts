@@ -1,7 +1,7 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { dataBase } from '../../singletons';
 import { startImapSession } from '../sessions/startSession';
-import { acquireSharedSession } from './keptSessions';
+import { acquireSharedSession } from './sharedSessions';
 import { openSession, type SessionUse } from './openSessions';
 
 const start = (accountId: number) => startImapSession(dataBase.getMailAccount(accountId));

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
-import { waitAtMost } from '../../sideBySide';
+import { waitAtMost } from '../../concurrency';
 
 /** A server that says nothing keeps nobody waiting here: whoever gives the first command knows how long he waits for it. */
 const PATIENCE_MS = 3000;

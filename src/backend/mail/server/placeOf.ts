@@ -1,7 +1,7 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { MessageIdentity } from '../../../../platform/mail/imap/types';
 import { dataBase } from '../../singletons';
-import { findUidOnServer, type Find } from './findAgain';
+import { findUidOnServer, type Find } from './findUidOnServer';
 import type { ServerSessions } from './ServerSessions';
 import { expectNumbers, serverFolder, type ServerFolder } from './serverFolders';
 import { isPlainlySame, isSameLetter, readStoredLetter } from './storedLetter';

@@ -1,4 +1,4 @@
-import { waitAtMost } from '../../sideBySide';
+import { waitAtMost } from '../../concurrency';
 
 /** Until when mailboxes are taken, by account. */
 const taken = new Map<number, Promise<void>>();

@@ -1,7 +1,7 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { FolderStatus } from '../../../../platform/mail/imap/types';
 import type { MailFolder } from '../../../types/mailFolder';
-import { serializeByKey } from '../../sideBySide';
+import { serializeByKey } from '../../concurrency';
 import { dataBase } from '../../singletons';
 
 /** A folder that an IMAP server has. */

@@ -4,7 +4,7 @@ import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { report } from '../../report';
 import { dataBase } from '../../singletons';
 import { isRemoved } from './accountRun';
-import { journalRun } from './journalRun';
+import { journalRun } from './notify/journalRun';
 import { synchronizeAccount } from './synchronizeAccount';
 import { removeEmptyFolders } from './synchronizeAllMailAccounts';
 

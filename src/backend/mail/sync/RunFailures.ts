@@ -1,6 +1,6 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { ErrorMsg } from '../../../types/errors';
-import { prefixError } from './passedOn';
+import { prefixError } from './prefixError';
 
 /** What has failed in a run. When its connection breaks, whatever was under way fails for that reason, which is told once. */
 export class RunFailures {

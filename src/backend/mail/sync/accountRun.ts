@@ -5,9 +5,9 @@ import type { MailSyncResult } from '../../../types/mailResults';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
 import { mailCodeToDescription, sessionLoginIfNeeded, type SessionLoginResult } from '../sessions/statuses';
-import type { AccountSyncResult } from './fetchMailWithPop3';
+import type { AccountSyncResult } from './pop3/fetchMailWithPop3';
 import { syncFlags, type SyncType } from './SyncFlagHolder';
-import { cancelFolderRefresh } from './tellSoon';
+import { cancelFolderRefresh } from './notify/folderRefresh';
 
 /** Runs a synchronisation of the account, unless another one keeps it out. */
 export async function withAccountSyncLock(

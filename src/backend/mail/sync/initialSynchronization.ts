@@ -5,11 +5,11 @@ import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
 import { ServerSessions } from '../server/ServerSessions';
 import { withAccountSyncLock, journalText, logIn } from './accountRun';
-import { fetchFolders } from './fetchFolders';
-import { fetchMailWithPop3, type AccountSyncResult } from './fetchMailWithPop3';
-import { inboxOfPop3 } from './inboxOfPop3';
-import { SyncProgress } from './progress';
-import { syncFolders } from './syncFolders';
+import { fetchFolders } from './imap/fetchFolders';
+import { fetchMailWithPop3, type AccountSyncResult } from './pop3/fetchMailWithPop3';
+import { inboxOfPop3 } from './pop3/inboxOfPop3';
+import { SyncProgress } from './notify/progress';
+import { syncFolders } from './imap/syncFolders';
 
 const ENOUGH_LETTERS = 5;
 

@@ -10,24 +10,24 @@ import {
   type Script,
 } from '../../../../platform/mail/test/scriptedServer';
 import { FolderFlag } from '../../../constants';
-import { causeInWords } from '../../../shared/causeInWords';
-import { fillAccountFromProfile } from '../../../shared/mailAccounts';
+import { causeInWords } from '../../../shared/text/causeInWords';
+import { fillAccountFromProfile } from '../../../shared/mail/mailAccounts';
 import type { ErrorMsg } from '../../../types/errors';
 import type { CommonPushes } from '../../../types/messages';
 import { mailSyncFunctions } from '../../backendDriver/functions/mailSync';
 import { logger } from '../../journal';
 import { dataBase } from '../../singletons';
 import { aLetter, useMailServer, type StoredAccount } from '../mailServer.fixture';
-import { makeLocalOnly } from '../letters/keepHere';
+import { makeLocalOnly } from '../letters/makeLocalOnly';
 import { saveFlags } from '../letters/saveFlags';
-import { runLetterAction } from '../server/onLetter';
+import { runLetterAction } from '../server/runLetterAction';
 import { ServerSessions } from '../server/ServerSessions';
-import { fetchMailWithImapForAllFolders } from './fetchMailWithImapForAllFolders';
+import { fetchMailWithImapForAllFolders } from './imap/fetchMailWithImapForAllFolders';
 import { initialSynchronization } from './initialSynchronization';
 import { MailAutoSynchronizer, synchronizeAndTell } from './MailAutoSynchronizer';
-import { SyncProgress } from './progress';
-import { aside } from './saveAside';
-import { syncFolders } from './syncFolders';
+import { SyncProgress } from './notify/progress';
+import { aside } from './saving/saveLettersInThread';
+import { syncFolders } from './imap/syncFolders';
 
 const pushed = vi.hoisted(() => [] as CommonPushes['autoSyncMail'][]);
 vi.mock('../../channel/workerMessages', () => ({

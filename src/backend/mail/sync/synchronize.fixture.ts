@@ -2,10 +2,10 @@ import type { MessageRef } from '../../../types/mailRequests';
 import { openStores } from '../../openStores';
 import { dataBase } from '../../singletons';
 import { deleteMessageFromBasket } from '../letters/deleteMessage';
-import { appendMessagesToServer, removeMessagesFromServer } from '../letters/deviceOrServer';
+import { appendMessagesToServer, removeMessagesFromServer } from '../letters/serverCopies';
 import { moveMessagesToAnotherAccount, movingMessagesToFolders } from '../letters/moveMessages';
 import { saveFlags } from '../letters/saveFlags';
-import { aside } from './saveAside';
+import { aside } from './saving/saveLettersInThread';
 import { synchronizeAllMailAccounts } from './synchronizeAllMailAccounts';
 
 /**

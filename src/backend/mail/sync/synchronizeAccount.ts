@@ -1,9 +1,9 @@
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import { asErrorMsg } from '../../failure';
 import { NOTHING, type LoginRejection } from './accountRun';
-import { fetchMailWithImapForAllFolders } from './fetchMailWithImapForAllFolders';
-import { fetchMailWithPop3, type AccountSyncResult } from './fetchMailWithPop3';
-import { inboxOfPop3 } from './inboxOfPop3';
+import { fetchMailWithImapForAllFolders } from './imap/fetchMailWithImapForAllFolders';
+import { fetchMailWithPop3, type AccountSyncResult } from './pop3/fetchMailWithPop3';
+import { inboxOfPop3 } from './pop3/inboxOfPop3';
 
 /** Brings an account up to date. A failure is told in the result; there is none for a protocol that nobody knows. */
 export async function synchronizeAccount(

@@ -1,6 +1,6 @@
 import { cleanEmptyAttachmentsFolders, cleanEmptyMessagesFolders } from '../../database/messageFiles';
 import { dataBase } from '../../singletons';
-import type { AccountSyncResult } from './fetchMailWithPop3';
+import type { AccountSyncResult } from './pop3/fetchMailWithPop3';
 import { synchronizeAccount } from './synchronizeAccount';
 
 /**

@@ -5,8 +5,8 @@ import { certificatesActions } from '../../../store/certificates/certificatesSli
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { tabKey } from '../../../store/user/routes';
 import { userActions } from '../../../store/user/userSlice';
-import { AppIconButton } from '../../common/AppIconButton';
-import { PanelHead } from '../../common/PanelHead';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { PanelHead } from '../../common/panels/PanelHead';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabRoute } from '../../shell/tabPlace';
 import { CertificateInfoPanel } from '../CertificateInfoPanel';

@@ -1,7 +1,7 @@
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
-import { certificateInWords } from '../../../shared/certificateNames';
-import { withFullStop } from '../../../shared/withFullStop';
+import { certificateInWords } from '../../../shared/certificates/certificateNames';
+import { withFullStop } from '../../../shared/text/withFullStop';
 import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
 import {
   pickerOrder,
@@ -11,8 +11,8 @@ import {
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { PkiItem } from '../../../types/pkiItem';
-import { AppIconButton } from '../../common/AppIconButton';
-import { ConfirmDialog } from '../../common/ConfirmDialog';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
 import type { Column } from '../../common/table/column';
 import { DataTable } from '../../common/table/DataTable';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';

@@ -1,5 +1,5 @@
 import { useStore } from 'react-redux';
-import { certificateFinder } from '../../../shared/certificateLists';
+import { certificateFinder } from '../../../shared/certificates/certificateLists';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { selectCertificatesOf } from '../../../store/documents/run/recipients';
 import { type Reaction, type RootState, useAppDispatch, useAppSelector } from '../../../store/state';

@@ -1,7 +1,7 @@
 import { loadContainers } from '../../../store/certificates/keyContainers';
 import { useAppDispatch } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
-import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { DialogButtonRow } from '../../common/dialogs/DialogButtonRow';
 import { useTabRoute } from '../../shell/tabPlace';
 import { KeyContainersTable } from './KeyContainersTable';
 

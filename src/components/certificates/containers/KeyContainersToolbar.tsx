@@ -1,6 +1,6 @@
 import { FileInput, PanelRight, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { certificatesInWords } from '../../../shared/certificateNames';
+import { certificatesInWords } from '../../../shared/certificates/certificateNames';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { installFromContainer, removeContainer } from '../../../store/certificates/keyContainers';
 import {
@@ -10,11 +10,11 @@ import {
 } from '../../../store/certificates/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { KeyContainer } from '../../../types/certificates';
-import { AppIconButton } from '../../common/AppIconButton';
-import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { TickLine } from '../../common/TickLine';
-import { Toolbar } from '../../common/Toolbar';
-import { useLast } from '../../common/useLast';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
+import { TickLine } from '../../common/fields/TickLine';
+import { Toolbar } from '../../common/actions/Toolbar';
+import { useLast } from '../../common/dialogs/useLast';
 import { useTabRoute } from '../../shell/tabPlace';
 import { KEY_LOSS } from '../keyLoss';
 

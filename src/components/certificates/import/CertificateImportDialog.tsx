@@ -4,7 +4,7 @@ import type { ImportQuestion } from '../../../store/certificates/certificatesSta
 import { answerImport, type ImportAnswer } from '../../../store/certificates/importCertificate';
 import { useAppSelector } from '../../../store/state';
 import { selectErrorRoute } from '../../../store/user/selectors';
-import { DialogFrame } from '../../common/DialogFrame';
+import { DialogFrame } from '../../common/dialogs/DialogFrame';
 import { PasswordQuestion } from './PasswordQuestion';
 import { RootQuestion } from './RootQuestion';
 import { StoreQuestion } from './StoreQuestion';

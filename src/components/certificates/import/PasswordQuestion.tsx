@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
-import { baseName } from '../../../shared/baseName';
+import { baseName } from '../../../shared/files/baseName';
 import type { ImportQuestion } from '../../../store/certificates/certificatesState';
 import type { ImportAnswer } from '../../../store/certificates/importCertificate';
-import { FileName } from '../../common/FileName';
-import { PasswordField } from '../../common/PasswordField';
+import { FileName } from '../../common/text/FileName';
+import { PasswordField } from '../../common/fields/PasswordField';
 
 interface PasswordQuestionProps {
   readonly question: Extract<ImportQuestion, { about: 'password' }>;

@@ -1,6 +1,6 @@
 import type { ImportQuestion } from '../../../store/certificates/certificatesState';
 import type { ImportAnswer } from '../../../store/certificates/importCertificate';
-import { readableNames } from '../../../shared/readableNames';
+import { readableNames } from '../../../shared/text/readableNames';
 
 interface RootQuestionProps {
   readonly question: Extract<ImportQuestion, { about: 'root' }>;

@@ -3,10 +3,10 @@ import FormControlLabel from '@mui/material/FormControlLabel';
 import Radio from '@mui/material/Radio';
 import RadioGroup from '@mui/material/RadioGroup';
 import { useState } from 'react';
-import { certificateInWords } from '../../../shared/certificateNames';
+import { certificateInWords } from '../../../shared/certificates/certificateNames';
 import type { ImportQuestion } from '../../../store/certificates/certificatesState';
 import { type ImportAnswer, NO_STORES } from '../../../store/certificates/importCertificate';
-import { nameOfStore } from '../../../shared/nameOfStore';
+import { nameOfStore } from '../../../shared/certificates/nameOfStore';
 
 interface StoreQuestionProps {
   readonly question: Extract<ImportQuestion, { about: 'store' }>;

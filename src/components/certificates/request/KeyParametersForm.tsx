@@ -1,12 +1,12 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import dayjs from 'dayjs';
 import { type ReactNode, useState } from 'react';
-import { ChoiceField } from '../../common/ChoiceField';
-import { DateField } from '../../common/DateField';
-import { FieldFrame } from '../../common/FieldFrame';
-import { InputField } from '../../common/InputField';
-import { SettingWrapper } from '../../common/SettingWrapper';
-import { TickLine } from '../../common/TickLine';
+import { ChoiceField } from '../../common/fields/ChoiceField';
+import { DateField } from '../../common/fields/DateField';
+import { FieldFrame } from '../../common/fields/FieldFrame';
+import { InputField } from '../../common/fields/InputField';
+import { SettingWrapper } from '../../common/fields/SettingWrapper';
+import { TickLine } from '../../common/fields/TickLine';
 import { identificationKinds, type KeyForm, type TextRow, type UsageRow } from './requestForm';
 import { RequestGrid } from './RequestGrid';
 

@@ -1,4 +1,4 @@
-import { InputField } from '../../common/InputField';
+import { InputField } from '../../common/fields/InputField';
 import { ownerError, type OwnerField, ownerValue, type Typed } from './requestForm';
 import { RequestGrid } from './RequestGrid';
 

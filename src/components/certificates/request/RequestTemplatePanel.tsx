@@ -6,10 +6,10 @@ import { requestsActions } from '../../../store/certificates/request/requestsSli
 import { addUserTemplates, removeUserTemplate } from '../../../store/certificates/request/templates';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { CertificateRequestTemplate } from '../../../types/certificates';
-import { AppIconButton } from '../../common/AppIconButton';
-import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { EllipsisText } from '../../common/CutText';
-import { useLast } from '../../common/useLast';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
+import { EllipsisText } from '../../common/text/EllipsisText';
+import { useLast } from '../../common/dialogs/useLast';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 

@@ -1,6 +1,6 @@
 import { OidsData } from '../../../constants/certificateNames';
 import { KEY_USAGE_SETS, type KeyPurpose } from '../../../constants/requestTemplates';
-import { ownerFieldError } from '../../../shared/ownerFieldError';
+import { ownerFieldError } from '../../../shared/certificates/ownerFieldError';
 import type {
   CertificateKeyParams,
   CertificateRequestParams,

@@ -14,7 +14,7 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { saveColumnWidths } from '../../../store/user/columnWidths';
 import type { ColumnWidths, SortParams } from '../../../store/user/userState';
 import { theme } from '../../theme/theme';
-import { TickAll } from '../TickAll';
+import { TickAll } from '../actions/TickAll';
 import { type Column, columnsBesidePanel, columnTemplate } from './column';
 import { HeadingRow } from './HeadingRow';
 import { moveByKey } from './moveByKey';

@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import type { RefObject } from 'react';
-import { AppIconButton } from '../AppIconButton';
+import { AppIconButton } from '../actions/AppIconButton';
 import { useHiddenSides } from '../useHiddenSides';
 
 /** Lies over its edge of the table. */

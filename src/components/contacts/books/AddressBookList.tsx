@@ -11,11 +11,11 @@ import { addCardDavBook, addLdapBook } from '../../../store/contacts/remoteBooks
 import type { BookTask } from '../../../store/contacts/saveBookOrGroup';
 import { exportAddressBook } from '../../../store/contacts/vCards';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
-import { AppIconButton } from '../../common/AppIconButton';
-import { EllipsisText } from '../../common/CutText';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { EllipsisText } from '../../common/text/EllipsisText';
 import { PanelBody } from '../../common/layout';
-import { MoreActionsMenu } from '../../common/MoreActionsMenu';
-import { PanelEntry, PanelLine, PanelList } from '../../common/PanelList';
+import { MoreActionsMenu } from '../../common/actions/MoreActionsMenu';
+import { PanelEntry, PanelLine, PanelList } from '../../common/panels/PanelList';
 import { BookGroupDialog } from './BookGroupDialog';
 import { BOOK_ICONS } from './bookIcons';
 import { DeleteAddressBookDialog } from './DeleteAddressBookDialog';

@@ -2,10 +2,10 @@ import Button from '@mui/material/Button';
 import { useId, useState } from 'react';
 import { type BookTask, saveBookOrGroup } from '../../../store/contacts/saveBookOrGroup';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { DialogFrame } from '../../common/DialogFrame';
-import { InputField } from '../../common/InputField';
-import { useLast } from '../../common/useLast';
-import { useSavedForm } from '../../common/useSavedForm';
+import { DialogFrame } from '../../common/dialogs/DialogFrame';
+import { InputField } from '../../common/fields/InputField';
+import { useLast } from '../../common/dialogs/useLast';
+import { useSavedForm } from '../../common/fields/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
 import { GroupChoice } from './GroupChoice';
 

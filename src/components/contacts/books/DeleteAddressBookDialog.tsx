@@ -2,8 +2,8 @@ import { AddressBookType } from '../../../constants/addressBooks';
 import type { NamedBook } from '../../../store/contacts/addressBooks';
 import { removeAddressBook } from '../../../store/contacts/removeAddressBook';
 import { useAppDispatch } from '../../../store/state';
-import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { useLast } from '../../common/useLast';
+import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
+import { useLast } from '../../common/dialogs/useLast';
 
 interface DeleteAddressBookDialogProps {
   /** The dialog is open while there is one. */

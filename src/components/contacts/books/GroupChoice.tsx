@@ -4,7 +4,7 @@ import { useId } from 'react';
 import type { ContactsState } from '../../../store/contacts/contactsState';
 import { addressBookOfGroup, childGroupsOf } from '../../../store/contacts/groupTree';
 import { useAppSelector } from '../../../store/state';
-import { FieldFrame } from '../../common/FieldFrame';
+import { FieldFrame } from '../../common/fields/FieldFrame';
 
 interface GroupChoiceProps {
   readonly label: string;

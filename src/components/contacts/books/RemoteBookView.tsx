@@ -2,9 +2,9 @@ import { AddressBookType } from '../../../constants/addressBooks';
 import type { AddressBook } from '../../../store/contacts/contactsState';
 import { useAppSelector } from '../../../store/state';
 import type { CardDavAccount, LdapProfile } from '../../../types/contacts';
-import { Facts } from '../../common/Facts';
+import { Facts } from '../../common/panels/Facts';
 import { PanelBody } from '../../common/layout';
-import { PanelSection } from '../../common/PanelSection';
+import { PanelSection } from '../../common/panels/PanelSection';
 import { CATALOG_UPDATES, SYNC_ORDERS, syncPeriodLabel } from './syncTexts';
 
 const LABEL_WIDTH = 140;

@@ -1,7 +1,7 @@
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import { useId, useState } from 'react';
-import { baseName } from '../../../shared/baseName';
+import { baseName } from '../../../shared/files/baseName';
 import { selectShownGroup } from '../../../store/contacts/contactLists';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
 import type { VCardFile } from '../../../store/contacts/contactsState';
@@ -9,14 +9,14 @@ import { addressBookOfGroup } from '../../../store/contacts/groupTree';
 import { chooseVCardFile, createAddressBook, importVCardFile } from '../../../store/contacts/vCards';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectErrorRoute } from '../../../store/user/selectors';
-import { ChoiceField } from '../../common/ChoiceField';
-import { EllipsisFileName } from '../../common/CutFileName';
-import { DialogFrame } from '../../common/DialogFrame';
-import { FieldError } from '../../common/FieldError';
-import { InputField } from '../../common/InputField';
-import { LinkButton } from '../../common/LinkButton';
-import { useLast } from '../../common/useLast';
-import { useSavedForm } from '../../common/useSavedForm';
+import { ChoiceField } from '../../common/fields/ChoiceField';
+import { EllipsisFileName } from '../../common/text/EllipsisFileName';
+import { DialogFrame } from '../../common/dialogs/DialogFrame';
+import { FieldError } from '../../common/fields/FieldError';
+import { InputField } from '../../common/fields/InputField';
+import { LinkButton } from '../../common/actions/LinkButton';
+import { useLast } from '../../common/dialogs/useLast';
+import { useSavedForm } from '../../common/fields/useSavedForm';
 import { GroupChoice } from './GroupChoice';
 
 /** Brings a file of contacts into a local address book, which can be made on the way. */

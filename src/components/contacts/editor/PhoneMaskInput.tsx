@@ -1,6 +1,6 @@
 import { type ClipboardEvent, type ComponentProps, useLayoutEffect, useRef } from 'react';
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
-import { InputField } from '../../common/InputField';
+import { InputField } from '../../common/fields/InputField';
 import { theme } from '../../theme/theme';
 import { endOfDigits, readPhone, typeInMask } from './maskPhone';
 

@@ -1,7 +1,7 @@
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
-import { isRecipient } from '../../../shared/addresses';
-import { birthdayOf, isoDay } from '../../../shared/birthday';
-import { longDate } from '../../../shared/dates';
+import { isRecipient } from '../../../shared/mail/addresses';
+import { birthdayOf, isoDay } from '../../../shared/contacts/birthday';
+import { longDate } from '../../../shared/text/dates';
 import { getObjectKeys } from '../../../shared/objects';
 import type { LocalContact } from '../../../types/contacts';
 import { isWholePhone } from './maskPhone';

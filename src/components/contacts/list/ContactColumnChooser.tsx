@@ -6,7 +6,7 @@ import { useState } from 'react';
 import { type ContactColumn, swapColumns } from '../../../store/contacts/columns';
 import { saveColumns } from '../../../store/contacts/tableLayout';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { AppIconButton } from '../../common/AppIconButton';
+import { AppIconButton } from '../../common/actions/AppIconButton';
 import { DragGrip } from '../../common/DragGrip';
 
 const List = styled('ul')(({ theme: { look, typography } }) => ({

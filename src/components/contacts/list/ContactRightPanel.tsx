@@ -1,7 +1,7 @@
 import { selectContact } from '../../../store/contacts/contactLists';
 import { savePanelWidth } from '../../../store/contacts/tableLayout';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { SidePanel } from '../../common/SidePanel';
+import { SidePanel } from '../../common/panels/SidePanel';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { ContactDetails } from '../ContactDetails';
 

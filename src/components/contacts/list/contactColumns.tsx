@@ -1,8 +1,8 @@
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
-import { longDate } from '../../../shared/dates';
+import { longDate } from '../../../shared/text/dates';
 import type { ContactColumn, ContactField } from '../../../store/contacts/columns';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
-import { ListAvatar } from '../../common/ListAvatar';
+import { ListAvatar } from '../../common/icons/ListAvatar';
 import { RowName } from '../../common/table/RowName';
 import type { Column } from '../../common/table/column';
 

@@ -1,8 +1,8 @@
 import { removeGroup } from '../../../store/contacts/removeAddressBook';
 import type { NestedGroup } from '../../../store/contacts/contactsState';
 import { useAppDispatch } from '../../../store/state';
-import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { useLast } from '../../common/useLast';
+import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
+import { useLast } from '../../common/dialogs/useLast';
 
 interface DeleteGroupDialogProps {
   /** The dialog is open while there is one. */

@@ -4,7 +4,7 @@ import { openNewContactTab } from '../../../store/contacts/contactTabs';
 import { writeToGroup } from '../../../store/contacts/writeToContacts';
 import type { BookTask } from '../../../store/contacts/saveBookOrGroup';
 import { useAppDispatch } from '../../../store/state';
-import { MoreActionsMenu } from '../../common/MoreActionsMenu';
+import { MoreActionsMenu } from '../../common/actions/MoreActionsMenu';
 
 interface GroupContextMenuProps {
   /** Of the address book or group. */

@@ -3,7 +3,7 @@ import { ExternalLink, Pencil, X } from 'lucide-react';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { editContact, openContact } from '../../../store/contacts/contactTabs';
 import { type AppThunk, useAppDispatch } from '../../../store/state';
-import { AppIconButton } from '../../common/AppIconButton';
+import { AppIconButton } from '../../common/actions/AppIconButton';
 import { ContactDetails } from '../ContactDetails';
 
 interface ContactDetailsPanelProps {

@@ -1,13 +1,13 @@
 import Box from '@mui/material/Box';
 import { useEffect, useLayoutEffect } from 'react';
-import { columnDate } from '../../../shared/dates';
+import { columnDate } from '../../../shared/text/dates';
 import { reloadLocalDocuments } from '../../../store/documents/archive';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectPanelDocuments } from '../../../store/documents/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { DocumentFileEntry } from '../../../types/documents';
-import { SearchField } from '../../common/SearchField';
+import { SearchField } from '../../common/fields/SearchField';
 import type { FieldColumn } from '../../common/table/column';
 import { DataTable } from '../../common/table/DataTable';
 import type { DocumentTarget } from '../../shell/area';

@@ -1,5 +1,5 @@
 import { documentsActions } from '../../../store/documents/documentsSlice';
-import { addFileToReverseTab } from '../../../store/documents/verify/takeApart';
+import { addFileToReverseTab } from '../../../store/documents/verify/extractContents';
 import type { Area } from '../../shell/area';
 
 export const documentTargets: Area['documentTargets'] = {

@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { useEffect } from 'react';
-import { shortTime } from '../../../shared/dates';
-import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { shortTime } from '../../../shared/text/dates';
+import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 import { copyToArchive, reloadLocalDocuments } from '../../../store/documents/archive';
 import { reloadAttachedDocuments } from '../../../store/documents/attachments';
 import { documentsActions } from '../../../store/documents/documentsSlice';

@@ -1,8 +1,8 @@
 import { deleteFromArchive } from '../../../store/documents/archive';
 import { useAppDispatch } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
-import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { FileName } from '../../common/FileName';
+import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
+import { FileName } from '../../common/text/FileName';
 
 interface DeleteDocumentsDialogProps {
   readonly isOpen: boolean;

@@ -8,8 +8,8 @@ import { selectDocumentsForAction } from '../../../store/documents/lists';
 import { invokeBackend } from '../../../store/requests/invokeBackend';
 import type { AppThunk } from '../../../store/state';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { AppIconButton } from '../../common/AppIconButton';
-import { SideBarListItem } from '../../common/SideBarListItem';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { SideBarListItem } from '../../common/panels/SideBarListItem';
 import { useTabRoute } from '../../shell/tabPlace';
 
 /** Chooses the list, and opens tabs that work on what is ticked in it. */

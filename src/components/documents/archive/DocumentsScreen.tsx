@@ -1,4 +1,4 @@
-import { SectionDrawer } from '../../common/SectionDrawer';
+import { SectionDrawer } from '../../common/panels/SectionDrawer';
 import { SideBySide } from '../../common/layout';
 import { ArchiveDocumentList } from './ArchiveDocumentList';
 import { DocumentsDrawer } from './DocumentsDrawer';

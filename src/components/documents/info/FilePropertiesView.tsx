@@ -1,11 +1,11 @@
 import Link from '@mui/material/Link';
-import { shortTime } from '../../../shared/dates';
-import { bytesToSize } from '../../../shared/format';
+import { shortTime } from '../../../shared/text/dates';
+import { bytesToSize } from '../../../shared/text/format';
 import { viewFileInFolder } from '../../../store/requests/viewFileInFolder';
 import { useAppDispatch } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
-import { Facts } from '../../common/Facts';
-import { FileName } from '../../common/FileName';
+import { Facts } from '../../common/panels/Facts';
+import { FileName } from '../../common/text/FileName';
 
 /** What the file system knows of a file and, for an attachment, the letter that it came with. */
 export function FilePropertiesView({ document }: { readonly document: DocumentFileEntry }) {

@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { ChevronDown } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
-import { EllipsisText } from '../../common/CutText';
+import { EllipsisText } from '../../common/text/EllipsisText';
 
 const Section = styled('section')(({ theme: { look, palette, typography } }) => ({
   borderTop: `1px solid ${look.line.soft}`,

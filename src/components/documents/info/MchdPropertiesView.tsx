@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
-import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 import type { PowerOfAttorney } from '../../../types/documents';
-import { Facts } from '../../common/Facts';
+import { Facts } from '../../common/panels/Facts';
 import { mchdBlocks } from '../../printing/report/mchdBlocks';
 import { VerdictBox } from './VerdictBox';
 

@@ -1,12 +1,12 @@
-import { longTime } from '../../../shared/dates';
+import { longTime } from '../../../shared/text/dates';
 import type { ReportDetail } from '../../../store/documents/tab/reportDetail';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { TSPProps } from '../../../types/signatures';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
 import { CertificateChainList } from '../../certificateViews/CertificateChainList';
 import { notValidWord } from '../../certificateViews/verdictOf';
-import { Facts } from '../../common/Facts';
-import { PanelSection } from '../../common/PanelSection';
+import { Facts } from '../../common/panels/Facts';
+import { PanelSection } from '../../common/panels/PanelSection';
 import { certificateRows, ownerRows } from './certificateRows';
 import { ResponderRow, SignatureDetails, StampRow } from './SignatureDetails';
 import { SignatureRow } from './SignatureOverview';

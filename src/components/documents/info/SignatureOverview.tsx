@@ -1,11 +1,11 @@
 import { styled } from '@mui/material/styles';
-import { longTime } from '../../../shared/dates';
+import { longTime } from '../../../shared/text/dates';
 import { signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { DocumentFileEntry, RowSignProps } from '../../../types/documents';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
 import { OwnerName } from '../../certificateViews/OwnerName';
-import { PanelSection } from '../../common/PanelSection';
-import { StatusIcon } from '../../common/Status';
+import { PanelSection } from '../../common/panels/PanelSection';
+import { StatusIcon } from '../../common/icons/Status';
 import { SignatureDetails } from './SignatureDetails';
 import { SkeletonListItem } from './skeletons';
 import { useOpenDetail } from './useReport';

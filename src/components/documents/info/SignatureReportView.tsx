@@ -2,7 +2,7 @@ import Typography from '@mui/material/Typography';
 import { FileX2 } from 'lucide-react';
 import type { ReportDetail } from '../../../store/documents/tab/reportDetail';
 import type { DocumentFileEntry } from '../../../types/documents';
-import { EmptyList } from '../../common/EmptyList';
+import { EmptyList } from '../../common/panels/EmptyList';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { DetachedSignatureFilesView } from './DetachedSignatureFilesView';
 import { ReportDetailView } from './ReportDetailView';

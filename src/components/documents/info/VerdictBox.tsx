@@ -2,8 +2,8 @@ import ButtonBase from '@mui/material/ButtonBase';
 import { styled } from '@mui/material/styles';
 import { ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { EllipsisText } from '../../common/CutText';
-import { StatusIcon } from '../../common/Status';
+import { EllipsisText } from '../../common/text/EllipsisText';
+import { StatusIcon } from '../../common/icons/Status';
 
 /** A frame around one verdict, or around a list of them. */
 export const VerdictBox = styled('div')(({ theme: { look } }) => ({

@@ -1,6 +1,6 @@
 import { NameProperties, OIDs } from '../../../constants/certificateNames';
-import { getPairWithValues } from '../../../shared/certificateNames';
-import { longTime } from '../../../shared/dates';
+import { getPairWithValues } from '../../../shared/certificates/certificateNames';
+import { longTime } from '../../../shared/text/dates';
 import type { PkiItem } from '../../../types/pkiItem';
 
 type Row = readonly [label: string, value: string];

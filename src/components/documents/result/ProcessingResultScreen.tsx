@@ -5,7 +5,7 @@ import { BY_NAME, selectProcessedDocuments, sorted } from '../../../store/docume
 import { failuresOf, remarksOf, type ResultRow, withPlaces } from '../../../store/documents/run/failures';
 import type { Run } from '../../../store/documents/run/run';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { type Status, StatusIcon } from '../../common/Status';
+import { type Status, StatusIcon } from '../../common/icons/Status';
 import type { FieldColumn } from '../../common/table/column';
 import { Heading } from '../../common/table/rows';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';

@@ -1,20 +1,20 @@
 import Box from '@mui/material/Box';
 import Chip from '@mui/material/Chip';
 import { X } from 'lucide-react';
-import { isNotRSA, personOf } from '../../../shared/certificateNames';
-import { longTime } from '../../../shared/dates';
-import { isPast } from '../../../shared/isPast';
+import { isNotRSA, personOf } from '../../../shared/certificates/certificateNames';
+import { longTime } from '../../../shared/text/dates';
+import { isPast } from '../../../shared/text/isPast';
 import { OIDs } from '../../../constants/certificateNames';
-import { asKeptNow } from '../../../store/certificates/asKnownNow';
+import { asKeptNow } from '../../../store/certificates/withCurrentStatus';
 import { selectIsForEncryption } from '../../../store/certificates/lists';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
 import { OwnerName } from '../../certificateViews/OwnerName';
 import { notValidWord } from '../../certificateViews/verdictOf';
-import { Facts } from '../../common/Facts';
-import { LightTooltip } from '../../common/LightTooltip';
-import { type Status, StatusIcon } from '../../common/Status';
+import { Facts } from '../../common/panels/Facts';
+import { LightTooltip } from '../../common/text/LightTooltip';
+import { type Status, StatusIcon } from '../../common/icons/Status';
 
 interface CertificateChipProps {
   readonly certificate: PkiItem;

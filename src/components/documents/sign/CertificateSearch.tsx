@@ -4,17 +4,17 @@ import TextField from '@mui/material/TextField';
 import Typography from '@mui/material/Typography';
 import { IdCard } from 'lucide-react';
 import { useState } from 'react';
-import { textFinder } from '../../../shared/foldText';
+import { textFinder } from '../../../shared/text/foldText';
 import { groupByKey } from '../../../shared/lists';
-import { isPast } from '../../../shared/isPast';
+import { isPast } from '../../../shared/text/isPast';
 import { contactFinder } from '../../../store/contacts/contactLists';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import type { PkiItem } from '../../../types/pkiItem';
-import { ownerDetail } from '../../../shared/certificateNames';
+import { ownerDetail } from '../../../shared/certificates/certificateNames';
 import { CertificateLines } from '../../certificateViews/CertificateLines';
-import { EllipsisText } from '../../common/CutText';
-import { isBackFromPanel } from '../../common/isBackFromPanel';
-import { ListAvatar } from '../../common/ListAvatar';
+import { EllipsisText } from '../../common/text/EllipsisText';
+import { isBackFromPanel } from '../../common/keyboard/isBackFromPanel';
+import { ListAvatar } from '../../common/icons/ListAvatar';
 
 const MOST_OFFERED = 4;
 /** Stands for the last entry of the list, which opens the panel with all certificates. */

@@ -2,7 +2,7 @@ import Chip from '@mui/material/Chip';
 import ClickAwayListener from '@mui/material/ClickAwayListener';
 import { ChevronDown } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
-import { asKeptNow } from '../../../store/certificates/asKnownNow';
+import { asKeptNow } from '../../../store/certificates/withCurrentStatus';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { selectRecipients } from '../../../store/certificates/lists';
 import { selectRecipientCandidates } from '../../../store/contacts/contactLists';

@@ -5,9 +5,9 @@ import { documentsActions } from '../../../store/documents/documentsSlice';
 import { requestMain } from '../../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectFixedSettings } from '../../../store/webApi/commandTabs';
-import { withFailureNotice } from '../../../store/user/telling';
-import { AppCheckbox } from '../../common/AppCheckbox';
-import { AppIconButton } from '../../common/AppIconButton';
+import { withFailureNotice } from '../../../store/user/withFailureNotice';
+import { AppCheckbox } from '../../common/fields/AppCheckbox';
+import { AppIconButton } from '../../common/actions/AppIconButton';
 import { useTabRoute } from '../../shell/tabPlace';
 import { FormRow } from './FormRow';
 

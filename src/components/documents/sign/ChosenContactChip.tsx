@@ -11,8 +11,8 @@ import {
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { LocalContact } from '../../../types/contacts';
 import { KeptCertificateIcon } from '../../certificateViews/KeptCertificateIcon';
-import { ContactAvatar } from '../../common/ContactAvatar';
-import { LightTooltip } from '../../common/LightTooltip';
+import { ContactAvatar } from '../../common/icons/ContactAvatar';
+import { LightTooltip } from '../../common/text/LightTooltip';
 
 const MOST_PICTURES = 3;
 

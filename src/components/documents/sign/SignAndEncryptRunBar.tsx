@@ -1,14 +1,14 @@
 import { useRef, useState } from 'react';
-import { someNames } from '../../../shared/someNames';
+import { someNames } from '../../../shared/text/someNames';
 import { startProcessingRun } from '../../../store/documents/run/startProcessingRun';
 import { EMPTY_ROWS } from '../../../store/documents/run/validateSignAndEncryptRun';
 import type { RunWarnings } from '../../../store/documents/run/warnings';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { OwnerName } from '../../certificateViews/OwnerName';
-import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { focusShown } from '../../common/focusShown';
-import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
+import { focusShown } from '../../common/keyboard/focusShown';
+import { DialogButtonRow } from '../../common/dialogs/DialogButtonRow';
 import { drawStamp } from '../../printing/drawStamp';
 import { useTabRoute } from '../../shell/tabPlace';
 

@@ -4,7 +4,7 @@ import { documentsActions } from '../../../store/documents/documentsSlice';
 import type { ShownDocuments } from '../../../store/documents/lists';
 import { useAppDispatch } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
-import { Toolbar } from '../../common/Toolbar';
+import { Toolbar } from '../../common/actions/Toolbar';
 import { useTabRoute } from '../../shell/tabPlace';
 import { DetailsButton } from '../DetailsButton';
 import { useChosenFiles, useFileActions, useTickAll } from '../useFileActions';

@@ -1,10 +1,10 @@
 import { type ReactNode, useState } from 'react';
-import { certificateInWords } from '../../../shared/certificateNames';
-import { withFullStop } from '../../../shared/withFullStop';
+import { certificateInWords } from '../../../shared/certificates/certificateNames';
+import { withFullStop } from '../../../shared/text/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
 import { notValidWord } from '../../certificateViews/verdictOf';
-import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { useLast } from '../../common/useLast';
+import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
+import { useLast } from '../../common/dialogs/useLast';
 
 /** Takes certificates at once, but for those that are known to be invalid: these after a question. */
 export function useInvalidQuestion(onTaken: (certificate: PkiItem) => void): {

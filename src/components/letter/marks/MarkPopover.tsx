@@ -2,8 +2,8 @@ import Popover from '@mui/material/Popover';
 import { styled } from '@mui/material/styles';
 import { X } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { AppIconButton } from '../../common/AppIconButton';
-import { PanelHead } from '../../common/PanelHead';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { PanelHead } from '../../common/panels/PanelHead';
 
 const Trigger = styled('button')(({ theme: { look } }) => ({
   all: 'unset',

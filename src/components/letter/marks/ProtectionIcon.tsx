@@ -9,7 +9,7 @@ import {
   ShieldQuestionMark,
   ShieldX,
 } from 'lucide-react';
-import { letterVerdict, signerInWords } from '../../../shared/letterVerdict';
+import { letterVerdict, signerInWords } from '../../../shared/mail/letterVerdict';
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';

@@ -1,11 +1,11 @@
 import { styled } from '@mui/material/styles';
 import { CheckCheck, MailCheck } from 'lucide-react';
 import { useState } from 'react';
-import { columnTime } from '../../../shared/dates';
+import { columnTime } from '../../../shared/text/dates';
 import { useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
-import { LinkButton } from '../../common/LinkButton';
-import { ListAvatar } from '../../common/ListAvatar';
+import { LinkButton } from '../../common/actions/LinkButton';
+import { ListAvatar } from '../../common/icons/ListAvatar';
 import { personName, selectKnownPeople } from '../../mail/list/rowPeople';
 import { MarkPopover } from './MarkPopover';
 import { isFromRecipient, recipientCount, type ReportEntry, reportSections, reportState } from './reports';

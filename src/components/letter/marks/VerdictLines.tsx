@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
-import type { LetterVerdict } from '../../../shared/letterVerdict';
-import { StatusIcon } from '../../common/Status';
+import type { LetterVerdict } from '../../../shared/mail/letterVerdict';
+import { StatusIcon } from '../../common/icons/Status';
 
 const Lines = styled('div')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,

@@ -1,4 +1,4 @@
-import { getEmail, splitAddresses } from '../../../shared/addresses';
+import { getEmail, splitAddresses } from '../../../shared/mail/addresses';
 import type { MailMessage } from '../../../types/mailMessage';
 
 type Reported = Pick<

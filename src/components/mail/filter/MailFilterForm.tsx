@@ -7,10 +7,10 @@ import { type FormEvent, useState } from 'react';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailFilter } from '../../../types/letterLists';
-import { EllipsisText } from '../../common/CutText';
-import { DateField } from '../../common/DateField';
-import { FilterGrid } from '../../common/FilterGrid';
-import { TickLine } from '../../common/TickLine';
+import { EllipsisText } from '../../common/text/EllipsisText';
+import { DateField } from '../../common/fields/DateField';
+import { FilterGrid } from '../../common/fields/FilterGrid';
+import { TickLine } from '../../common/fields/TickLine';
 import { LETTER_STATUS, READ_STATUS } from './filterChips';
 
 const TEXTS = { From: 'От', To: 'Кому', Subject: 'Тема', containWords: 'Содержит слова' } as const;

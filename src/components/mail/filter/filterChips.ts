@@ -1,5 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { shortDate } from '../../../shared/dates';
+import { shortDate } from '../../../shared/text/dates';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { emptyMailFilter } from '../../../store/mail/messagesState';
 import type { RootState } from '../../../store/state';

@@ -1,17 +1,17 @@
 import { BrushCleaning, HardDrive, Inbox, MailCheck, SquarePen } from 'lucide-react';
 import { useState } from 'react';
 import { FolderSubtype } from '../../../constants/mailFlags';
-import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
+import { groupFoldersForDisplay } from '../../../shared/mail/mailFolderGroups';
 import { selectAreReportsApart, selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
 import { openNewLetter } from '../../../store/mail/drafts/openNewLetter';
 import { emptyFolder } from '../../../store/mail/letters/changeLetterPlace';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { type FolderCounters, MAIL_ROUTE, type MailFolderEntry } from '../../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { AppIconButton } from '../../common/AppIconButton';
-import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { SideBarListItem } from '../../common/SideBarListItem';
-import { useLast } from '../../common/useLast';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
+import { SideBarListItem } from '../../common/panels/SideBarListItem';
+import { useLast } from '../../common/dialogs/useLast';
 import { folderIcon } from './folderIcon';
 import { nestFolders } from './nestFolders';
 

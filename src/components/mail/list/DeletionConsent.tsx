@@ -1,7 +1,7 @@
 import { deleteChosen, selectTargets, selectWithoutTrash } from '../../../store/mail/letters/chosenLetters';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { useWhenOpened } from '../../common/useWhenOpened';
+import { useWhenOpened } from '../../common/dialogs/useWhenOpened';
 import { DeleteLettersDialog } from '../DeleteLettersDialog';
 import { useAskedRows } from '../useAskedRows';
 

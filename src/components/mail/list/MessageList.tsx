@@ -6,7 +6,7 @@ import {
   selectLetterOrder,
   selectListQuery,
   selectShowsRecipients,
-} from '../../../store/mail/list/listQuestion';
+} from '../../../store/mail/list/listQuery';
 import { loadFirstPages, loadRowsInView } from '../../../store/mail/list/loadRows';
 import { selectLetter, showLetter } from '../../../store/mail/list/showLetter';
 import { tickAll } from '../../../store/mail/list/tickAll';

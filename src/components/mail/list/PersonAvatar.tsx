@@ -1,6 +1,6 @@
 import { selectNamedFinder } from '../../../store/mail/drafts/peopleByAddress';
 import { useAppSelector } from '../../../store/state';
-import { ListAvatar } from '../../common/ListAvatar';
+import { ListAvatar } from '../../common/icons/ListAvatar';
 import { selectKnownPeople } from './rowPeople';
 
 interface PersonAvatarProps {

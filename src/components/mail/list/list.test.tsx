@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import dayjs from 'dayjs';
 import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { letterDate } from '../../../shared/dates';
+import { letterDate } from '../../../shared/text/dates';
 import { contactsSlice } from '../../../store/contacts/contactsSlice';
 import { type ContactEntry, initialContactsState } from '../../../store/contacts/contactsState';
 import { type AppStore, createAppStore } from '../../../store/createAppStore';

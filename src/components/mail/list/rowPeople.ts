@@ -1,5 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { authorsOf, personIn, splitAddresses } from '../../../shared/addresses';
+import { authorsOf, personIn, splitAddresses } from '../../../shared/mail/addresses';
 import { selectKeptContacts } from '../../../store/contacts/contactLists';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import type { MailMessage } from '../../../types/mailMessage';

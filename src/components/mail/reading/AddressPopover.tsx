@@ -5,7 +5,7 @@ import Tooltip from '@mui/material/Tooltip';
 import { Copy, Search, SquarePen, UserPlus, UserRound } from 'lucide-react';
 import { type ReactElement, type SyntheticEvent, useRef } from 'react';
 import { SECTION } from '../../../constants/sections';
-import { personWithAddress, withOpenDomains } from '../../../shared/addresses';
+import { personWithAddress, withOpenDomains } from '../../../shared/mail/addresses';
 import { openContact, openNewContactTab } from '../../../store/contacts/contactTabs';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { beginLetter } from '../../../store/mail/drafts/beginLetter';
@@ -15,9 +15,9 @@ import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { PkiItem } from '../../../types/pkiItem';
-import { TOOLTIP_DELAY_MS } from '../../common/AppTooltip';
+import { TOOLTIP_DELAY_MS } from '../../common/text/AppTooltip';
 import { KeptCertificateIcon } from '../../certificateViews/KeptCertificateIcon';
-import { ListAvatar } from '../../common/ListAvatar';
+import { ListAvatar } from '../../common/icons/ListAvatar';
 import { useTabRoute } from '../../shell/tabPlace';
 
 const Card = styled('div')(({ theme: { palette, typography } }) => ({

@@ -1,23 +1,23 @@
 import { styled } from '@mui/material/styles';
 import { Forward, Printer, UnfoldVertical } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
 import { forwardMessages } from '../../../store/mail/letters/answerLetter';
 import { markRead } from '../../../store/mail/letters/markRead';
 import { shownAtFirst } from '../../../store/mail/letters/readLetters';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
-import { AppIconButton } from '../../common/AppIconButton';
+import { AppIconButton } from '../../common/actions/AppIconButton';
 import { PanelBody } from '../../common/layout';
-import { LinkButton } from '../../common/LinkButton';
-import { PanelHead } from '../../common/PanelHead';
+import { LinkButton } from '../../common/actions/LinkButton';
+import { PanelHead } from '../../common/panels/PanelHead';
 import { printLetters } from '../../letter/printLetters';
 import { useTabRoute } from '../../shell/tabPlace';
 import { LetterBody } from './LetterBody';
 import { LetterHead } from './LetterHead';
 import { MessageActions } from './MessageActions';
-import { LazyRender } from '../../common/WhenNear';
+import { LazyRender } from '../../common/panels/LazyRender';
 
 const Letter = styled('article')(({ theme: { look } }) => ({
   padding: '8px 0',

@@ -5,7 +5,7 @@ import { needsCheck, verifyOrDecryptMessage } from '../../../store/mail/letters/
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
-import { LoadingOverlay } from '../../common/LoadingOverlay';
+import { LoadingOverlay } from '../../common/dialogs/LoadingOverlay';
 import { LetterFrame } from '../../letter/LetterFrame';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';

@@ -2,19 +2,24 @@ import { styled } from '@mui/material/styles';
 import { ChevronDown, ChevronUp, Paperclip } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { FolderFlag } from '../../../constants/mailFlags';
-import { authorsOf, getEmail, withOpenDomains } from '../../../shared/addresses';
-import { letterTime } from '../../../shared/dates';
-import { isPast } from '../../../shared/isPast';
-import { badInWords, letterVerdict, type LetterVerdict, signerInWords } from '../../../shared/letterVerdict';
-import { senderName } from '../../../shared/senderName';
-import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { authorsOf, getEmail, withOpenDomains } from '../../../shared/mail/addresses';
+import { letterTime } from '../../../shared/text/dates';
+import { isPast } from '../../../shared/text/isPast';
+import {
+  badInWords,
+  letterVerdict,
+  type LetterVerdict,
+  signerInWords,
+} from '../../../shared/mail/letterVerdict';
+import { senderName } from '../../../shared/mail/senderName';
+import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
-import { ignoreDoubleClick } from '../../common/actOnce';
-import { AppIconButton } from '../../common/AppIconButton';
-import { EllipsisText } from '../../common/CutText';
-import { StatusIcon } from '../../common/Status';
+import { ignoreDoubleClick } from '../../common/actions/ignoreDoubleClick';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { EllipsisText } from '../../common/text/EllipsisText';
+import { StatusIcon } from '../../common/icons/Status';
 import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
 import { MessageSecurityBadge } from '../../letter/marks/MessageSecurityBadge';
 import { ReportStatusPopover } from '../../letter/marks/ReportStatusPopover';

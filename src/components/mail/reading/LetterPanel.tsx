@@ -4,7 +4,7 @@ import { readWith } from '../../../store/mail/letters/readLetters';
 import { markShownRead } from '../../../store/mail/list/showLetter';
 import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { useLast } from '../../common/useLast';
+import { useLast } from '../../common/dialogs/useLast';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { MessageView } from './MessageView';
 import { SignDetailsPanel } from './SignDetailsPanel';

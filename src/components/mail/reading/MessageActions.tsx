@@ -1,6 +1,6 @@
 import type { MailMessage } from '../../../types/mailMessage';
-import { AppIconButton } from '../../common/AppIconButton';
-import { MoreActionsMenu } from '../../common/MoreActionsMenu';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { MoreActionsMenu } from '../../common/actions/MoreActionsMenu';
 import { beginsGroup, listed, useLetterActions } from './useLetterActions';
 
 /** The buttons of an opened letter. */

@@ -1,8 +1,8 @@
 import { styled } from '@mui/material/styles';
 import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useState } from 'react';
-import { bytesToSize, getDeclination } from '../../../shared/format';
-import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { bytesToSize, getDeclination } from '../../../shared/text/format';
+import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 import {
   importAttachedContacts,
   openAttachments,
@@ -11,12 +11,12 @@ import {
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { ListedAttachment } from '../../../types/messageAttachment';
-import { ActionMenu, type MenuAction } from '../../common/ActionMenu';
-import { AppIconButton } from '../../common/AppIconButton';
-import { EllipsisFileName } from '../../common/CutFileName';
-import { FileTypeIcon } from '../../common/FileTypeIcon';
-import { LinkButton } from '../../common/LinkButton';
-import { LazyRender } from '../../common/WhenNear';
+import { ActionMenu, type MenuAction } from '../../common/actions/ActionMenu';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { EllipsisFileName } from '../../common/text/EllipsisFileName';
+import { FileTypeIcon } from '../../common/icons/FileTypeIcon';
+import { LinkButton } from '../../common/actions/LinkButton';
+import { LazyRender } from '../../common/panels/LazyRender';
 import { useTabRoute } from '../../shell/tabPlace';
 
 const ROW = 34;

@@ -4,7 +4,7 @@ import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AddressBookType } from '../../../constants/addressBooks';
 import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
-import { previewToMail } from '../../../shared/mailMessages';
+import { previewToMail } from '../../../shared/mail/mailMessages';
 import { contactsSlice } from '../../../store/contacts/contactsSlice';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { type AppStore, createAppStore } from '../../../store/createAppStore';

@@ -1,7 +1,7 @@
-import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 import type { MailMessage } from '../../../types/mailMessage';
 import { PanelBody } from '../../common/layout';
-import { PanelHead } from '../../common/PanelHead';
+import { PanelHead } from '../../common/panels/PanelHead';
 import { ConversationView } from './ConversationView';
 import { LetterBody } from './LetterBody';
 import { LetterHead } from './LetterHead';

@@ -1,8 +1,8 @@
 import { styled } from '@mui/material/styles';
 import { useAppSelector } from '../../../store/state';
 import { SideBySide, Stacked } from '../../common/layout';
-import { SidePanel } from '../../common/SidePanel';
-import { Toolbar } from '../../common/Toolbar';
+import { SidePanel } from '../../common/panels/SidePanel';
+import { Toolbar } from '../../common/actions/Toolbar';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 import type { MailMessage } from '../../../types/mailMessage';
 import { MessageView } from './MessageView';

@@ -4,8 +4,8 @@ import { selectAccount } from '../../../store/mail/accounts/mailAccountsSlice';
 import { sendReadConfirmation } from '../../../store/mail/letters/answerLetter';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
-import { InfoHint } from '../../common/InfoHint';
-import { LinkButton } from '../../common/LinkButton';
+import { InfoHint } from '../../common/fields/InfoHint';
+import { LinkButton } from '../../common/actions/LinkButton';
 import { useTabRoute } from '../../shell/tabPlace';
 
 const Line = styled('div')(({ theme: { look, typography } }) => ({

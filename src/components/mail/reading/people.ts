@@ -1,4 +1,4 @@
-import { getEmail, withOpenDomains } from '../../../shared/addresses';
+import { getEmail, withOpenDomains } from '../../../shared/mail/addresses';
 import type { MailMessage } from '../../../types/mailMessage';
 
 interface Recipients {

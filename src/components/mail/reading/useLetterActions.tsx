@@ -15,10 +15,10 @@ import {
 } from 'lucide-react';
 import { useState } from 'react';
 import { FolderFlag } from '../../../constants/mailFlags';
-import { letterVerdict } from '../../../shared/letterVerdict';
-import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
+import { letterVerdict } from '../../../shared/mail/letterVerdict';
+import { groupFoldersForDisplay } from '../../../shared/mail/mailFolderGroups';
 import { forwardMessages, replyToMessage } from '../../../store/mail/letters/answerLetter';
-import { setLocalOnly } from '../../../store/mail/letters/changeKeeping';
+import { setLocalOnly } from '../../../store/mail/letters/setLocalOnly';
 import { deleteLetters, moveLetters } from '../../../store/mail/letters/changeLetterPlace';
 import {
   actOn,
@@ -32,10 +32,10 @@ import { verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecr
 import { withConversations } from '../../../store/mail/letters/withConversations';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
-import { notifySuccess } from '../../../store/user/tellDone';
+import { notifySuccess } from '../../../store/user/notifySuccess';
 import { userActions } from '../../../store/user/userSlice';
 import type { MailMessage } from '../../../types/mailMessage';
-import type { MenuAction } from '../../common/ActionMenu';
+import type { MenuAction } from '../../common/actions/ActionMenu';
 import { printLetters } from '../../letter/printLetters';
 import { useTabRoute } from '../../shell/tabPlace';
 import { DeleteLettersDialog } from '../DeleteLettersDialog';

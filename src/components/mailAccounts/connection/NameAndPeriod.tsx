@@ -1,5 +1,5 @@
-import { ChoiceField } from '../../common/ChoiceField';
-import { InputField } from '../../common/InputField';
+import { ChoiceField } from '../../common/fields/ChoiceField';
+import { InputField } from '../../common/fields/InputField';
 import type { ConnectionErrors, ConnectionValues } from './connectionForm';
 
 const PERIODS: Readonly<Record<string, string>> = {

@@ -1,5 +1,5 @@
 import { ENCRYPTIONS, MAIL_DOMAIN_ALIASES, MAIL_PROVIDER_PRESETS } from '../../../constants/mailProviders';
-import { USUAL_SYNC_PERIOD } from '../../../shared/mailAccounts';
+import { USUAL_SYNC_PERIOD } from '../../../shared/mail/mailAccounts';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 
 type ConnectionParams = MailAccountRecord['mailAccountConnectionParams'];

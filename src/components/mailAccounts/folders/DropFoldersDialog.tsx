@@ -1,8 +1,8 @@
 import { useState } from 'react';
-import { translateFolderNameToRu } from '../../../shared/mailFolders';
-import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { RadioLines } from '../../common/RadioLines';
-import { useLast } from '../../common/useLast';
+import { translateFolderNameToRu } from '../../../shared/mail/mailFolders';
+import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
+import { RadioLines } from '../../common/fields/RadioLines';
+import { useLast } from '../../common/dialogs/useLast';
 
 interface DropFoldersDialogProps {
   /** The dialog is open while there are some. */

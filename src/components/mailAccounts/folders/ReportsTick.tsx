@@ -1,5 +1,5 @@
-import { InfoHint } from '../../common/InfoHint';
-import { TickLine } from '../../common/TickLine';
+import { InfoHint } from '../../common/fields/InfoHint';
+import { TickLine } from '../../common/fields/TickLine';
 
 interface ReportsTickProps {
   readonly isOn: boolean;

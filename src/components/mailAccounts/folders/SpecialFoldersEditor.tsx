@@ -1,9 +1,9 @@
 import MenuItem from '@mui/material/MenuItem';
 import Select from '@mui/material/Select';
 import { styled } from '@mui/material/styles';
-import { translateFolderNameToRu } from '../../../shared/mailFolders';
+import { translateFolderNameToRu } from '../../../shared/mail/mailFolders';
 import type { SpecialFolderInfo } from '../../../types/mailFolder';
-import { TickLine } from '../../common/TickLine';
+import { TickLine } from '../../common/fields/TickLine';
 import type { SpecialFolders } from './specialFolders';
 
 const Lines = styled('div')({

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { emptyFolders } from '../../../store/mail/accounts/emptyFolders';
 import { useAppDispatch } from '../../../store/state';
-import { DialogButtonRow } from '../../common/DialogButtonRow';
-import { InfoHint } from '../../common/InfoHint';
-import { LoadingOverlay } from '../../common/LoadingOverlay';
+import { DialogButtonRow } from '../../common/dialogs/DialogButtonRow';
+import { InfoHint } from '../../common/fields/InfoHint';
+import { LoadingOverlay } from '../../common/dialogs/LoadingOverlay';
 import { PanelBody } from '../../common/layout';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabRoute } from '../../shell/tabPlace';

@@ -1,6 +1,6 @@
 import { FolderOpen } from 'lucide-react';
-import { AppIconButton } from '../../common/AppIconButton';
-import { InputField } from '../../common/InputField';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { InputField } from '../../common/fields/InputField';
 
 interface FolderFieldProps {
   readonly label: string;

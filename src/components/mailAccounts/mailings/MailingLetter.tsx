@@ -1,8 +1,8 @@
 import type { MailingSettings } from '../../../types/mailRules';
-import { InfoHint } from '../../common/InfoHint';
-import { InputField } from '../../common/InputField';
-import { SettingWrapper } from '../../common/SettingWrapper';
-import { TickLine } from '../../common/TickLine';
+import { InfoHint } from '../../common/fields/InfoHint';
+import { InputField } from '../../common/fields/InputField';
+import { SettingWrapper } from '../../common/fields/SettingWrapper';
+import { TickLine } from '../../common/fields/TickLine';
 import { useRecentContacts } from '../../composer/useRecentContacts';
 import { CustomSelectSign } from '../CustomSelectSign';
 import { RuleRecipientsField } from '../RuleRecipientsField';

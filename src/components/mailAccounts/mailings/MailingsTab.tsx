@@ -1,12 +1,12 @@
 import { styled } from '@mui/material/styles';
 import { useEffect, useState } from 'react';
-import { extractEmailsToDisplay } from '../../../shared/addresses';
+import { extractEmailsToDisplay } from '../../../shared/mail/addresses';
 import { markFailedMailings, saveMailings } from '../../../store/mail/accounts/saveLists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { MailingSettings } from '../../../types/mailRules';
-import { EllipsisText } from '../../common/CutText';
-import { MoreActionsMenu } from '../../common/MoreActionsMenu';
+import { EllipsisText } from '../../common/text/EllipsisText';
+import { MoreActionsMenu } from '../../common/actions/MoreActionsMenu';
 import { useTabRoute } from '../../shell/tabPlace';
 import { ItemList } from '../ItemList';
 import { ListPage } from '../ListPage';

@@ -6,7 +6,7 @@ import { refreshFolders } from '../../../store/mail/folders/refreshFolders';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { MailProcessingRule } from '../../../types/mailRules';
-import { LinkButton } from '../../common/LinkButton';
+import { LinkButton } from '../../common/actions/LinkButton';
 import { useTabRoute } from '../../shell/tabPlace';
 import { ItemList } from '../ItemList';
 import { ListPage } from '../ListPage';

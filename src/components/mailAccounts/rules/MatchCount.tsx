@@ -2,10 +2,10 @@ import Typography from '@mui/material/Typography';
 import { useState } from 'react';
 import { invokeBackend } from '../../../store/requests/invokeBackend';
 import { useAppDispatch } from '../../../store/state';
-import { notifyFailure } from '../../../store/user/tellFailure';
+import { notifyFailure } from '../../../store/user/notifyFailure';
 import type { MailProcessingRule } from '../../../types/mailRules';
-import { LinkButton } from '../../common/LinkButton';
-import { StatusIcon } from '../../common/Status';
+import { LinkButton } from '../../common/actions/LinkButton';
+import { StatusIcon } from '../../common/icons/Status';
 import { useTabRoute } from '../../shell/tabPlace';
 
 interface MatchCountProps {

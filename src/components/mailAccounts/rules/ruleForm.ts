@@ -1,6 +1,6 @@
-import { checkEmail } from '../../../shared/addresses';
+import { checkEmail } from '../../../shared/mail/addresses';
 import { assertNever } from '../../../shared/assertNever';
-import { replaceComma, trimZerosFirst } from '../../../shared/format';
+import { replaceComma, trimZerosFirst } from '../../../shared/text/format';
 import { uuidv4 } from '../../../shared/uuidv4';
 import type { MailProcessingRule, NamedAddress, RuleAction, RuleCondition } from '../../../types/mailRules';
 import { uniqueCopyName } from '../uniqueCopyName';

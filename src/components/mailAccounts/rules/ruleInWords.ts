@@ -1,7 +1,7 @@
-import { extractEmailsToDisplay } from '../../../shared/addresses';
+import { extractEmailsToDisplay } from '../../../shared/mail/addresses';
 import { assertNever } from '../../../shared/assertNever';
-import { shortDate } from '../../../shared/dates';
-import { getDeclination } from '../../../shared/format';
+import { shortDate } from '../../../shared/text/dates';
+import { getDeclination } from '../../../shared/text/format';
 import { getObjectEntries } from '../../../shared/objects';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { MailProcessingRule, RuleAction, RuleActionName, RuleCondition } from '../../../types/mailRules';

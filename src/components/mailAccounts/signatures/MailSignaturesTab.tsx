@@ -7,9 +7,9 @@ import { saveMailAccountSettings } from '../../../store/mail/accounts/saveMailAc
 import { releaseEditor } from '../../../store/richText/openEditors';
 import { useAppDispatch } from '../../../store/state';
 import type { MailSignature } from '../../../types/mailAccount';
-import { AppIconButton } from '../../common/AppIconButton';
+import { AppIconButton } from '../../common/actions/AppIconButton';
 import { SideBySide } from '../../common/layout';
-import { PanelEntry, PanelList } from '../../common/PanelList';
+import { PanelEntry, PanelList } from '../../common/panels/PanelList';
 import { useTabRoute } from '../../shell/tabPlace';
 import { useChanges } from '../../shell/useChanges';
 import { DeleteItemDialog } from '../DeleteItemDialog';

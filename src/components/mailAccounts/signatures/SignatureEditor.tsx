@@ -1,8 +1,8 @@
 import { styled } from '@mui/material/styles';
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { MailSignature } from '../../../types/mailAccount';
-import { InputField } from '../../common/InputField';
-import { TickLine } from '../../common/TickLine';
+import { InputField } from '../../common/fields/InputField';
+import { TickLine } from '../../common/fields/TickLine';
 import { RichText, RichTextToolbar } from '../../richText/RichText';
 import { editorKey } from './signatures';
 

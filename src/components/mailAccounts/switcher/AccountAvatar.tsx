@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { Check, TriangleAlert } from 'lucide-react';
-import { getAvatarStyle } from '../../../shared/getAvatarStyle';
-import { isLeftOut } from '../../../shared/mailAccounts';
+import { getAvatarStyle } from '../../../shared/contacts/getAvatarStyle';
+import { isLeftOut } from '../../../shared/mail/mailAccounts';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 
 const Circle = styled('span')(({ theme: { look, palette, typography } }) => ({

@@ -1,11 +1,11 @@
 import { Settings2, UserPlus } from 'lucide-react';
-import { isLeftOut } from '../../../shared/mailAccounts';
+import { isLeftOut } from '../../../shared/mail/mailAccounts';
 import { useAppSelector } from '../../../store/state';
 import type { MailAccountRecord } from '../../../types/mailAccount';
-import { AppIconButton } from '../../common/AppIconButton';
-import { EllipsisText } from '../../common/CutText';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { EllipsisText } from '../../common/text/EllipsisText';
 import { PanelBody } from '../../common/layout';
-import { PanelEntry, PanelLine, PanelList } from '../../common/PanelList';
+import { PanelEntry, PanelLine, PanelList } from '../../common/panels/PanelList';
 import { AccountAvatar } from './AccountAvatar';
 
 interface AccountListProps {

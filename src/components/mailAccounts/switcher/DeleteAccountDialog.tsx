@@ -2,8 +2,8 @@ import { useState } from 'react';
 import { removeAccount } from '../../../store/mail/accounts/removeAccount';
 import { useAppDispatch } from '../../../store/state';
 import type { MailAccountRecord } from '../../../types/mailAccount';
-import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { RadioLines } from '../../common/RadioLines';
+import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
+import { RadioLines } from '../../common/fields/RadioLines';
 import { useTabRoute } from '../../shell/tabPlace';
 
 const CHOICES = { keep: 'Сохранить письма на устройстве', remove: 'Удалить письма вместе с аккаунтом' };

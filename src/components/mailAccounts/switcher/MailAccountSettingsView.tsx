@@ -1,16 +1,16 @@
 import { useId, useState } from 'react';
 import type { None } from '../../../shared/assertNever';
-import type { HandlingSwitch } from '../../../shared/mailAccounts';
+import type { HandlingSwitch } from '../../../shared/mail/mailAccounts';
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailAccountRecord } from '../../../types/mailAccount';
-import { Facts } from '../../common/Facts';
+import { Facts } from '../../common/panels/Facts';
 import { PanelBody } from '../../common/layout';
-import { PageTabs } from '../../common/PageTabs';
-import { PanelSection } from '../../common/PanelSection';
-import { RadioLines } from '../../common/RadioLines';
-import { SwitchLine } from '../../common/SwitchLine';
-import { TabPanel } from '../../common/TabPanel';
+import { PageTabs } from '../../common/panels/PageTabs';
+import { PanelSection } from '../../common/panels/PanelSection';
+import { RadioLines } from '../../common/fields/RadioLines';
+import { SwitchLine } from '../../common/fields/SwitchLine';
+import { TabPanel } from '../../common/panels/TabPanel';
 import { CertificateLine } from '../../signProfiles/CertificateLine';
 import { TickBox } from '../../theme/TickBox';
 

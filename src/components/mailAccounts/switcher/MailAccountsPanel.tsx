@@ -8,7 +8,7 @@ import { changeSender } from '../../../store/mail/drafts/changeSender';
 import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailAccountRecord } from '../../../types/mailAccount';
-import { AppIconButton } from '../../common/AppIconButton';
+import { AppIconButton } from '../../common/actions/AppIconButton';
 import { TopBarButton } from '../../shell/topBar/TopBarButton';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';

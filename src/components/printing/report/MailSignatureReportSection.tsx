@@ -1,7 +1,7 @@
 import { Text } from '@react-pdf/renderer';
-import { tally } from '../../../shared/format';
-import { doubtedSigner, otherAddress, otherDay, signersOf } from '../../../shared/letterVerdict';
-import { signingTimeInWords } from '../../../shared/signingTimeInWords';
+import { tally } from '../../../shared/text/format';
+import { doubtedSigner, otherAddress, otherDay, signersOf } from '../../../shared/mail/letterVerdict';
+import { signingTimeInWords } from '../../../shared/certificates/signingTimeInWords';
 import {
   inOneLine,
   Line,

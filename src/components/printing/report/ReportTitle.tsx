@@ -1,6 +1,6 @@
 import { Text } from '@react-pdf/renderer';
-import { longTime } from '../../../shared/dates';
-import { isAnySignExtension } from '../../../shared/extensions';
+import { longTime } from '../../../shared/text/dates';
+import { isAnySignExtension } from '../../../shared/files/extensions';
 import { Line } from './reportLines';
 import type { ReportDocumentProps } from './reportContents';
 

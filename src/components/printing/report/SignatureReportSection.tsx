@@ -1,6 +1,6 @@
 import { Text } from '@react-pdf/renderer';
-import { baseName } from '../../../shared/baseName';
-import { bytesToSize, tally } from '../../../shared/format';
+import { baseName } from '../../../shared/files/baseName';
+import { bytesToSize, tally } from '../../../shared/text/format';
 import {
   decidingSigner,
   isSignatureWrong,

@@ -1,7 +1,7 @@
 import { Text } from '@react-pdf/renderer';
-import { getSignFormat } from '../../../shared/getSignFormat';
-import { signingTimeInWords } from '../../../shared/signingTimeInWords';
-import { timestampVerdict } from '../../../shared/stampVerdict';
+import { getSignFormat } from '../../../shared/certificates/getSignFormat';
+import { signingTimeInWords } from '../../../shared/certificates/signingTimeInWords';
+import { timestampVerdict } from '../../../shared/certificates/timestampVerdict';
 import { isSignatureWrong, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { SignerProps, TSPProps } from '../../../types/signatures';
 import { timestampKindName } from '../../documents/info/timestampKindName';

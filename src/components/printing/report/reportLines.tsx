@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from '@react-pdf/renderer';
 import { Children, type ReactNode } from 'react';
 import theme from '../../../constants/theme.json';
-import { longTime } from '../../../shared/dates';
+import { longTime } from '../../../shared/text/dates';
 import type { Moment } from '../../../types/fileInfo';
 import type { PkiItem } from '../../../types/pkiItem';
 import { ReportStatusMark } from './ReportStatusMark';

@@ -8,9 +8,9 @@ import { saveHomeTabToDb } from '../../../store/requests/userParams';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectCurrentRoute } from '../../../store/user/selectors';
 import { userActions } from '../../../store/user/userSlice';
-import { AppIconButton } from '../../common/AppIconButton';
-import { AppTooltip } from '../../common/AppTooltip';
-import { LETS_CLICKS_THROUGH, useClickBeside } from '../../common/useClickBeside';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { AppTooltip } from '../../common/text/AppTooltip';
+import { LETS_CLICKS_THROUGH, useClickBeside } from '../../common/panels/useClickBeside';
 import type { MenuSection } from '../area';
 import { useAreas } from '../joinAreas';
 

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { ListedNotice } from '../../../store/user/userState';
-import { LazyRender } from '../../common/WhenNear';
+import { LazyRender } from '../../common/panels/LazyRender';
 import { EventLogItem } from './EventLogItem';
 
 /** Three lines of text. */

@@ -1,9 +1,9 @@
 import { styled } from '@mui/material/styles';
 import { Check, ChevronDown, CircleAlert, X } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
-import { eventTime } from '../../../shared/dates';
+import { eventTime } from '../../../shared/text/dates';
 import type { Notice } from '../../../store/user/userState';
-import { AppIconButton } from '../../common/AppIconButton';
+import { AppIconButton } from '../../common/actions/AppIconButton';
 import { useToday } from '../../common/useToday';
 import { NoticeActions } from './NoticeActions';
 import { NoticeCause } from './NoticeCause';

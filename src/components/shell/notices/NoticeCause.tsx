@@ -1,5 +1,5 @@
 import Typography from '@mui/material/Typography';
-import { causeInWords } from '../../../shared/causeInWords';
+import { causeInWords } from '../../../shared/text/causeInWords';
 import type { Notice } from '../../../store/user/userState';
 
 /** Why it has failed, where the title says only what has. */

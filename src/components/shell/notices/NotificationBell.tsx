@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { useAppSelector } from '../../../store/state';
 import type { NoticePlace } from '../../../store/user/errors';
 import { selectErrorRoute } from '../../../store/user/selectors';
-import { AppIconButton } from '../../common/AppIconButton';
+import { AppIconButton } from '../../common/actions/AppIconButton';
 import { EventLogPanel } from './EventLogPanel';
 import { NoticePopUp } from './NoticePopUp';
 import { countNew, selectNotices } from './noticeSelectors';

@@ -3,7 +3,7 @@ import { styled } from '@mui/material/styles';
 import { CircleAlert } from 'lucide-react';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
-import { AppTooltip } from '../../common/AppTooltip';
+import { AppTooltip } from '../../common/text/AppTooltip';
 import { Logo } from '../Logo';
 import { TabStrip } from './TabStrip';
 import { WindowButtons } from './WindowButtons';

@@ -1,9 +1,9 @@
 import { styled } from '@mui/material/styles';
 import { CircleAlert, X } from 'lucide-react';
 import type { KeyboardEvent, MouseEvent } from 'react';
-import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 import type { UserTab } from '../../../store/user/userState';
-import { EllipsisText } from '../../common/CutText';
+import { EllipsisText } from '../../common/text/EllipsisText';
 
 const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,

@@ -6,7 +6,7 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { UserTab } from '../../../store/user/userState';
 import { useHiddenSides } from '../../common/useHiddenSides';
-import { useShortcuts } from '../../common/useShortcuts';
+import { useShortcuts } from '../../common/keyboard/useShortcuts';
 import { theme } from '../../theme/theme';
 import { TabChip } from './TabChip';
 import { TAB_CONTEXT_MENU_CLOSED, TabMenu } from './TabMenu';

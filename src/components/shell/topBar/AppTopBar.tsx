@@ -1,12 +1,12 @@
 import { styled } from '@mui/material/styles';
 import { PanelLeft } from 'lucide-react';
-import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { routeFamily, tabKey } from '../../../store/user/routes';
 import { selectCurrentRoute } from '../../../store/user/selectors';
 import { userActions } from '../../../store/user/userSlice';
-import { AppIconButton } from '../../common/AppIconButton';
-import { EllipsisText } from '../../common/CutText';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { EllipsisText } from '../../common/text/EllipsisText';
 import { useAreas } from '../joinAreas';
 import { MainMenuButton } from '../menu/MainMenuButton';
 import { NotificationBell } from '../notices/NotificationBell';

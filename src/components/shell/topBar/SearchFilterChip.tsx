@@ -1,8 +1,8 @@
 import Chip from '@mui/material/Chip';
 import { X } from 'lucide-react';
 import { useAppDispatch } from '../../../store/state';
-import { AppTooltip } from '../../common/AppTooltip';
-import { EllipsisText } from '../../common/CutText';
+import { AppTooltip } from '../../common/text/AppTooltip';
+import { EllipsisText } from '../../common/text/EllipsisText';
 import type { SearchChip } from '../area';
 
 /** One thing that narrows the list, and the cross that lets go of it. */

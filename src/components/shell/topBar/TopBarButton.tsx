@@ -1,7 +1,7 @@
 import Button from '@mui/material/Button';
 import { ChevronDown, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { EllipsisText } from '../../common/CutText';
+import { EllipsisText } from '../../common/text/EllipsisText';
 
 interface TopBarButtonProps {
   readonly icon: LucideIcon;

@@ -2,10 +2,10 @@ import Drawer from '@mui/material/Drawer';
 import { styled } from '@mui/material/styles';
 import { X } from 'lucide-react';
 import { type ReactNode, useDeferredValue, useEffect } from 'react';
-import { AppIconButton } from '../../common/AppIconButton';
-import { PanelHead } from '../../common/PanelHead';
-import { unlessDoubleClick } from '../../common/unlessDoubleClick';
-import { LETS_CLICKS_THROUGH, useClickBeside } from '../../common/useClickBeside';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { PanelHead } from '../../common/panels/PanelHead';
+import { unlessDoubleClick } from '../../common/dialogs/unlessDoubleClick';
+import { LETS_CLICKS_THROUGH, useClickBeside } from '../../common/panels/useClickBeside';
 
 const Foot = styled('div')(({ theme: { look } }) => ({
   flex: 'none',

@@ -1,10 +1,10 @@
 import { styled } from '@mui/material/styles';
-import { asKeptNow } from '../../../store/certificates/asKnownNow';
+import { asKeptNow } from '../../../store/certificates/withCurrentStatus';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
 import { OwnerName } from '../../certificateViews/OwnerName';
-import { EllipsisText } from '../../common/CutText';
+import { EllipsisText } from '../../common/text/EllipsisText';
 
 const SHOWN = 3;
 

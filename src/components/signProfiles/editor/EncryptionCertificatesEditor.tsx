@@ -3,9 +3,9 @@ import { certificatesActions } from '../../../store/certificates/certificatesSli
 import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
-import { AppIconButton } from '../../common/AppIconButton';
-import { FormSection } from '../../common/FormSection';
-import { LinkButton } from '../../common/LinkButton';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { FormSection } from '../../common/fields/FormSection';
+import { LinkButton } from '../../common/actions/LinkButton';
 import { CertificateLine } from '../CertificateLine';
 import { EncryptionParamsEditor } from '../EncryptionParamsEditor';
 import { CertificateNames } from './CertificateNames';

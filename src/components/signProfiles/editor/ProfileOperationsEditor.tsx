@@ -1,9 +1,9 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
 import { useAppDispatch } from '../../../store/state';
-import { FieldError } from '../../common/FieldError';
-import { FormSection } from '../../common/FormSection';
-import { TickLine } from '../../common/TickLine';
+import { FieldError } from '../../common/fields/FieldError';
+import { FormSection } from '../../common/fields/FormSection';
+import { TickLine } from '../../common/fields/TickLine';
 import { useProfileDraft } from './useProfileDraft';
 
 /** What is done with files. `errors` asks for at least one tick. */

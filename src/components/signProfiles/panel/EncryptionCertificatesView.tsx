@@ -1,10 +1,10 @@
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { SignProfile } from '../../../types/signProfile';
-import { Facts } from '../../common/Facts';
+import { Facts } from '../../common/panels/Facts';
 import { CertificateCard } from '../CertificateCard';
-import { PanelSection } from '../../common/PanelSection';
-import { TickLine } from '../../common/TickLine';
+import { PanelSection } from '../../common/panels/PanelSection';
+import { TickLine } from '../../common/fields/TickLine';
 import { ALGORITHMS, FILE_ENCODINGS, knownIn } from '../texts';
 
 export function EncryptionCertificatesView({ profile }: { readonly profile: SignProfile }) {

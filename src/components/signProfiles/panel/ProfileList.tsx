@@ -1,15 +1,15 @@
 import { FileText, Settings2 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { shortDate } from '../../../shared/dates';
-import { isPast } from '../../../shared/isPast';
-import { asKeptNow } from '../../../store/certificates/asKnownNow';
+import { shortDate } from '../../../shared/text/dates';
+import { isPast } from '../../../shared/text/isPast';
+import { asKeptNow } from '../../../store/certificates/withCurrentStatus';
 import { nameOfProfile } from '../../../store/signProfiles/nameOfProfile';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignProfile } from '../../../types/signProfile';
-import { AppIconButton } from '../../common/AppIconButton';
-import { EllipsisText } from '../../common/CutText';
-import { PanelEntry, PanelList } from '../../common/PanelList';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { EllipsisText } from '../../common/text/EllipsisText';
+import { PanelEntry, PanelList } from '../../common/panels/PanelList';
 
 interface ProfileListProps {
   readonly profiles: Readonly<Record<string, SignProfile>>;

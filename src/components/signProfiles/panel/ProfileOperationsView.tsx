@@ -1,12 +1,12 @@
 import { requestMain } from '../../../store/requests/requestMain';
 import { useAppDispatch } from '../../../store/state';
-import { withFailureNotice } from '../../../store/user/telling';
+import { withFailureNotice } from '../../../store/user/withFailureNotice';
 import type { SignProfile } from '../../../types/signProfile';
-import { FileName } from '../../common/FileName';
-import { InfoHint } from '../../common/InfoHint';
-import { LinkButton } from '../../common/LinkButton';
-import { PanelSection } from '../../common/PanelSection';
-import { TickLine } from '../../common/TickLine';
+import { FileName } from '../../common/text/FileName';
+import { InfoHint } from '../../common/fields/InfoHint';
+import { LinkButton } from '../../common/actions/LinkButton';
+import { PanelSection } from '../../common/panels/PanelSection';
+import { TickLine } from '../../common/fields/TickLine';
 import { useTabRoute } from '../../shell/tabPlace';
 
 export function ProfileOperationsView({ profile }: { readonly profile: SignProfile }) {

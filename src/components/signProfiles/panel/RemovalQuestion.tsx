@@ -2,8 +2,8 @@ import { removeProfile } from '../../../store/signProfiles/signProfileRequests';
 import { useAppDispatch } from '../../../store/state';
 import { nameOfService, removeTrustedService } from '../../../store/webApi/allowedServices';
 import type { TrustedServiceRecord } from '../../../types/trustedService';
-import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { useLast } from '../../common/useLast';
+import { ConfirmDialog } from '../../common/dialogs/ConfirmDialog';
+import { useLast } from '../../common/dialogs/useLast';
 import { useTabRoute } from '../../shell/tabPlace';
 
 /** A profile, or a web service with its permission. */

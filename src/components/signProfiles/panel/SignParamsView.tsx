@@ -1,6 +1,6 @@
 import type { SignProfile } from '../../../types/signProfile';
-import { Facts } from '../../common/Facts';
-import { PanelSection } from '../../common/PanelSection';
+import { Facts } from '../../common/panels/Facts';
+import { PanelSection } from '../../common/panels/PanelSection';
 import { SignCertificateView } from '../SignCertificateView';
 import { knownIn, SIGN_ENCODINGS, SIGN_TYPES } from '../texts';
 import { needsStamp } from '../timestampErrors';

@@ -1,11 +1,11 @@
 import { FileCog } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import type { SignProfile } from '../../../types/signProfile';
-import { EmptyList } from '../../common/EmptyList';
+import { EmptyList } from '../../common/panels/EmptyList';
 import { PanelBody } from '../../common/layout';
-import { LinkButton } from '../../common/LinkButton';
-import { PageTabs } from '../../common/PageTabs';
-import { TabPanel } from '../../common/TabPanel';
+import { LinkButton } from '../../common/actions/LinkButton';
+import { PageTabs } from '../../common/panels/PageTabs';
+import { TabPanel } from '../../common/panels/TabPanel';
 import { EncryptionCertificatesView } from './EncryptionCertificatesView';
 import { ProfileOperationsView } from './ProfileOperationsView';
 import { SignParamsView } from './SignParamsView';

@@ -10,10 +10,10 @@ import {
   nameOfService,
 } from '../../../store/webApi/allowedServices';
 import { selectCallerOfTab, selectCommandOfTab } from '../../../store/webApi/commandTabs';
-import { AppIconButton } from '../../common/AppIconButton';
+import { AppIconButton } from '../../common/actions/AppIconButton';
 import { PanelBody } from '../../common/layout';
-import { LinkButton } from '../../common/LinkButton';
-import { unlessDoubleClick } from '../../common/unlessDoubleClick';
+import { LinkButton } from '../../common/actions/LinkButton';
+import { unlessDoubleClick } from '../../common/dialogs/unlessDoubleClick';
 import { useTabRoute } from '../../shell/tabPlace';
 import { TopBarButton } from '../../shell/topBar/TopBarButton';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
-import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 import { decidingSigner, signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { DocumentFileEntry } from '../../../types/documents';
-import { EllipsisText } from '../../common/CutText';
-import { FileTypeIcon } from '../../common/FileTypeIcon';
+import { EllipsisText } from '../../common/text/EllipsisText';
+import { FileTypeIcon } from '../../common/icons/FileTypeIcon';
 import { ItemLine } from '../ItemLine';
 
 interface AttorneySignProps {

@@ -9,7 +9,7 @@ import {
   sizeOf,
 } from '../../../store/documents/stamp/areaGeometry';
 import type { PdfMarkedArea, PlacementOnPage } from '../../../types/pdfStamp';
-import { SettingWrapper } from '../../common/SettingWrapper';
+import { SettingWrapper } from '../../common/fields/SettingWrapper';
 import { HorizontalPlacementIcon, VerticalPlacementIcon } from './PlacementIcon';
 import { MillimetreField } from './MillimetreField';
 import { StampOnPage } from './StampOnPage';

@@ -3,11 +3,11 @@ import FormHelperText from '@mui/material/FormHelperText';
 import OutlinedInput from '@mui/material/OutlinedInput';
 import { CircleMinus, CirclePlus } from 'lucide-react';
 import { type PointerEvent, type ReactNode, useEffect, useId, useRef } from 'react';
-import { replaceComma, roundToFixed } from '../../../shared/format';
+import { replaceComma, roundToFixed } from '../../../shared/text/format';
 import { checkSizeValidity } from '../../../shared/validity';
-import { AppIconButton } from '../../common/AppIconButton';
-import { FieldError } from '../../common/FieldError';
-import { Caption } from '../../common/Caption';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { FieldError } from '../../common/fields/FieldError';
+import { Caption } from '../../common/fields/Caption';
 
 /** Digits with at most one separator, or nothing yet. */
 const NUMERIC_VALUE_PATTERN = /(^\d+[.,]?\d*$)|(^$)/;

@@ -4,13 +4,13 @@ import { styled } from '@mui/material/styles';
 import Switch from '@mui/material/Switch';
 import { Pencil, X } from 'lucide-react';
 import { useState } from 'react';
-import { getPdfCertRequisiteValueByDataKey } from '../../../shared/certificateNames';
-import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { getPdfCertRequisiteValueByDataKey } from '../../../shared/certificates/certificateNames';
+import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 import type { StampRequisite } from '../../../types/pdfStamp';
 import type { PkiItem } from '../../../types/pkiItem';
-import { AppCheckbox } from '../../common/AppCheckbox';
-import { AppIconButton } from '../../common/AppIconButton';
-import { EllipsisText } from '../../common/CutText';
+import { AppCheckbox } from '../../common/fields/AppCheckbox';
+import { AppIconButton } from '../../common/actions/AppIconButton';
+import { EllipsisText } from '../../common/text/EllipsisText';
 import { DragGrip } from '../../common/DragGrip';
 
 const Item = styled('li')(({ theme: { look, palette } }) => ({

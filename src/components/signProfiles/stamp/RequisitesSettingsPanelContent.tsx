@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { useAppDispatch } from '../../../store/state';
-import { ChoiceField } from '../../common/ChoiceField';
+import { ChoiceField } from '../../common/fields/ChoiceField';
 import { RequisiteAsListItem } from './RequisiteAsListItem';
 import { useStamp } from './useStamp';
 

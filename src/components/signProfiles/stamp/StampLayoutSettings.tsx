@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { IdCard } from 'lucide-react';
 import { placeOnPage } from '../../../store/documents/stamp/printedStamp';
-import { ChoiceField } from '../../common/ChoiceField';
+import { ChoiceField } from '../../common/fields/ChoiceField';
 import { useStamp } from './useStamp';
 
 const PIXELS_A_POINT = 96 / 72;

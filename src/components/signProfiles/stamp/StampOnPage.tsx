@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { PAGE } from '../../../shared/placeStamp';
+import { PAGE } from '../../../shared/files/placeStamp';
 import { dimensionsOf, distancesOf } from '../../../store/documents/stamp/areaGeometry';
 import { placeOnPage, printedStamp } from '../../../store/documents/stamp/printedStamp';
 import type { AreaDimensions, PlacementOnPage, StampAreaSettings } from '../../../types/pdfStamp';

@@ -3,13 +3,13 @@ import FormHelperText from '@mui/material/FormHelperText';
 import InputAdornment from '@mui/material/InputAdornment';
 import OutlinedInput from '@mui/material/OutlinedInput';
 import { useId, useState } from 'react';
-import { pageNumbersArrayToString, pageNumbersStringToArray } from '../../../shared/pageNumbers';
+import { pageNumbersArrayToString, pageNumbersStringToArray } from '../../../shared/files/pageNumbers';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { PagesSelection } from '../../../types/pdfStamp';
-import { FieldError } from '../../common/FieldError';
-import { InfoHint } from '../../common/InfoHint';
-import { ChoiceField } from '../../common/ChoiceField';
+import { FieldError } from '../../common/fields/FieldError';
+import { InfoHint } from '../../common/fields/InfoHint';
+import { ChoiceField } from '../../common/fields/ChoiceField';
 import { useStamp } from './useStamp';
 
 const CHOICES = { all: 'Все', some: 'Некоторые', last: 'Последняя' } as const;

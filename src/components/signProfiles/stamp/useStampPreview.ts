@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { useAppDispatch } from '../../../store/state';
-import { notifyFailure } from '../../../store/user/tellFailure';
+import { notifyFailure } from '../../../store/user/notifyFailure';
 import { drawStamp } from '../../printing/drawStamp';
 import { useStamp } from './useStamp';
 

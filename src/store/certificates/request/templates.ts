@@ -1,8 +1,8 @@
 import { SECTION } from '../../../constants/sections';
-import { timestampOf } from '../../../shared/timestampOf';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
-import { withFailureNotice } from '../../user/telling';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { requestsActions } from './requestsSlice';
 
 export const loadUserTemplates = (): AppThunk<Promise<void>> =>

@@ -1,5 +1,5 @@
-import { baseName } from '../../../shared/baseName';
-import { causeInWords } from '../../../shared/causeInWords';
+import { baseName } from '../../../shared/files/baseName';
+import { causeInWords } from '../../../shared/text/causeInWords';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { ErrorMsg } from '../../../types/errors';
 import type { ProcessingLine } from '../documentsState';

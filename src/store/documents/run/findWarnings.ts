@@ -1,12 +1,16 @@
-import { causeInWords } from '../../../shared/causeInWords';
-import { addCertificates, isSameCertificate, withoutCertificates } from '../../../shared/certificateLists';
-import { isPast } from '../../../shared/isPast';
-import { withFullStop } from '../../../shared/withFullStop';
+import { causeInWords } from '../../../shared/text/causeInWords';
+import {
+  addCertificates,
+  isSameCertificate,
+  withoutCertificates,
+} from '../../../shared/certificates/certificateLists';
+import { isPast } from '../../../shared/text/isPast';
+import { withFullStop } from '../../../shared/text/withFullStop';
 import type { PowerOfAttorney, RowSignProps } from '../../../types/documents';
 import type { ErrorMsg } from '../../../types/errors';
 import type { FileFacts } from '../../../types/fileInfo';
 import type { PkiItem } from '../../../types/pkiItem';
-import { asKeptNow, withCurrentStatus } from '../../certificates/asKnownNow';
+import { asKeptNow, withCurrentStatus } from '../../certificates/withCurrentStatus';
 import { checkNow, maySignNow } from '../../certificates/checkCertificates';
 import { type Agreement, isAgreed } from '../../requests/agreements';
 import { invokeBackend } from '../../requests/invokeBackend';

@@ -2,7 +2,7 @@ import type { BatchSettings, ProcessFileRequest, ProcessOperations } from '../..
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { FileFacts } from '../../../types/fileInfo';
 import type { StampAreaSettings } from '../../../types/pdfStamp';
-import { emptyTimestampSettings } from '../../../shared/emptyTimestampSettings';
+import { emptyTimestampSettings } from '../../../shared/certificates/emptyTimestampSettings';
 import { isSignatureFile } from '../signatureVerdict';
 import { runFolder, type RunSnapshot } from './run';
 

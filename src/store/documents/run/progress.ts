@@ -2,7 +2,7 @@ import { isDraft, original } from '@reduxjs/toolkit';
 import type { ProcessOperations } from '../../../types/batches';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { ResultFileInfo } from '../../../types/processing';
-import { withoutDraftProxy } from '../../asStored';
+import { withoutDraftProxy } from '../../withoutDraftProxy';
 import type { DocumentList, DocumentsState, ProcessingLine } from '../documentsState';
 import { noteListed, noteSeen } from '../seen';
 import { type FileOutcome, hasFailed, type Run, type RunSnapshot } from './run';

@@ -1,8 +1,8 @@
-import { isPast } from '../../../shared/isPast';
-import { withFullStop } from '../../../shared/withFullStop';
+import { isPast } from '../../../shared/text/isPast';
+import { withFullStop } from '../../../shared/text/withFullStop';
 import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
-import { asKeptNow, withCurrentStatus, isNotInStore } from '../../certificates/asKnownNow';
+import { asKeptNow, withCurrentStatus, isNotInStore } from '../../certificates/withCurrentStatus';
 import { checkCertificates } from '../../certificates/checkCertificates';
 import { hasPresentKey, selectIsForEncryption } from '../../certificates/lists';
 import { selectContact } from '../../contacts/contactLists';

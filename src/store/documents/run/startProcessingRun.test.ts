@@ -17,7 +17,7 @@ import { openDocument } from '../openDocument';
 import { openFilesInTab, openFromOutside, openSignTab } from '../openTabs';
 import { readFactsAnew } from '../readFactsAnew';
 import { selectRecipientProblem } from './recipients';
-import { createRunSnapshot } from './makeOrder';
+import { createRunSnapshot } from './createRunSnapshot';
 import { makeRequests } from './makeRequests';
 import type { RunSnapshot } from './run';
 import { type RunQuestions, startProcessingRun } from './startProcessingRun';

@@ -1,10 +1,10 @@
 import { SECTION } from '../../../constants/sections';
 import { objectIsEmpty } from '../../../shared/objects';
-import { timestampOf } from '../../../shared/timestampOf';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import { type Agreement, saveAgreements } from '../../requests/agreements';
 import type { AppThunk } from '../../state';
 import { tabKey } from '../../user/routes';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 import { userActions } from '../../user/userSlice';
 import { selectCommand } from '../../webApi/commandTabs';
 import { areFilesToCome } from '../addFiles';
@@ -13,7 +13,7 @@ import { isSignatureWrong } from '../signatureVerdict';
 import { findWarnings, selectQuestioned } from './findWarnings';
 import { resultRoute, type RunSnapshot } from './run';
 import { type DrawStamp, runFileProcessing } from './runFileProcessing';
-import { stabilizeRunSnapshot } from './settleOrder';
+import { stabilizeRunSnapshot } from './stabilizeRunSnapshot';
 import { validateSignAndEncryptRun } from './validateSignAndEncryptRun';
 import { type RunWarnings, warningQuestion } from './warnings';
 

@@ -1,6 +1,6 @@
 import { PROVIDER_MISSING } from '../../../constants/providerMissing';
-import { isNotRSA } from '../../../shared/certificateNames';
-import { someNames } from '../../../shared/someNames';
+import { isNotRSA } from '../../../shared/certificates/certificateNames';
+import { someNames } from '../../../shared/text/someNames';
 import type { TimestampSettings } from '../../../types/processing';
 import type { UserState } from '../../user/userState';
 import type { RunSnapshot } from './run';

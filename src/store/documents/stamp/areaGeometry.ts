@@ -1,5 +1,5 @@
-import { docValueToMm, mmToDocValue, roundToFixed } from '../../../shared/format';
-import { PAGE } from '../../../shared/placeStamp';
+import { docValueToMm, mmToDocValue, roundToFixed } from '../../../shared/text/format';
+import { PAGE } from '../../../shared/files/placeStamp';
 import type { AreaDimensions, PdfMarkedArea, PlacementOnPage, Size } from '../../../types/pdfStamp';
 
 const PIXELS_A_POINT = 96 / 72;

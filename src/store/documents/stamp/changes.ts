@@ -1,4 +1,4 @@
-import { roundToFixed } from '../../../shared/format';
+import { roundToFixed } from '../../../shared/text/format';
 import type {
   AreaDimensions,
   PdfMarkedArea,

@@ -1,4 +1,4 @@
-import { mmToDocValue } from '../../../shared/format';
+import { mmToDocValue } from '../../../shared/text/format';
 import type {
   PdfMarkedArea,
   StampMockupSettings,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { StampAreaSettings } from '../../../types/pdfStamp';
-import { placeStamp } from '../../../shared/placeStamp';
+import { placeStamp } from '../../../shared/files/placeStamp';
 import { layOutStamp } from './layOutStamp';
 
 type Lines = Parameters<typeof layOutStamp>[1];

@@ -1,5 +1,5 @@
-import { docValueToMm } from '../../../shared/format';
-import { PAGE, placeStamp } from '../../../shared/placeStamp';
+import { docValueToMm } from '../../../shared/text/format';
+import { PAGE, placeStamp } from '../../../shared/files/placeStamp';
 import type { AreaDimensions, StampAreaSettings } from '../../../types/pdfStamp';
 import { dimensionsOf, distancesOf, placeArea, resizeArea } from './areaGeometry';
 

@@ -1,6 +1,6 @@
-import { factsDiffer } from '../../../shared/factsDiffer';
+import { factsDiffer } from '../../../shared/files/factsDiffer';
 import type { DocumentFileEntry } from '../../../types/documents';
-import { withoutDraftProxy } from '../../asStored';
+import { withoutDraftProxy } from '../../withoutDraftProxy';
 import type { DocumentList, DocumentsState } from '../documentsState';
 import { noteListed, noteSeen } from '../seen';
 

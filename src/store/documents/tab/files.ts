@@ -1,6 +1,6 @@
 import type { DocumentFileEntry, PowerOfAttorney, RowSignProps } from '../../../types/documents';
 import type { FileFacts } from '../../../types/fileInfo';
-import { withoutDraftProxy } from '../../asStored';
+import { withoutDraftProxy } from '../../withoutDraftProxy';
 import { chosenRows } from '../../chosenRows';
 import { routeFamily } from '../../user/routes';
 import type { DocumentList, DocumentsState } from '../documentsState';

@@ -1,10 +1,10 @@
-import { addCertificates, withoutCertificates } from '../../../shared/certificateLists';
+import { addCertificates, withoutCertificates } from '../../../shared/certificates/certificateLists';
 import { getObjectKeys, objectIsEmpty } from '../../../shared/objects';
 import type { ProcessOperations } from '../../../types/batches';
 import type { LocalContact } from '../../../types/contacts';
 import type { PowerOfAttorney, ProcessSettings } from '../../../types/documents';
 import type { PkiItem } from '../../../types/pkiItem';
-import { withoutDraftProxy } from '../../asStored';
+import { withoutDraftProxy } from '../../withoutDraftProxy';
 import type { ChosenByHand, DocumentList, DocumentsState } from '../documentsState';
 
 /** Changes to the settings of a tab that signs, encrypts or archives. `index` is the tab's full route. */

@@ -1,5 +1,5 @@
-import { isFileEncrypted } from '../../../shared/extensions';
-import { extensionOf, withoutExtension } from '../../../shared/pathExtension';
+import { isFileEncrypted } from '../../../shared/files/extensions';
+import { extensionOf, withoutExtension } from '../../../shared/files/pathExtension';
 import { allNodes, type Nodes } from './reverseNode';
 
 /** The second signature of "договор.pdf" is "договор(1).pdf.sig". */

@@ -4,7 +4,7 @@ import {
   isFileEncrypted,
   isSignatureExtension,
   isXmlExtension,
-} from '../../../shared/extensions';
+} from '../../../shared/files/extensions';
 import { decidingSigner, signatureVerdict } from '../signatureVerdict';
 import type { ReverseNode } from './reverseNode';
 

@@ -2,7 +2,7 @@ import type { AppThunk } from '../../state';
 import { documentsActions } from '../documentsSlice';
 import type { VerifyRow } from './rowsInView';
 import { changeNode } from './reverseNode';
-import { extractContents } from './takeApart';
+import { extractContents } from './extractContents';
 
 /** Shows or hides what came out of a file; the first time, it is taken out. */
 export const toggleNode =

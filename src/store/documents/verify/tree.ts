@@ -1,5 +1,5 @@
 import type { DocumentFileEntry } from '../../../types/documents';
-import { withoutDraftProxy } from '../../asStored';
+import { withoutDraftProxy } from '../../withoutDraftProxy';
 import type { DocumentsState } from '../documentsState';
 import { saveUploadedForProcessFiles } from '../tab/files';
 import { changeNode, changeNodes, type Nodes, type ReverseNode } from './reverseNode';

@@ -24,12 +24,12 @@ import { addAttorneySigns, readAttorney, removeAttorney, selectAttorneySignsDraf
 import { readFactsAnew } from '../readFactsAnew';
 import { noteOnScreen } from '../rowsOnScreen';
 import { signatureVerdict } from '../signatureVerdict';
-import { documentsOf, revalidateFiles } from '../takeAsShown';
+import { documentsOf, revalidateFiles } from '../revalidateFiles';
 import { findDetail, openedEntries, stepBack } from '../tab/reportDetail';
 import { canExpandReverseNode, reverseNodeStatus } from './nodeStatus';
 import type { ReverseNode } from './reverseNode';
 import { selectCanBeRemoved } from './selectCanBeRemoved';
-import { addFileToReverseTab, extractContents } from './takeApart';
+import { addFileToReverseTab, extractContents } from './extractContents';
 import { tickBranches } from './tickBranches';
 
 const ask = vi.hoisted(() => vi.fn<(name: string, params: unknown) => Promise<unknown>>());

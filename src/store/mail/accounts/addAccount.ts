@@ -1,7 +1,7 @@
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 import { userActions } from '../../user/userSlice';
 import { fetchInbox } from '../folders/synchronise';
 import { loadMailAccounts } from './loadMailAccounts';

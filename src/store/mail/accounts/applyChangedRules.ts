@@ -1,7 +1,7 @@
 import type { MailProcessingRule } from '../../../types/mailRules';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { withFailureNotice } from '../../user/telling';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { MAIL_ROUTE } from '../messagesState';
 import { whenSaved } from './changeAccount';
 import { readMailAccounts } from './loadMailAccounts';

@@ -1,12 +1,12 @@
 import { SECTION } from '../../../constants/sections';
-import { translateFolderNameToRu } from '../../../shared/mailFolders';
-import { timestampOf } from '../../../shared/timestampOf';
+import { translateFolderNameToRu } from '../../../shared/mail/mailFolders';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import type { MailConnectionForm } from '../../../types/mailRequests';
 import type { ServerFoldersResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
-import { withFailureNotice } from '../../user/telling';
+import { notifyFailure } from '../../user/notifyFailure';
+import { withFailureNotice } from '../../user/withFailureNotice';
 
 /** Why the server has not made the folders with these names. */
 export function refusedFolders(names: readonly string[]): string {

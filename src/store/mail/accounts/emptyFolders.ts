@@ -1,6 +1,6 @@
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 
 /**
  * Takes all letters out of folders of an account that exist on this device alone, before these go: they stay among the

@@ -1,10 +1,10 @@
 import { FolderSubtype } from '../../../constants/mailFlags';
-import { fillAccountFromProfile } from '../../../shared/mailAccounts';
+import { fillAccountFromProfile } from '../../../shared/mail/mailAccounts';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { loadUserParam, saveUserParam } from '../../requests/userParams';
 import type { AppThunk } from '../../state';
-import { withFailureNotice } from '../../user/telling';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { mailAccountsActions } from './mailAccountsSlice';

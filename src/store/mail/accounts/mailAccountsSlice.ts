@@ -1,5 +1,5 @@
 import { createSlice } from '@reduxjs/toolkit';
-import { isSameInStore } from '../../../shared/certificateLists';
+import { isSameInStore } from '../../../shared/certificates/certificateLists';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { ProfileChanges } from '../../../types/mailResults';
 import type { PkiItem } from '../../../types/pkiItem';

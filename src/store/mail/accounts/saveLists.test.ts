@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { fillAccountFromProfile, fillProfileFromAccount } from '../../../shared/mailAccounts';
+import { fillAccountFromProfile, fillProfileFromAccount } from '../../../shared/mail/mailAccounts';
 import type { MailAccountProfile, MailAccountRecord } from '../../../types/mailAccount';
 import type { MailingSettings, MailProcessingRule } from '../../../types/mailRules';
 import { certificateRemoved } from '../../certificateRemoved';

@@ -3,7 +3,7 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { MailingSettings, MailProcessingRule } from '../../../types/mailRules';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 import type { Notice } from '../../user/userState';
 import { changeAccount } from './changeAccount';
 import { readMailAccounts } from './loadMailAccounts';

@@ -1,10 +1,10 @@
 import { SECTION } from '../../../constants/sections';
-import { timestampOf } from '../../../shared/timestampOf';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
-import { withFailureNotice } from '../../user/telling';
+import { notifyFailure } from '../../user/notifyFailure';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { fetchInbox } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { changeAccount, isBeingSaved } from './changeAccount';

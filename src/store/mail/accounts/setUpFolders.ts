@@ -1,7 +1,7 @@
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { withFailureNotice } from '../../user/telling';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { messagesActions } from '../messagesSlice';
 
 /** Makes and removes the special folders of a stored account as it says; what is refused is told for the whole program. */

@@ -1,9 +1,9 @@
-import { causeInWords } from '../../../shared/causeInWords';
+import { causeInWords } from '../../../shared/text/causeInWords';
 import type { ConnectionError, ConnectionTestResult } from '../../../types/mailResults';
 import type { MailConnectionForm } from '../../../types/mailRequests';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 
 export interface ConnectionFailure {
   /** Where the form shows it. */

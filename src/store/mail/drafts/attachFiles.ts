@@ -1,11 +1,11 @@
 import { SECTION } from '../../../constants/sections';
 import type { ServiceResult } from '../../../types/errors';
-import { timestampOf } from '../../../shared/timestampOf';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import type { DocumentList } from '../../documents/documentsState';
 import type { AppThunk } from '../../state';
-import { notifySuccess } from '../../user/tellDone';
-import { notifyFailure } from '../../user/tellFailure';
-import { withFailureNotice } from '../../user/telling';
+import { notifySuccess } from '../../user/notifySuccess';
+import { notifyFailure } from '../../user/notifyFailure';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { messagesActions } from '../messagesSlice';
 import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
 

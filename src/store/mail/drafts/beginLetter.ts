@@ -1,12 +1,12 @@
 import { type Section, SECTION } from '../../../constants/sections';
-import { readMailto } from '../../../shared/readMailto';
-import { timestampOf } from '../../../shared/timestampOf';
+import { readMailto } from '../../../shared/mail/readMailto';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { openExternalLink } from '../../requests/openExternalLink';
 import type { AppThunk } from '../../state';
 import { selectCurrentRoute } from '../../user/selectors';
-import { notifyFailure } from '../../user/tellFailure';
-import { withFailureNotice } from '../../user/telling';
+import { notifyFailure } from '../../user/notifyFailure';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { selectChosenAccount } from '../accounts/mailAccountsSlice';
 import type { AttachedFile } from '../messagesState';
 import { type NewLetter, openNewLetter, protectionOf } from './openNewLetter';

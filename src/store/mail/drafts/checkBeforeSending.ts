@@ -1,6 +1,6 @@
-import { getEmail, isRecipient } from '../../../shared/addresses';
-import { someNames } from '../../../shared/someNames';
-import { withFullStop } from '../../../shared/withFullStop';
+import { getEmail, isRecipient } from '../../../shared/mail/addresses';
+import { someNames } from '../../../shared/text/someNames';
+import { withFullStop } from '../../../shared/text/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { Agreement } from '../../requests/agreements';
 import type { AppThunk, RootState } from '../../state';
@@ -8,7 +8,7 @@ import { selectIsProviderMissing } from '../../user/selectors';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { whyNotToSign } from '../../certificates/checkCertificates';
 import type { MessageDraft } from '../messagesState';
-import { type EncryptedFor, resolveRecipientCertificates } from './encryptedFor';
+import { type EncryptedFor, resolveRecipientCertificates } from './recipientCertificates';
 import { certificateOfAccount, recipientsOf } from './recipients';
 
 export type QuestionKind =

@@ -2,7 +2,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import { flushEditors } from '../../richText/openEditors';
 import type { AppThunk, RootState } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 import type { UserTab } from '../../user/userState';
 import { answerWithLetter } from '../../webApi/letterCommands';
 import { whenAllSaved } from '../accounts/changeAccount';
@@ -18,7 +18,7 @@ import {
 } from './letterStates';
 import { reopenDraft, tellOfWaiting } from './reopenDraft';
 import { fingerprint, readLetter, saveChanged } from './saveDraft';
-import { forgetUnfinished, type Written } from './unfinishedLetters';
+import { forgetUnfinished, type Written } from './draftRecovery';
 
 type NotedRow = Omit<DraftRow, 'Folder_ID'>;
 

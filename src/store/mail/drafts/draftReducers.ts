@@ -1,6 +1,6 @@
-import { factsDiffer } from '../../../shared/factsDiffer';
+import { factsDiffer } from '../../../shared/files/factsDiffer';
 import { groupByKey } from '../../../shared/lists';
-import { withoutDraftProxy } from '../../asStored';
+import { withoutDraftProxy } from '../../withoutDraftProxy';
 import { reducerOf as by } from '../../reducerOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { PkiItem } from '../../../types/pkiItem';

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { AddressBookType } from '../../../constants/addressBooks';
-import { initNewMessage } from '../../../shared/mailMessages';
+import { initNewMessage } from '../../../shared/mail/mailMessages';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { UnfinishedLetter, UnfinishedNote } from '../../../types/mailRequests';
 import type { LetterRequest } from '../../../types/webApi';
@@ -10,7 +10,7 @@ import { contactsSlice } from '../../contacts/contactsSlice';
 import { toEntry } from '../../contacts/loadContacts';
 import { writeToGroup } from '../../contacts/writeToContacts';
 import { userActions } from '../../user/userSlice';
-import { endVisit, tabSignal } from '../../user/visits';
+import { endVisit, tabSignal } from '../../user/tabSignals';
 import { receiveQuestion } from '../../webApi/questions';
 import { webApiSlice } from '../../webApi/webApiSlice';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';

@@ -1,4 +1,4 @@
-import { carriedCid, meantCids, parseCidAddress } from '../../../shared/cidAddress';
+import { carriedCid, meantCids, parseCidAddress } from '../../../shared/mail/cidAddress';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import { dataOf } from '../../requests/dataOf';
 import { requestMain } from '../../requests/requestMain';

@@ -1,4 +1,4 @@
-import { parseCidAddress } from '../../../shared/cidAddress';
+import { parseCidAddress } from '../../../shared/mail/cidAddress';
 import { uuidv4 } from '../../../shared/uuidv4';
 import { dataOf } from '../../requests/dataOf';
 import { requestMain } from '../../requests/requestMain';
@@ -6,7 +6,7 @@ import type { AppThunk } from '../../state';
 import { messagesActions } from '../messagesSlice';
 import type { AttachedFile } from '../messagesState';
 import { autosaveDraft } from './saveDraft';
-import { isFileNoted } from './unfinishedLetters';
+import { isFileNoted } from './draftRecovery';
 
 /**
  * Puts a picture among the files of its letter and notes them: its own place is lost when the program ends. To be called before the

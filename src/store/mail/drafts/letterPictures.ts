@@ -1,5 +1,5 @@
-import { carriedCid, parseCidAddress, withLetter } from '../../../shared/cidAddress';
-import { findBodyTag } from '../../../shared/quoteLetter';
+import { carriedCid, parseCidAddress, withLetter } from '../../../shared/mail/cidAddress';
+import { findBodyTag } from '../../../shared/mail/quoteLetter';
 
 const CID = /^\s*cid:\s*/i;
 

@@ -1,11 +1,11 @@
-import { initNewMessage } from '../../../shared/mailMessages';
+import { initNewMessage } from '../../../shared/mail/mailMessages';
 import { uuidv4 } from '../../../shared/uuidv4';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk, RootState } from '../../state';
 import { openWhenReady } from '../../user/openWhenReady';
 import { selectCurrentRoute } from '../../user/selectors';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 import type { Notice } from '../../user/userState';
 import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';

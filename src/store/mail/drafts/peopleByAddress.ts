@@ -1,7 +1,7 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { AddressBookType } from '../../../constants/addressBooks';
-import { getEmail, personIn, personWithAddress } from '../../../shared/addresses';
-import { foldText } from '../../../shared/foldText';
+import { getEmail, personIn, personWithAddress } from '../../../shared/mail/addresses';
+import { foldText } from '../../../shared/text/foldText';
 import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
 import { selectKeptContacts } from '../../contacts/contactLists';

@@ -1,4 +1,4 @@
-import { listMark } from '../../../shared/listMark';
+import { listMark } from '../../../shared/mail/listMark';
 
 const UNREAD = new Set(['STYLE', 'SCRIPT', 'TITLE']);
 const WITH_GAP = new Set(['P', 'H1', 'H2', 'H3', 'H4', 'H5', 'H6', 'UL', 'OL', 'TABLE', 'BLOCKQUOTE', 'PRE']);

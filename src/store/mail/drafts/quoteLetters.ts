@@ -1,11 +1,11 @@
 import { SECTION } from '../../../constants/sections';
-import { meantCids, withLetter } from '../../../shared/cidAddress';
-import { timeWithOffset } from '../../../shared/dates';
-import { findBodyTag, quoteLetter } from '../../../shared/quoteLetter';
-import { timestampOf } from '../../../shared/timestampOf';
+import { meantCids, withLetter } from '../../../shared/mail/cidAddress';
+import { timeWithOffset } from '../../../shared/text/dates';
+import { findBodyTag, quoteLetter } from '../../../shared/mail/quoteLetter';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
-import { recordsOf } from '../../user/tellFailure';
+import { recordsOf } from '../../user/notifyFailure';
 import { type Carried, carryAttachments } from '../letters/carryAttachments';
 import { isSealed, openSealed } from '../letters/openSealed';
 import type { AttachedFile, MessageDraft } from '../messagesState';

@@ -1,4 +1,4 @@
-import { getEmail, personIn, personWithAddress, recipientsIn } from '../../../shared/addresses';
+import { getEmail, personIn, personWithAddress, recipientsIn } from '../../../shared/mail/addresses';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { NamedAddress } from '../../../types/mailRules';
 import type { PkiItem } from '../../../types/pkiItem';

@@ -1,10 +1,10 @@
 import { SECTION } from '../../../constants/sections';
-import { timestampOf } from '../../../shared/timestampOf';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { selectCurrentRoute } from '../../user/selectors';
-import { notifyFailure } from '../../user/tellFailure';
-import { withFailureNotice } from '../../user/telling';
+import { notifyFailure } from '../../user/notifyFailure';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { userActions } from '../../user/userSlice';
 import { messagesActions } from '../messagesSlice';
 import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
@@ -12,7 +12,7 @@ import { showInsertedAgain } from './insertedPictures';
 import { changeLetterState } from './letterStates';
 import { newMessageId } from './openNewLetter';
 import { lastVersion } from './saveDraft';
-import { noteInPlaceOf, readUnfinished, type Written } from './unfinishedLetters';
+import { noteInPlaceOf, readUnfinished, type Written } from './draftRecovery';
 
 /** Whoever looks at another tab goes on there, and hears where the letter is. */
 export const tellOfWaiting =

@@ -1,22 +1,22 @@
 import { SECTION } from '../../../constants/sections';
-import { timestampOf } from '../../../shared/timestampOf';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import { isMessageIdShared } from '../../requests/drafts';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk, RootState } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
-import { withFailureNotice } from '../../user/telling';
+import { notifyFailure } from '../../user/notifyFailure';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { applySyncChanges } from '../folders/synchronise';
 import { replaceShown } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
-import { saveDraftMetadata } from './besideDrafts';
+import { saveDraftMetadata } from './draftMetadata';
 import { attachmentsFor } from './inlineImages';
 import { flushLetter } from './letterEditors';
 import { withCarriedPictures } from './letterPictures';
 import { changeLetterState, type DraftRow, letterState } from './letterStates';
-import { forgetUnfinished, noteUnfinished, type Written } from './unfinishedLetters';
+import { forgetUnfinished, noteUnfinished, type Written } from './draftRecovery';
 
 /** The letter as it is written now, with keys that its editor has not handed over yet. */
 export const readLetter =

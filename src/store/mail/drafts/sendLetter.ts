@@ -1,26 +1,26 @@
 import { SECTION } from '../../../constants/sections';
-import { timestampOf } from '../../../shared/timestampOf';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { SendAnswer } from '../../../types/messages';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
-import { tabSignal } from '../../user/visits';
+import { notifyFailure } from '../../user/notifyFailure';
+import { tabSignal } from '../../user/tabSignals';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { applySyncChanges } from '../folders/synchronise';
 import { replaceShown } from '../list/showLetter';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
-import { deleteDraftMetadata } from './besideDrafts';
+import { deleteDraftMetadata } from './draftMetadata';
 import { lackingCertificates, noticeOfLacking, WHERE_TO_ADD } from './checkBeforeSending';
-import type { EncryptedFor } from './encryptedFor';
+import type { EncryptedFor } from './recipientCertificates';
 import { attachmentsFor } from './inlineImages';
 import { withCarriedPictures } from './letterPictures';
 import { plainLetter } from './plainLetter';
 import { certificateOfAccount, recipientsOf } from './recipients';
 import { keepBeforeSending, lastVersion, readLetter, sendOnce } from './saveDraft';
 import { namedCertificate, signatureHtml, signatureOf, withSignature } from './signature';
-import type { Written } from './unfinishedLetters';
+import type { Written } from './draftRecovery';
 
 interface Ready extends Written {
   readonly encryptedFor: readonly EncryptedFor[];

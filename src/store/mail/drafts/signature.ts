@@ -1,6 +1,6 @@
 import { DEFAULT_SIGN_HTML, SIGN_WITH_SIGNATURE_INFO_HTML } from '../../../constants/mailFooters';
-import { shortDate } from '../../../shared/dates';
-import { escaped, findBodyTag } from '../../../shared/quoteLetter';
+import { shortDate } from '../../../shared/text/dates';
+import { escaped, findBodyTag } from '../../../shared/mail/quoteLetter';
 import type { MailAccountRecord, MailSignature } from '../../../types/mailAccount';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { ChosenSign, MessageDraft } from '../messagesState';

@@ -1,10 +1,10 @@
 import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
-import { isServiceFolder, translateFolderNameToRu } from '../../../shared/mailFolders';
-import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
-import { reloadUntilStable } from '../../readUndisturbed';
+import { isServiceFolder, translateFolderNameToRu } from '../../../shared/mail/mailFolders';
+import { groupFoldersForDisplay } from '../../../shared/mail/mailFolderGroups';
+import { reloadUntilStable } from '../../reloadUntilStable';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 import { selectAccount, selectAreReportsApart } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry } from '../messagesState';

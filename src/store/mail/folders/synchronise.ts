@@ -1,10 +1,10 @@
-import { previewToMail } from '../../../shared/mailMessages';
+import { previewToMail } from '../../../shared/mail/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { MailOperationResult, MailSyncResult, ProfileChanges } from '../../../types/mailResults';
 import type { CommonPushes } from '../../../types/messages';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 import { mailAccountsActions, selectAccount } from '../accounts/mailAccountsSlice';
 import { followMoved } from '../letters/followMoved';
 import { messagesActions } from '../messagesSlice';

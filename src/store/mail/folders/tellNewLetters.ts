@@ -1,5 +1,5 @@
-import { senderName } from '../../../shared/senderName';
-import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { senderName } from '../../../shared/mail/senderName';
+import { showDirectionMarks } from '../../../shared/text/showDirectionMarks';
 import type { MailSyncResult, RecievedInfo } from '../../../types/mailResults';
 import { requestMain } from '../../requests/requestMain';
 

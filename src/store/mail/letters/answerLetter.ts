@@ -1,12 +1,12 @@
-import { authorsOf, getEmail } from '../../../shared/addresses';
-import { timeWithOffset } from '../../../shared/dates';
-import { initNewMessage } from '../../../shared/mailMessages';
-import { escaped } from '../../../shared/quoteLetter';
+import { authorsOf, getEmail } from '../../../shared/mail/addresses';
+import { timeWithOffset } from '../../../shared/text/dates';
+import { initNewMessage } from '../../../shared/mail/mailMessages';
+import { escaped } from '../../../shared/mail/quoteLetter';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { selectCurrentRoute } from '../../user/selectors';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { type NewLetter, newMessageId, openNewLetter, protectionOf } from '../drafts/openNewLetter';
 import { quoteLetters } from '../drafts/quoteLetters';

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { initNewMessage } from '../../../shared/mailMessages';
+import { initNewMessage } from '../../../shared/mail/mailMessages';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { openStoredDraft } from '../drafts/openStoredDraft';

@@ -3,7 +3,7 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { DeleteMessagesRequest, MessageRef, MoveMessagesRequest } from '../../../types/mailRequests';
 import type { StoredPreview } from '../../../types/messagePreview';
 import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
-import { previewToMail } from '../../../shared/mailMessages';
+import { previewToMail } from '../../../shared/mail/mailMessages';
 import { contactsSlice } from '../../contacts/contactsSlice';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { newestVersion } from '../../requests/drafts';
@@ -11,7 +11,7 @@ import { applySearch } from '../../searchActions';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry, shownListKey } from '../messagesState';
-import { setLocalOnly } from './changeKeeping';
+import { setLocalOnly } from './setLocalOnly';
 import { deleteLetters, moveLetters } from './changeLetterPlace';
 import {
   deleteChosen,

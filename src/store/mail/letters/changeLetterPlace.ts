@@ -1,14 +1,14 @@
-import { previewToMail } from '../../../shared/mailMessages';
+import { previewToMail } from '../../../shared/mail/mailMessages';
 import { groupByKey } from '../../../shared/lists';
-import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
+import { groupFoldersForDisplay } from '../../../shared/mail/mailFolderGroups';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { MessageRef } from '../../../types/mailRequests';
 import type { MailOperationResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { recordsOf } from '../../user/tellFailure';
-import { withFailureNotice } from '../../user/telling';
+import { recordsOf } from '../../user/notifyFailure';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { applySyncChanges, renewOpened } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry } from '../messagesState';

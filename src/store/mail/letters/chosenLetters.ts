@@ -1,15 +1,15 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { SECTION } from '../../../constants/sections';
-import { timestampOf } from '../../../shared/timestampOf';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk, RootState } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
-import { withFailureNotice } from '../../user/telling';
+import { notifyFailure } from '../../user/notifyFailure';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
-import { selectListQuery, showsThreads } from '../list/listQuestion';
+import { selectListQuery, showsThreads } from '../list/listQuery';
 import { messagesActions, selectShownList } from '../messagesSlice';
 import { folderKey, type LetterList, MAIL_ROUTE, SAVED, shownListKey } from '../messagesState';
-import { setLocalOnly } from './changeKeeping';
+import { setLocalOnly } from './setLocalOnly';
 import { asNewestVersion } from './asNewestVersion';
 import {
   deleteLetters,

@@ -1,5 +1,5 @@
-import { PREVIEW_LENGTH, previewToMail } from '../../../shared/mailMessages';
-import { letterFingerprint } from '../../../shared/whatIsWritten';
+import { PREVIEW_LENGTH, previewToMail } from '../../../shared/mail/mailMessages';
+import { letterFingerprint } from '../../../shared/mail/letterFingerprint';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { ProfileChanges } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';

@@ -2,7 +2,7 @@ import { getArrayOfObjectsWithUniqueKey } from '../../../shared/lists';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 import { messagesActions } from '../messagesSlice';
 
 const PORTION = 200;

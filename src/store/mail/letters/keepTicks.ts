@@ -1,6 +1,6 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk, RootState } from '../../state';
-import { selectListQuery } from '../list/listQuestion';
+import { selectListQuery } from '../list/listQuery';
 import { messagesActions } from '../messagesSlice';
 import { shownListKey } from '../messagesState';
 

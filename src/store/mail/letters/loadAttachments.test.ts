@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { FolderFlag } from '../../../constants/mailFlags';
-import { initNewMessage } from '../../../shared/mailMessages';
+import { initNewMessage } from '../../../shared/mail/mailMessages';
 import { createAppStore } from '../../createAppStore';
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import type { MailFolderEntry } from '../messagesState';

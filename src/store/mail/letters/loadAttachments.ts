@@ -1,9 +1,9 @@
 import { SECTION } from '../../../constants/sections';
-import { timestampOf } from '../../../shared/timestampOf';
+import { timestampOf } from '../../../shared/text/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { withFailureNotice } from '../../user/telling';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { messagesActions } from '../messagesSlice';
 import { asNewestVersion } from './asNewestVersion';
 import { isInDrafts } from './isInDrafts';

@@ -2,7 +2,7 @@ import { FolderFlag } from '../../../constants/mailFlags';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 import { refreshMailCounters } from '../folders/refreshFolders';
 import { messagesActions } from '../messagesSlice';
 import type { LetterList, ListKey } from '../messagesState';

@@ -1,5 +1,5 @@
 import type { ListedAttachment } from '../../../types/messageAttachment';
-import { isFileEncrypted, isSignatureExtension } from '../../../shared/extensions';
+import { isFileEncrypted, isSignatureExtension } from '../../../shared/files/extensions';
 import { contactsActions } from '../../contacts/contactsSlice';
 import { listed } from '../../documents/archive';
 import { openSignTab, openVerifyTab } from '../../documents/openTabs';
@@ -7,8 +7,8 @@ import { requestMain } from '../../requests/requestMain';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { selectCurrentRoute } from '../../user/selectors';
-import { notifyFailure } from '../../user/tellFailure';
-import { withFailureNotice } from '../../user/telling';
+import { notifyFailure } from '../../user/notifyFailure';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import type { AttachedFile } from '../messagesState';
 import { type Attachment, extensionOf, writeCopies } from './writeCopies';
 

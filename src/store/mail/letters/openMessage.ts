@@ -1,7 +1,7 @@
-import { previewToMail } from '../../../shared/mailMessages';
+import { previewToMail } from '../../../shared/mail/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 import { userActions } from '../../user/userSlice';
 import { openStoredDraft } from '../drafts/openStoredDraft';
 import { markOpenedRead } from '../list/showLetter';

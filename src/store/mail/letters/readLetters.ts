@@ -1,6 +1,6 @@
 import { SECTION } from '../../../constants/sections';
-import { timestampOf } from '../../../shared/timestampOf';
-import { letterFingerprint } from '../../../shared/whatIsWritten';
+import { timestampOf } from '../../../shared/text/timestampOf';
+import { letterFingerprint } from '../../../shared/mail/letterFingerprint';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { StoredPreview } from '../../../types/messagePreview';

@@ -3,7 +3,7 @@ import { dataOf } from '../../requests/dataOf';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
-import { withFailureNotice } from '../../user/telling';
+import { withFailureNotice } from '../../user/withFailureNotice';
 
 /** As an .eml file, where the user wants it. */
 export const saveMessageAsEml =

@@ -1,4 +1,4 @@
-import { isSignatureExtension } from '../../../shared/extensions';
+import { isSignatureExtension } from '../../../shared/files/extensions';
 import { groupByKey } from '../../../shared/lists';
 import type { AttachedFiles, WrittenAttachment } from '../../../types/fileRequests';
 import { requestMain } from '../../requests/requestMain';

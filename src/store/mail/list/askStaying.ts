@@ -1,6 +1,6 @@
 import type { AppThunk } from '../../state';
-import { askBriefRows } from './askStore';
-import type { ListQuery } from './listQuestion';
+import { askBriefRows } from './fetchRows';
+import type { ListQuery } from './listQuery';
 
 /**
  * The whole list as the window shows it, with little more than the ids of its rows. The store still has letters there that have

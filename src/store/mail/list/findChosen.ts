@@ -4,8 +4,8 @@ import { asNewestVersion } from '../letters/asNewestVersion';
 import { selectSelected, selectTicked } from '../letters/chosenLetters';
 import type { RenewedRow } from '../messagesSlice';
 import { shownListKey } from '../messagesState';
-import { askBriefRows } from './askStore';
-import { type ListQuery, showsThreads } from './listQuestion';
+import { askBriefRows } from './fetchRows';
+import { type ListQuery, showsThreads } from './listQuery';
 
 const selectChosen = (state: RootState): readonly MailMessage[] => [
   ...selectTicked(state),

@@ -11,7 +11,7 @@ import { verifyOrDecryptMessage } from '../letters/verifyOrDecryptMessage';
 import { markChosenRead, selectTargets } from '../letters/chosenLetters';
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { type ListKey, type MailFolderEntry, shownListKey } from '../messagesState';
-import { selectListQuery } from './listQuestion';
+import { selectListQuery } from './listQuery';
 import { loadRowsInView } from './loadRows';
 import { showLetter } from './showLetter';
 import { tickAll } from './tickAll';

@@ -1,11 +1,11 @@
 import type { AppThunk } from '../../state';
-import { notifyFailure } from '../../user/tellFailure';
+import { notifyFailure } from '../../user/notifyFailure';
 import { messagesActions } from '../messagesSlice';
 import { type LetterList, type ListKey, MAIL_ROUTE, shownListKey } from '../messagesState';
 import { askStaying } from './askStaying';
-import { askCount, askRows, askRowsOf } from './askStore';
+import { askCount, askRows, askRowsOf } from './fetchRows';
 import { findChosen } from './findChosen';
-import { type ListQuery, selectListQuery, showsThreads } from './listQuestion';
+import { type ListQuery, selectListQuery, showsThreads } from './listQuery';
 
 const PAGE = 30;
 const ROWS_AHEAD = 30;

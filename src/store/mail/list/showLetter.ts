@@ -1,7 +1,7 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import type { StoredPreview } from '../../../types/messagePreview';
 import type { AppThunk } from '../../state';
-import { withFailureNotice } from '../../user/telling';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { asNewestVersion } from '../letters/asNewestVersion';
 import { selectIsSelected } from '../letters/chosenLetters';
 import { markRead } from '../letters/markRead';

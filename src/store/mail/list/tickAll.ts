@@ -1,9 +1,9 @@
 import type { AppThunk } from '../../state';
-import { withFailureNotice } from '../../user/telling';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, shownListKey } from '../messagesState';
 import { askStaying } from './askStaying';
-import { selectListQuery } from './listQuestion';
+import { selectListQuery } from './listQuery';
 
 /** Ticks the whole list on the screen, also what was never in view. Letters that come later are not meant. */
 export const tickAll = (): AppThunk<Promise<void>> =>

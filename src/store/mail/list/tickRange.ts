@@ -1,10 +1,10 @@
 import type { AppThunk } from '../../state';
-import { withFailureNotice } from '../../user/telling';
+import { withFailureNotice } from '../../user/withFailureNotice';
 import { messagesActions, selectShownList } from '../messagesSlice';
 import { MAIL_ROUTE, shownListKey } from '../messagesState';
 import { askStaying } from './askStaying';
-import { askRows } from './askStore';
-import { selectListQuery } from './listQuestion';
+import { askRows } from './fetchRows';
+import { selectListQuery } from './listQuery';
 
 /** A row of the list on the screen. */
 interface Place {

@@ -1,0 +1,16 @@
+import type { Resource, ResourceRequest } from '../../platform/shell';
+import { dataBase } from '../../src/backend/singletons';
+import { inlineImages, type ReadAttachments } from './inlineImages';
+
+let readAttachments: ReadAttachments = async () => [];
+
+/** Pages ask for pictures as soon as there is a window; whoever can read all attachments begins after it. */
+export const readAttachmentsBy = (read: ReadAttachments): void => void (readAttachments = read);
+
+let findImage: ReturnType<typeof inlineImages> | undefined;
+
+/** Pictures inside letters, by the content id in their "cid:" address. */
+export async function findResource({ url }: ResourceRequest): Promise<Resource | undefined> {
+  const body = await (findImage ??= inlineImages(dataBase, (letter) => readAttachments(letter)))(url);
+  return body && { type: 'image/png', body };
+}

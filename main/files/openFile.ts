@@ -1,0 +1,56 @@
+import { open, stat } from 'node:fs/promises';
+import { extname, isAbsolute } from 'node:path';
+import type { DesktopShell } from '../../platform/shell';
+import { failure, messageOf } from '../../src/backend/failure';
+import { SECTION } from '../../src/constants/sections';
+
+/** Programs, scripts, shortcuts and installers of every system: a letter to one may have been written on another. */
+const RUNS = new Set(
+  (
+    'exe com bat cmd msi msp mst msu msix appx appinstaller ps1 psm1 vb vbs vbe js jse mjs ws wsc wsf wsh sct hta scr ' +
+    'pif cpl msc reg scf lnk url website appref-ms library-ms search-ms settingcontent-ms application gadget diagcab ' +
+    'rdp inf jar jnlp chm iso img vhd vhdx ' +
+    'sh bash zsh csh run appimage desktop deb rpm flatpakref snap py pyw pl rb ' +
+    'command scpt scptd applescript terminal dmg webloc inetloc fileloc'
+  ).split(' '),
+);
+/** Programs of macOS are folders. */
+const RUNS_AS_FOLDER = /\.(app|pkg|mpkg|workflow)$/i;
+
+/** How programs for Windows, Linux and macOS begin, and scripts. */
+const MARKS = ['4d5a', '7f454c46', '2321', 'cafebabe', 'cffaedfe', 'cefaedfe', 'feedface', 'feedfacf'];
+
+/**
+ * Opens a file or folder with the system's program for it. What the system would run is shown in its folder instead:
+ * these files come from letters and from strangers' archives.
+ */
+export async function openFile(
+  shell: Pick<DesktopShell, 'openPath' | 'revealPath'>,
+  path: string,
+): Promise<void> {
+  try {
+    if (!isAbsolute(path)) throw new Error('Нужен полный путь');
+    const runs = (await stat(path)).isDirectory() ? RUNS_AS_FOLDER.test(path) : await isProgram(path);
+    await (runs ? shell.revealPath(path) : shell.openPath(path));
+  } catch (error) {
+    throw failure({
+      title: 'Не удалось открыть файл',
+      text: `${path}: ${messageOf(error)}`,
+      service: SECTION.mail,
+      operation: 'Открытие прикреплённого файла',
+    });
+  }
+}
+
+async function isProgram(path: string): Promise<boolean> {
+  // Windows leaves out dots and blanks at the end.
+  const extension = extname(path.replace(/[. ]+$/, '')).slice(1);
+  if (RUNS.has(extension.toLowerCase())) return true;
+  const file = await open(path);
+  try {
+    const { buffer } = await file.read(Buffer.alloc(4), 0, 4, 0);
+    return MARKS.some((mark) => buffer.toString('hex').startsWith(mark));
+  } finally {
+    await file.close();
+  }
+}

@@ -1,0 +1,33 @@
+import { droppedFiles } from '../../src/backend/droppedFiles';
+import { hasSignatureExtension, isFileArchived, isFileEncrypted } from '../../src/backend/files';
+import { reportEverywhere } from '../../src/backend/report';
+import { SECTION } from '../../src/constants/sections';
+import type { FileInfo } from '../../src/types/fileInfo';
+import type { Application } from '../Application';
+import { sendToPage } from '../Application';
+import { readFacts } from '../files/readFacts';
+
+const READING = {
+  functionName: 'openFileInQuorvex',
+  title: 'Не удалось открыть файл',
+  service: SECTION.documents,
+};
+
+const isToTakeApart = ({ name }: FileInfo): boolean =>
+  hasSignatureExtension(name) || isFileEncrypted(name) || isFileArchived(name);
+
+/**
+ * Sorts files that the system hands over into those to sign and those to verify, and opens their screens. A folder stands for
+ * all that is in it, as when it is dropped on the window.
+ */
+export async function openFileInQuorvex(app: Application, filesPath: readonly string[]): Promise<void> {
+  if (filesPath.length === 0 || !app.mainWindow) return;
+  const { files: paths, errorMsgs } = await droppedFiles(filesPath);
+  const { files, failures } = await readFacts([...paths]);
+  for (const failure of [...errorMsgs, ...failures])
+    reportEverywhere(app.router.pushToPage, failure, READING);
+  sendToPage(app, 'filesOpened', {
+    uploadedProcessFiles: files.filter((file) => !isToTakeApart(file)),
+    uploadedReverseProcessFiles: files.filter(isToTakeApart),
+  });
+}

@@ -1,0 +1,70 @@
+import { ShellError, showMessage } from '../../platform/shell';
+import { messageOf } from '../../src/backend/failure';
+import { causeInWords } from '../../src/shared/text/causeInWords';
+import { SIGN } from '../shellOptions';
+
+/** What an administrator has to change, by the browser's name for the policy. See docs/browser-policies.md. */
+const PERMITS: Partial<Record<string, string>> = {
+  RemoteDebuggingAllowed: 'RemoteDebuggingAllowed: true',
+  DeveloperToolsAvailability: 'DeveloperToolsAvailability: 0 или 1',
+  URLBlocklist: 'URLAllowlist: добавить https://quorvex.internal',
+  DefaultJavaScriptSetting: 'JavaScriptAllowedForUrls: добавить https://quorvex.internal',
+};
+
+/** What to do about a failure of the system's, by its code. */
+const REMEDIES: Partial<Record<string, string>> = {
+  ENOSPC: 'На диске нет места. Освободите его и запустите программу снова.',
+  EACCES: 'Программе не хватает прав. Проверьте, кому принадлежит папка, и запустите программу снова.',
+  ENOENT: 'Подключите диск с папкой данных и запустите программу снова.',
+  EROFS: 'На этот диск нельзя записывать. Устраните причину и запустите программу снова.',
+};
+
+interface Words {
+  readonly title: string;
+  readonly advice?: string;
+  /** For whoever is asked for help. */
+  readonly reason?: string;
+}
+
+/**
+ * Says on the screen, without any window of the program's own, what is in the way and what to do: who has clicked on its
+ * icon sees no terminal. Settles when the message is shown; it outlives this process.
+ */
+export async function showStartupError(error: unknown, outlook?: string): Promise<void> {
+  const { title, advice, reason } = wordsFor(error);
+  console.error([`${title}: ${messageOf(error)}`, advice].filter(Boolean).join('\n'));
+  const text = [advice, outlook, reason].filter(Boolean).join('\n\n');
+  await showMessage({ ...SIGN, title, text, button: 'Закрыть' }).catch((cause: unknown) =>
+    console.error(messageOf(cause)),
+  );
+}
+
+function wordsFor(error: unknown): Words {
+  // What a browser says at its end may fill the screen.
+  const reason = messageOf(error).split('\n', 1)[0];
+  if (!(error instanceof ShellError)) {
+    const { code } = error as NodeJS.ErrnoException;
+    const advice = code && (REMEDIES[code] ?? causeInWords({ title: '', text: reason }));
+    return { title: 'Программа не запущена', advice, reason };
+  }
+  switch (error.obstacle) {
+    case 'missing':
+      return {
+        title: 'Не найден браузер, который показывает окно программы',
+        advice: 'Установите Chromium, Google Chrome или Microsoft Edge и запустите программу снова.',
+      };
+    case 'forbidden':
+      return {
+        title: 'Политика организации не даёт браузеру показать окно программы',
+        advice: `Попросите администратора изменить настройки браузера:\n${PERMITS[error.policy ?? ''] ?? error.policy}`,
+      };
+    case 'failing':
+      return {
+        title: 'Браузер, который показывает окно программы, не работает',
+        advice:
+          'Проверьте, есть ли место на диске и свободная память, и запустите программу снова. ' +
+          'Если это не помогло, обновите или переустановите браузер.',
+        reason,
+      };
+  }
+}

@@ -1,0 +1,126 @@
+import { decodeFolderPath } from '../../../../../platform/mail/imap/folderPath';
+import type { FolderNumbers } from '../../../../../platform/mail/imap/types';
+import { FolderFlag } from '../../../../constants';
+import { isDiskFull } from '../../../../shared/text/causeInWords';
+import type { ErrorMsg } from '../../../../types/errors';
+import type { MailFolder } from '../../../../types/mailFolder';
+import type { MailSyncResult } from '../../../../types/mailResults';
+import { openFolder } from '../../server/serverFolders';
+import type { ServerSessions } from '../../server/ServerSessions';
+import { CONNECTION_FAILED, countFailure, isServedBy, type LoginRejection } from '../accountRun';
+import { isUnchanged } from './modSeq';
+import { fetchMailWithImap } from './fetchMailWithImap';
+import type { FolderResult, FolderTask } from './FolderRun';
+import { joinConversations } from '../processing/joinConversations';
+import { unreadArrivals, type Arrival } from '../notify/unreadArrivals';
+import { prefixError } from '../prefixError';
+import { RunFailures } from '../RunFailures';
+import { withSecondConnection, type Connection } from './secondConnection';
+import { sendOwnChanges } from './sendOwnChanges';
+import { fetchFolderStatuses } from './fetchFolderStatuses';
+
+type ListedFolder = Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>;
+
+interface FoldersTask extends Pick<FolderTask, 'fastSync' | 'fetchLast' | 'progress'> {
+  readonly accountId: number;
+  readonly sessions: ServerSessions;
+  readonly folders: readonly ListedFolder[];
+  /** The texts of failures begin with it. */
+  readonly functionName: string;
+}
+
+/** What has come of the folders so far. */
+interface FoldersRun {
+  readonly task: FoldersTask;
+  /** What the server has told of them without opening them. */
+  readonly numbers?: ReadonlyMap<string, FolderNumbers>;
+  readonly results: FolderResult[];
+  readonly news: Arrival[];
+}
+
+/**
+ * Brings folders of an IMAP account up to date, one after another; while many letters come, a second connection goes through the
+ * others. What fails in one does not keep the others from it, unless the disk is full or the connection has broken: then the
+ * whole run has failed, and says so once.
+ */
+export async function fetchFolders(given: FoldersTask): Promise<MailSyncResult> {
+  const { accountId, sessions, fastSync, progress, functionName } = given;
+  const session = await sessions.of(accountId);
+  const failures = new RunFailures(session, functionName);
+  const filed = await sendOwnChanges({ accountId, sessions, fastSync }, failures);
+
+  // Folders that only hold other folders cannot be opened.
+  const folders = given.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
+  // Full runs open all folders, whatever the server tells of them.
+  const numbers = fastSync
+    ? await fetchFolderStatuses(session, accountId, folders.length, failures)
+    : undefined;
+  const run: FoldersRun = { task: { ...given, folders }, numbers, results: [], news: [] };
+  const left = [...folders];
+  const isOver = () => !isServedBy(session, accountId) || failures.all.some(isDiskFull);
+  const goThrough = async (by: Connection) => {
+    for (let next; failures.isConnected() && !isOver() && (next = left.shift());) {
+      const suberrors = await fetchFolder(run, next, by);
+      // The second connection alone has broken: the first one takes over.
+      if (by.session.isDisconnected && !session.isDisconnected) return void left.unshift(next);
+      failures.all.push(...suberrors);
+    }
+  };
+  await withSecondConnection(accountId, { session, progress }, () => left.length > 0, goThrough);
+
+  // Nobody wants to hear of a connection that the account does not need any more.
+  const broken =
+    failures.isConnected() || !isServedBy(session, accountId)
+      ? undefined
+      : breakOff(accountId, failures.takeOfConnection());
+  const suberrors = [...failures.all, ...(broken ? [broken] : []), ...(await joinConversations())];
+  const full = suberrors.find(isDiskFull);
+  const sum = (key: 'messagesRecieved' | 'messagesChanged' | 'messagesRemoved') =>
+    run.results.reduce((total, result) => total + result[key], 0);
+  return {
+    status: !full && !broken,
+    messagesRecieved: sum('messagesRecieved'),
+    messagesChanged: sum('messagesChanged') + filed.length,
+    messagesRemoved: sum('messagesRemoved'),
+    recievedInfo: unreadArrivals(run.news),
+    // A full disk fails every letter that comes: it is told once.
+    suberrors: suberrors.filter((error) => error === full || !isDiskFull(error)),
+    profileChanges: {
+      accountId,
+      folderChanges: [...filed, ...run.results.flatMap(({ folderChanges }) => folderChanges ?? [])],
+      connErrorsCount: broken?.errorCount,
+    },
+  };
+}
+
+/** Brings one of them up to date, unless the server has told that nothing has happened there. Gives the failures. */
+async function fetchFolder(
+  { task, numbers, results, news }: FoldersRun,
+  listed: ListedFolder,
+  by: Connection,
+): Promise<readonly ErrorMsg[]> {
+  const folder = { id: listed.id, accountId: task.accountId, name: listed.name ?? '' };
+  const told = numbers?.get(folder.name);
+  if (told && isUnchanged({ session: by.session, folder, status: told })) return [];
+  by.progress.tell({
+    curFolder: task.folders.indexOf(listed) + 1,
+    foldersTotal: task.folders.length,
+    folderName: listed.decodedName ?? '',
+    messagesTotal: 0,
+  });
+  const path = decodeFolderPath(folder.name);
+  let title = `Не удалось получить статус папки ${path}`;
+  try {
+    const status = await openFolder(by.session, folder);
+    title = `Не удалось получить письма из ${path}`;
+    const result = await fetchMailWithImap({ ...task, ...by, folder, status, news });
+    results.push(result);
+    return result.suberrors;
+  } catch (error) {
+    return [prefixError(error, task.functionName, title)];
+  }
+}
+
+/** Whatever was under way has failed for the same reason. */
+const breakOff = (accountId: number, failures: readonly ErrorMsg[]): LoginRejection =>
+  countFailure(accountId, { status: CONNECTION_FAILED, reason: failures.at(-1)?.text });

@@ -1,0 +1,94 @@
+import { isDiskFull } from '../../../../shared/text/causeInWords';
+import { asErrorMsg } from '../../../failure';
+import { serializeByKey } from '../../../concurrency';
+import { dataBase } from '../../../singletons';
+import { shownFolderName } from '../../shownFolderName';
+import { supportsQresync, modSeqOf } from './modSeq';
+import { removeGone, storedBetween, storedUnder, takeFlags, uidOf } from './compareStored';
+import { fetchMissing } from './fetchMissing';
+import { FolderRun, type FolderResult, type FolderTask } from './FolderRun';
+import { chunked } from '../chunked';
+import { prefixError } from '../prefixError';
+import { forEachUidRange } from './uidRanges';
+
+/** Brings a folder up to date. A failure that ends it is thrown as a record; what was stored before stays. */
+export async function fetchMailWithImap(task: FolderTask): Promise<FolderResult> {
+  try {
+    const run = new FolderRun(task);
+    // Unless the server tells changes, only fast runs look for new letters.
+    if (task.fastSync || supportsQresync(task))
+      // The first run through a large folder can take an hour.
+      await task.session.stayingConnected(() => catchUpInTurn(run));
+    if (!task.fastSync) await compareAll(run);
+    return run.result();
+  } catch (error) {
+    const title = `Не удалось получить сообщения в папке ${shownFolderName(task.folder.name)}.`;
+    throw prefixError(error, 'fetchMailWithImap', title);
+  }
+}
+
+/** When a fast and a full run of an account meet in a folder, the second finds nothing left to fetch. */
+const catchUpInTurn = serializeByKey((run: FolderRun) => String(run.task.folder.id), catchUp);
+
+/** Takes over what is new. How far that was is written last: after a kill it is asked for again. */
+async function catchUp(run: FolderRun): Promise<void> {
+  const { id, accountId } = run.task.folder;
+  const { uidNext, highestModSeqValue } = run.task.status;
+  const lastUid = dataBase.messageGetLastUpdatedMessageId(accountId, id);
+  const modSeq = dataBase.messageGetModSeq(accountId, id);
+  const current = modSeqOf(run.task);
+  if (modSeq === current && lastUid >= uidNext - 1) return;
+  // A server that has rebuilt its indexes counts from the beginning again. Then full runs find what has changed.
+  if (supportsQresync(run.task) && modSeq > 0n && modSeq <= highestModSeqValue)
+    await takeChanges(run, modSeq);
+  run.hasNews = modSeq > 0n || lastUid > 0;
+  await takeNew(run, lastUid);
+  run.hasNews = false;
+  if (run.task.session.isDisconnected || run.suberrors.some(isDiskFull)) return;
+  dataBase.messageSetLastUpdatedMessageId(accountId, id, Math.min(uidNext, run.putOffFrom) - 1);
+  if (run.putOffFrom < uidNext) return;
+  dataBase.messageSetModSeq(accountId, id, current);
+}
+
+/** Flags, and letters that have gone. */
+async function takeChanges(run: FolderRun, modSeq: bigint): Promise<void> {
+  const { session, folder, status } = run.task;
+  const { modifiedOrAddedMessages: shown, vanishedMessages } = await session
+    .syncMessagesByUIDAsync(folder.name, modSeq)
+    .catch((error: unknown) => {
+      const title = `Не удалось синхронизировать сообщения в папке ${shownFolderName(folder.name)}.`;
+      throw asErrorMsg(error, 'syncMessagesByUID', { title });
+    });
+  for await (const some of chunked(shown)) {
+    const stored = storedUnder(folder, some.map(uidOf));
+    await takeFlags(folder, status.keptFlags, some, stored);
+    // Changes that were made here are told as well: the window reads its lists anew for them.
+    run.messagesChanged += stored.size;
+  }
+  await removeGone(folder, status.uidNext, vanishedMessages);
+  run.messagesRemoved += vanishedMessages.length;
+}
+
+/** Full runs fetch what is missing of those before. */
+async function takeNew(run: FolderRun, lastUid: number): Promise<void> {
+  const all = { first: lastUid + 1, last: run.task.status.uidNext - 1 };
+  await forEachUidRange(run, all, (range) => fetchMissing(run, range, storedBetween(run.task.folder, range)));
+}
+
+/** Compares all letters that were caught up with, and fetches those that are missing. */
+async function compareAll(run: FolderRun): Promise<void> {
+  const { folder, status } = run.task;
+  const lastUid = dataBase.messageGetLastUpdatedMessageId(folder.accountId, folder.id);
+  run.oldInARow = 0;
+  await forEachUidRange(run, { first: 1, last: lastUid }, async (range) => {
+    const { shown } = range;
+    const stored = storedBetween(folder, range);
+    const known = new Set(shown.map(uidOf));
+    const gone = [...stored.keys()].filter((uid) => !known.has(uid));
+    for (const uid of await removeGone(folder, status.uidNext, gone)) run.uids.removed.push(uid);
+    for (const uid of await takeFlags(folder, status.keptFlags, shown, stored)) run.uids.changed.push(uid);
+    return fetchMissing(run, range, stored);
+  });
+  run.messagesRemoved += run.uids.removed.length;
+  run.messagesChanged += run.uids.changed.length;
+}

@@ -1,0 +1,330 @@
+import { MailError } from '../../../../../platform/mail/connection/MailError';
+import { beginningOf, wholeOf, type LetterSource } from '../../../../../platform/mail/mime/LetterSource';
+import type { PopMessage, POPSession } from '../../../../../platform/mail/pop3/POPSession';
+import { isDiskFull } from '../../../../shared/text/causeInWords';
+import { getArrayOfObjectsWithUniqueKey } from '../../../../shared/lists';
+import type { ErrorMsg } from '../../../../types/errors';
+import type { MailAccountProfile } from '../../../../types/mailAccount';
+import type { MailSyncResult } from '../../../../types/mailResults';
+import type { PreviewRow } from '../../../../types/messagePreview';
+import { isOfFormerServer } from '../../../database/messages/lostPopUids';
+import { failure, messageOf } from '../../../failure';
+import { inTempSubfolder } from '../../../files';
+import { dataBase } from '../../../singletons';
+import { deleteKeptLetters } from '../../server/deleteKeptLetters';
+import { lockPopMailbox, isMailboxWanted } from '../../server/popMailbox';
+import { headerOf, writtenOn } from '../../server/letterHeader';
+import { BEGINNING } from '../../server/storedLetter';
+import { LoginError, loggingIn } from '../../sessions/LoginError';
+import { startPopSession } from '../../sessions/startSession';
+import { isServedBy, journalText, WRONG_LOGIN } from '../accountRun';
+import { resumeInterruptedLetters } from '../processing/resumeInterruptedLetters';
+import { savePop3Letters } from '../saving/fetchAndSave';
+import type { AccountSyncResult } from './fetchMailWithPop3';
+import { batchLetters, type Lot } from '../saving/letterBatches';
+import { chunked } from '../chunked';
+import { joinConversations } from '../processing/joinConversations';
+import { unreadArrivals, type Arrival } from '../notify/unreadArrivals';
+import { prefixError } from '../prefixError';
+import { restorePopLetters } from './restorePopLetters';
+import { notStored, type FetchAndSaveResult } from '../saving/saveLetters';
+import type { SyncProgress } from '../notify/progress';
+import { runWaitingRules } from '../processing/runRules';
+import { remapPopUids } from './remapPopUids';
+import { scheduleFolderRefresh } from '../notify/folderRefresh';
+
+export interface PopTask {
+  readonly account: MailAccountProfile;
+  readonly inboxFolderId: number;
+  /** Only what came after the newest stored letter; a full run compares the whole mailbox. */
+  readonly fastSync: boolean;
+  readonly fetchLast?: number;
+  readonly progress: SyncProgress;
+}
+
+/**
+ * A single letter can bear any date, or be damaged. When so many in a row are old, those before them are, too; when so many
+ * cannot be stored, the reason lies elsewhere.
+ */
+const MANY_IN_A_ROW = 50;
+
+/** A server tells of new letters only at the login: a run that fetches old ones for long logs in anew after so much time. */
+const LONG_MS = 300_000;
+
+/**
+ * Ids of letters that could not be fetched or stored, by their account. Only full runs try them again: fast ones would fetch
+ * the same letter every few seconds.
+ */
+const refused = new Map<number, Set<string>>();
+/** The same of letters that the store had no time for: they are news with the next run, whichever it is. */
+const putOff = new Map<number, Set<string>>();
+
+/** A letter that the server has given, or refused. */
+type Fetched = PopMessage & (LetterSource | { readonly error: MailError });
+
+/** Some servers need a while before they let the same account in again. */
+const isNotLetInNow = (error: unknown): boolean =>
+  error instanceof Error &&
+  error.cause instanceof LoginError &&
+  error.cause.cause instanceof MailError &&
+  error.cause.cause.failure === 'busy';
+
+/** A POP3 account that is being brought up to date, and what has come of it so far. */
+export class PopRun {
+  private readonly recieved: string[] = [];
+  private readonly changed: string[] = [];
+  private readonly removed: string[] = [];
+  private readonly news: Arrival[] = [];
+  private hasNews = false;
+  private hasUnstored = false;
+  private readonly suberrors: ErrorMsg[] = [];
+  private readonly oldest: number;
+  private refusedInARow = 0;
+  private connErrorsCount: number | undefined;
+  private listed: ReadonlySet<string> = new Set();
+  private loginAt = 0;
+  private goesOn = false;
+  private hasGoneOn = false;
+  /** What could not be stored before the last login is not tried once more after it. */
+  private readonly inVain = new Set<string>();
+
+  constructor(private readonly task: PopTask) {
+    const { syncPeriod } = task.account;
+    this.oldest = syncPeriod ? Date.now() - syncPeriod * 1000 : -Infinity;
+  }
+
+  /** A failure that ends the run is told in the line for the journal; what was stored before stays. */
+  async run(): Promise<AccountSyncResult> {
+    const { account } = this.task;
+    try {
+      for (const error of await resumeInterruptedLetters(account.id))
+        this.suberrors.push(prefixError(error, 'fetchMailWithPop3'));
+      do {
+        this.goesOn = false;
+        await this.inSession((session) => this.synchronize(session)).catch((error: unknown) => {
+          // The next run goes on with the old letters.
+          if (!this.hasGoneOn || !isNotLetInNow(error)) throw error;
+        });
+      } while (this.goesOn);
+      if (account.errorCount) dataBase.clearMailAccountErrorCount(account.id);
+      const result = await this.finish(true);
+      const title = 'Синхронизация почтового аккаунта (POP3)';
+      return { result, logInfo: failure({ title, text: journalText(account, result) }) };
+    } catch (error) {
+      const title = `Ошибка синхронизации по протоколу POP3 <${account.email}>`;
+      return { result: await this.finish(false), logInfo: failure({ title, text: messageOf(error) }) };
+    }
+  }
+
+  private async inSession(work: (session: POPSession) => Promise<void>): Promise<void> {
+    const leave = await lockPopMailbox(this.task.account.id);
+    await this.inOwnSession(work).finally(leave);
+  }
+
+  private async inOwnSession(work: (session: POPSession) => Promise<void>): Promise<void> {
+    const session = await startPopSession(this.task.account);
+    try {
+      await loggingIn(async () => {
+        await session.connect();
+        await session.login();
+      }).catch((cause: unknown) => {
+        // Three in a row, and the account is left out: the server might lock it.
+        if (cause instanceof LoginError && cause.status === WRONG_LOGIN)
+          this.connErrorsCount = dataBase.incrementMailAccountErrorCount(this.task.account.id);
+        throw new Error(`${messageOf(cause)}: Ошибка подключения`, { cause });
+      });
+      await work(session).catch((error: unknown) => {
+        // A letter may have been fetched that is not stored yet.
+        this.hasUnstored = true;
+        throw error;
+      });
+    } finally {
+      // Only now the server deletes what it was told to. Some would also remove what was fetched and could not be stored.
+      if (this.hasUnstored && (await session.removesFetched().catch(() => true))) session.abandon();
+      else await session.disconnect();
+    }
+  }
+
+  private async synchronize(session: POPSession): Promise<void> {
+    const { account, inboxFolderId, fastSync } = this.task;
+    this.loginAt = Date.now();
+    // Identical letters may have one id (RFC 1939, 7): they are fetched once.
+    const listed = getArrayOfObjectsWithUniqueKey('UID', await session.fetchMessages());
+    this.listed = new Set(listed.map(({ UID }) => UID));
+    const isKnown = (message: PopMessage) => this.isStored(message) || this.isRefused(message);
+    if (!listed.some(isKnown)) await remapPopUids(session, account.id, listed);
+    // No other run of the account stores letters meanwhile.
+    const stored = fastSync ? [] : dataBase.getPOP3MessageUIDs(account.id);
+    const kept = fastSync ? [] : dataBase.getKeptPopMessages(account.id);
+    const firstNew = listed.findLastIndex(isKnown) + 1;
+    // What a mailbox held when it was opened for the first time is no news.
+    this.hasNews = firstNew > 0 || dataBase.messageGetModSeq(account.id, inboxFolderId) > 0n;
+    const isNew = ({ UID }: PopMessage, place: number) =>
+      place >= firstNew || Boolean(putOff.get(account.id)?.has(UID));
+    await this.fetchMissing(session, listed.filter(isNew));
+    this.hasNews = false;
+    dataBase.messageSetModSeq(account.id, inboxFolderId, 1n);
+    if (fastSync) return;
+    await this.fetchMissing(
+      session,
+      listed.filter((message, place) => !isNew(message, place)),
+    );
+    await this.removeGone(session, stored);
+    await deleteKeptLetters(session, kept, listed);
+    await restorePopLetters(session, account.id, listed);
+  }
+
+  private readonly isStored = ({ UID }: PopMessage): boolean =>
+    dataBase.checkMessageByPopUID(UID, this.task.account.id);
+
+  private readonly isRefused = ({ UID }: PopMessage): boolean =>
+    refused.get(this.task.account.id)?.has(UID) ?? false;
+
+  private note(letters: Map<number, Set<string>>, { UID }: Pick<PopMessage, 'UID'>): void {
+    const { id } = this.task.account;
+    letters.set(id, (letters.get(id) ?? new Set()).add(UID));
+  }
+
+  private fetchMissing(session: POPSession, listed: readonly PopMessage[]): Promise<void> {
+    return inTempSubfolder(async (folder) => {
+      for await (const lot of batchLetters(this.fetchInTurn(session, listed, folder)))
+        await this.store(session, lot);
+    });
+  }
+
+  /** The newest first. */
+  private async *fetchInTurn(
+    session: POPSession,
+    listed: readonly PopMessage[],
+    folder: string,
+  ): AsyncGenerator<Fetched> {
+    const { account, fastSync, fetchLast, progress } = this.task;
+    let [done, fetched, oldInARow] = [0, 0, 0];
+    for await (const some of chunked(listed.toReversed()))
+      for (const message of some) {
+        if (isMailboxWanted(account.id)) {
+          this.putOffRest(listed.slice(0, listed.length - done));
+          return;
+        }
+        progress.count(++done, listed.length);
+        if (!isServedBy(session, account.id)) return;
+        if (!fastSync && !this.hasNews && fetched > 0 && Date.now() > this.loginAt + LONG_MS) {
+          this.goesOn = this.hasGoneOn = true;
+          return;
+        }
+        const isStored = this.isStored(message);
+        if (!isStored && this.hasGoneOn && this.inVain.has(message.UID)) continue;
+        const letter = isStored ? undefined : await fetchLetter(session, message, folder);
+        const isOld = letter ? await this.isOld(letter) : this.isStoredAsOld(message);
+        if (letter) yield letter;
+        if (letter && ++fetched === fetchLast) return;
+        oldInARow = isOld ? oldInARow + 1 : 0;
+        if (oldInARow === MANY_IN_A_ROW) return;
+      }
+  }
+
+  /** What is news stays so. */
+  private putOffRest(letters: readonly PopMessage[]): void {
+    if (this.hasNews) for (const letter of letters) if (!this.isStored(letter)) this.note(putOff, letter);
+  }
+
+  private isStoredAsOld({ UID }: PopMessage): boolean {
+    const date = dataBase.getMessageDateByPopUID(UID, this.task.account.id);
+    return date !== undefined && date.getTime() < this.oldest;
+  }
+
+  /** Whether the account keeps no letters of this age. */
+  private async isOld(letter: Fetched): Promise<boolean> {
+    if ('error' in letter) return false;
+    const date = writtenOn(headerOf(await beginningOf(await wholeOf(letter), BEGINNING)));
+    return date !== undefined && Date.parse(date) < this.oldest;
+  }
+
+  private async store(session: POPSession, lot: Lot<PopMessage>): Promise<void> {
+    if ('error' in lot) return this.take(session, [[lot, notStored(lot.error)]]);
+    const { account, inboxFolderId: folderId } = this.task;
+    // The account has another server now, which may use the same ids for other letters.
+    if (!isServedBy(session, account.id)) {
+      this.hasUnstored = true;
+      return;
+    }
+    const results = await savePop3Letters(session, { accountId: account.id, folderId }, lot);
+    this.take(
+      session,
+      lot.map((letter, place) => [letter, results[place]!]),
+    );
+  }
+
+  /** Notes what has come of letters. Throws the first failure after which no more can be had. */
+  private take(
+    session: POPSession,
+    results: readonly (readonly [Pick<PopMessage, 'UID'>, FetchAndSaveResult])[],
+  ): void {
+    const { account, inboxFolderId } = this.task;
+    const final: ErrorMsg[] = [];
+    for (const [message, { previewId, recievedInfo = [], suberrors, putOff: isPutOff }] of results) {
+      if (previewId !== undefined) {
+        this.recieved.push(message.UID);
+        if (this.hasNews) this.news.push(...recievedInfo.map((info) => ({ ...info, previewId })));
+        scheduleFolderRefresh(account.id, inboxFolderId);
+      }
+      const reason = suberrors.at(-1);
+      const isRefused = previewId === undefined && reason !== undefined;
+      this.hasUnstored ||= isRefused;
+      this.refusedInARow = isRefused ? this.refusedInARow + 1 : 0;
+      const endsRun = session.isDisconnected || this.refusedInARow === MANY_IN_A_ROW;
+      if (reason && (endsRun || isDiskFull(reason))) {
+        final.push(reason);
+        continue;
+      }
+      if (isRefused) {
+        this.note(isPutOff ? putOff : refused, message);
+        this.inVain.add(message.UID);
+      }
+      this.suberrors.push(...suberrors);
+    }
+    if (final[0]) throw final[0];
+  }
+
+  /** Only copies stay: a server may keep no letter once it was fetched, and the account may have another server by now. */
+  private async removeGone(
+    session: POPSession,
+    stored: readonly Pick<PreviewRow, 'id' | 'popUID'>[],
+  ): Promise<void> {
+    const gone = stored.filter(({ popUID }) => !this.listed.has(popUID!));
+    const areAllKept = gone.length > 0 && (await session.removesFetched());
+    for await (const some of chunked(gone)) {
+      // By now some may be kept only here.
+      const letters = some.filter(({ id }) => !dataBase.getMessageIsLocal(id));
+      const kept = letters.filter(({ popUID }) => areAllKept || isOfFormerServer(popUID!));
+      const removed = letters.filter((letter) => !kept.includes(letter));
+      dataBase.transaction(() => kept.forEach(({ id }) => dataBase.setMessageIsLocal(id, true)));
+      await dataBase.removeMessages(removed.map(({ id }) => id));
+      this.changed.push(...kept.map(({ popUID }) => popUID!));
+      this.removed.push(...removed.map(({ popUID }) => popUID!));
+    }
+  }
+
+  /** Letters that came before a failure need their rules and conversations, too. */
+  private async finish(status: boolean): Promise<MailSyncResult> {
+    const { account, inboxFolderId } = this.task;
+    await runWaitingRules(account);
+    const { recieved, changed, removed } = this;
+    const folderChanges = [{ folderId: inboxFolderId, recieved, changed, removed }];
+    return {
+      status,
+      messagesRecieved: recieved.length,
+      messagesChanged: changed.length,
+      messagesRemoved: removed.length,
+      recievedInfo: unreadArrivals(this.news),
+      suberrors: [...this.suberrors, ...(await joinConversations())],
+      profileChanges: { accountId: account.id, folderChanges, connErrorsCount: this.connErrorsCount },
+    };
+  }
+}
+
+const fetchLetter = (session: POPSession, message: PopMessage, folder: string): Promise<Fetched> =>
+  session.fetchMessage(message, folder).then(
+    (source) => ({ ...message, ...source }),
+    (error: unknown) => ({ ...message, error: error as MailError }),
+  );

@@ -1,0 +1,28 @@
+import { messageIdOf } from '../../../../../platform/mail/mime/messageId';
+import type { PopMessage, POPSession } from '../../../../../platform/mail/pop3/POPSession';
+import type { ListedLetter } from '../../../database/messages/popMessages';
+import { dataBase } from '../../../singletons';
+import { headerOnServer } from '../../server/isSamePopLetter';
+import { writtenOn } from '../../server/letterHeader';
+import { isServedBy } from '../accountRun';
+
+/**
+ * Call this when a POP3 server lists no known id: its mailbox was moved or restored. Letters that were fetched before take their
+ * new ids, or else they would come again. They are known by Message-ID and date.
+ */
+export async function remapPopUids(
+  session: POPSession,
+  accountId: number,
+  listed: readonly PopMessage[],
+): Promise<void> {
+  // The account is new, or erases letters from the server: no letter there was fetched before.
+  if (dataBase.getPOP3MessageUIDs(accountId).length === 0) return;
+  const letters: ListedLetter[] = [];
+  for (const message of listed) {
+    const header = await headerOnServer(session, message);
+    const [messageId, date] = header ? [messageIdOf(header), writtenOn(header)] : [];
+    if (messageId && date) letters.push({ popUID: message.UID, messageId, date });
+  }
+  // All ids together: after a broken connection, the next run would find some of them known, and fetch the other letters again.
+  if (isServedBy(session, accountId)) dataBase.setNewPopUids(accountId, letters);
+}

@@ -1,0 +1,58 @@
+import { randomUUID } from 'node:crypto';
+import type { LetterSource } from '../../../../../platform/mail/mime/LetterSource';
+import type { ParsedMessage } from '../../../../../platform/mail/parseMessage';
+import { FolderFlag } from '../../../../constants';
+import type { MessagePreview } from '../../../../types/messagePreview';
+import { sourceRecord } from '../../letters/sourceRecord';
+import { storedTexts } from '../../letters/storedTexts';
+import { addressesToString } from '../../sessions/addressesToString';
+import { arrivalDate } from '../processing/allowedRuleActions';
+
+/** What the letter itself does not say. */
+export interface Arrival extends Pick<
+  MessagePreview,
+  'accountId' | 'folderId' | 'UID' | 'uidValidity' | 'popUID' | 'allFlags' | 'localMessage' | 'isReport'
+> {
+  readonly folderFlags: number;
+}
+
+const toBit = (isOn: boolean): number => (isOn ? 1 : 0);
+
+/** The row of a letter that has come from a server, with its source. */
+export function letterRecord(source: LetterSource, letter: ParsedMessage, arrival: Arrival): MessagePreview {
+  const { header, isSigned, verifyResult, isEncrypted, signingTime } = letter;
+  const { folderFlags, ...place } = arrival;
+  const { plainText, htmlBody, isDecrypted } = storedTexts(letter, arrival.accountId);
+  const now = new Date().toISOString();
+  const wantsReceipt = header.extraHeaderValueForName('Disposition-Notification-To') !== '';
+  return {
+    ...place,
+    // Printers and other devices send letters without a date.
+    date: (header.date ?? arrivalDate(header.extraHeaderValueForName))?.toISOString() ?? now,
+    sender: header.sender,
+    subject: header.subject,
+    from: header.from,
+    replyTo: addressesToString(header.replyTo),
+    to: addressesToString(header.to),
+    cc: addressesToString(header.cc),
+    bcc: addressesToString(header.bcc),
+    messageId: header.messageID || randomUUID(),
+    inReplyTo: header.inReplyTo[0] ?? '',
+    references: header.references,
+    plainText,
+    htmlBody,
+    tag: 0,
+    isSigned: toBit(isSigned),
+    verifyStatus: toBit(verifyResult),
+    signingTime: signingTime?.toISOString() ?? '',
+    verifyTime: now,
+    isEncrypted: toBit(isEncrypted),
+    decryptStatus: toBit(isDecrypted),
+    enableDeliveryReport: 0,
+    enableReadReport: toBit(wantsReceipt && (folderFlags & FolderFlag.FolderFlagSentMail) !== 0),
+    sendReadReceipt: toBit(wantsReceipt && (folderFlags & FolderFlag.FolderFlagInbox) !== 0),
+    recipientsOfDeliveryReport: '',
+    recipientsOfReadReport: '',
+    messageValue: { ...sourceRecord(source), decryptedContent: htmlBody },
+  };
+}

@@ -1,0 +1,221 @@
+import { isOutOfResources } from '../../../../../platform/mail/isOutOfResources';
+import {
+  beginningOf,
+  wholeOf,
+  type LetterSource,
+  type Stretch,
+} from '../../../../../platform/mail/mime/LetterSource';
+import type { ParsedMessage } from '../../../../../platform/mail/parseMessage';
+import type { ErrorMsg } from '../../../../types/errors';
+import type { MailAccountProfile } from '../../../../types/mailAccount';
+import type { RecievedInfo } from '../../../../types/mailResults';
+import type { MessagePreview } from '../../../../types/messagePreview';
+import { asErrorMsg, messageOf } from '../../../failure';
+import type { FiledAttachment } from '../../../database/attachments/saveAttachment';
+import { isBusy } from '../../../database/isBusy';
+import { trySavepoint } from '../../../database/trySavepoint';
+import { dataBase } from '../../../singletons';
+import { readStoredLetter } from '../../server/storedLetter';
+import { discard, fileAttachments } from './fileAttachments';
+import { completeSimple, isSimple, type StoredLetter } from '../processing/completeSimple';
+import { letterRecord } from './letterRecord';
+import { readReport, type Confirmation } from '../processing/reports';
+import {
+  arrivalDate,
+  allowedRuleActions,
+  type RulesMay,
+  type Watched,
+} from '../processing/allowedRuleActions';
+
+export interface FetchAndSaveResult {
+  /** Failures never end a synchronisation: they stand in `suberrors`. */
+  readonly status: true;
+  readonly suberrors: readonly ErrorMsg[];
+  /** The letter is older than the account keeps letters; it is stored all the same. */
+  readonly dateRestrictionReached: boolean;
+  /** Only of a letter that was stored. */
+  readonly recievedInfo?: readonly RecievedInfo[];
+  readonly previewId?: number;
+  /** The letter cannot be had or stored now, or neither it nor the next ones: the next run asks for them again. */
+  readonly putOff?: 'letter' | 'rest';
+}
+
+/** The folder into which letters come. */
+export interface Target extends Watched {
+  readonly account: MailAccountProfile;
+  readonly folderId: number;
+}
+
+/** A letter that its server has given. */
+export interface FetchedLetter extends Pick<MessagePreview, 'UID' | 'uidValidity' | 'popUID' | 'allFlags'> {
+  readonly source: LetterSource;
+}
+
+/** Nothing had to be done: the letter has gone, or is here already. */
+export const NOT_STORED: FetchAndSaveResult = {
+  status: true,
+  suberrors: [],
+  dateRestrictionReached: false,
+};
+
+export function notStored(error: unknown): FetchAndSaveResult {
+  const about = { title: 'Не удалось получить сообщение по UID' };
+  const text = `fetchAndSaveMessageByUid: ${messageOf(error)}`;
+  return { ...NOT_STORED, suberrors: [{ ...about, ...asErrorMsg(error, '', about), text }] };
+}
+
+const notRead = (error: unknown): FetchAndSaveResult => ({
+  ...notStored(error),
+  ...(isOutOfResources(error) && { putOff: 'letter' }),
+});
+
+interface ReadLetter {
+  readonly letter: ParsedMessage;
+  readonly confirmations?: readonly Confirmation[];
+  readonly preview: MessagePreview;
+  readonly rulesMay: RulesMay;
+  readonly wasStored: boolean;
+}
+
+/** What has come of a letter, in a form that can be passed between threads. */
+export interface SavedLetter {
+  readonly result: FetchAndSaveResult;
+  /** Of a letter that was stored. */
+  readonly stored?: { readonly previewId: number; readonly UID: number };
+  /** What is still to be stored of it. */
+  readonly unfinished?: StoredLetter;
+}
+
+/** Gives nothing for a letter that is not to be stored here. */
+export type Parse = (source: LetterSource, folder: string) => Promise<ParsedMessage | undefined>;
+
+/**
+ * Stores letters with their sources, and with all that belongs to them where that can be had at once. Gives what came of each,
+ * or nothing where `parse` gives nothing. Large attachments pass through files in the folder.
+ */
+export async function saveLetters(
+  target: Target,
+  letters: readonly FetchedLetter[],
+  folder: string,
+  parse: Parse,
+): Promise<(SavedLetter | undefined)[]> {
+  const { account } = target;
+  const read = await Promise.all(
+    letters.map((letter) =>
+      readLetter(target, letter, folder, parse).catch((error) => ({ result: notRead(error) })),
+    ),
+  );
+  const toStore = read.filter((each) => each !== undefined && 'preview' in each);
+  const filed = await Promise.all(toStore.map((letter) => fileSimple(account, letter)));
+  const isComplete: boolean[] = [];
+  const rows = await dataBase.saveMessages(
+    toStore.map(({ preview }) => preview),
+    (previewId, place) => {
+      const attachments = filed[place];
+      const complete = () => completeSimple(account, { ...toStore[place]!, previewId }, attachments!);
+      // The letter must not be lost when this fails: it is tried again on its own.
+      isComplete[place] =
+        attachments !== undefined && trySavepoint(dataBase, complete).status === 'fulfilled';
+    },
+  );
+  const saved = toStore.map((letter, place) => toResult(target, letter, rows[place]!, isComplete[place]));
+  for (const [place, { stored, unfinished }] of saved.entries())
+    if (!stored || unfinished) await discard(filed[place] ?? []);
+  return read.map((each) => (each && 'preview' in each ? saved[toStore.indexOf(each)] : each));
+}
+
+async function fileSimple(
+  { email: accountEmail }: MailAccountProfile,
+  read: ReadLetter,
+): Promise<readonly FiledAttachment[] | undefined> {
+  const { letter, preview, wasStored } = read;
+  return isSimple(read) && !wasStored ? fileAttachments(letter, { ...preview, accountEmail }) : undefined;
+}
+
+function toResult(
+  { account }: Target,
+  read: ReadLetter,
+  row: PromiseSettledResult<number>,
+  isComplete = false,
+): SavedLetter {
+  const { letter, confirmations, rulesMay, preview } = read;
+  const { header, attachments, htmlInlineAttachments, decryptResult } = letter;
+  const { signerCertificate, cosignerCertificates, signerIssuers } = letter;
+  const dateRestrictionReached = isBeyond(account, header.date);
+  if (row.status === 'rejected') return { result: { ...refused(read, row.reason), dateRestrictionReached } };
+  const previewId = row.value;
+  const recievedInfo = [{ from: header.from, subject: header.subject }];
+  const signers = { signerCertificate, cosignerCertificates, signerIssuers };
+  const kept = { attachments, htmlInlineAttachments, decryptResult, ...signers };
+  return {
+    result: { ...NOT_STORED, recievedInfo, previewId, dateRestrictionReached },
+    stored: { previewId, UID: preview.UID ?? 0 },
+    unfinished: isComplete ? undefined : { previewId, letter: kept, confirmations, rulesMay },
+  };
+}
+
+/** Two runs may come upon a new letter at once: then it is stored, and nothing is wrong. */
+function refused({ preview, wasStored }: ReadLetter, reason: unknown): FetchAndSaveResult {
+  if (!wasStored && isStored(preview)) return NOT_STORED;
+  const result = notStored(asErrorMsg(reason, 'messageSave', { title: 'Не удалось сохранить сообщение' }));
+  return isBusy(reason) ? { ...result, putOff: 'letter' } : result;
+}
+
+async function readLetter(
+  target: Target,
+  fetched: FetchedLetter,
+  folder: string,
+  parse: Parse,
+): Promise<ReadLetter | SavedLetter | undefined> {
+  const { account, folderId, folderFlags } = target;
+  const { source, ...place } = fetched;
+  const whole = await wholeOf(source);
+  if (whole.end === 0) throw new Error('Сервер прислал пустое письмо');
+  const letter = await parse(source, folder);
+  if (!letter) return undefined;
+  const { messageID: messageId, date } = letter.header;
+  if (await isOnItsWay({ ...place, folderId }, messageId, whole)) return { result: NOT_STORED };
+  if (dataBase.isReplacedDraft(folderId, { ...place, messageId, date: date?.toISOString() }))
+    return { result: NOT_STORED };
+  // The letter that is stored here takes its place as soon as that is filed.
+  if (date && dataBase.isSentLetterUnfiled({ folderId, messageId, date: date.toISOString() }))
+    return { result: NOT_STORED };
+  const report = await readReport(letter);
+  const preview = letterRecord(source, letter, {
+    ...place,
+    accountId: account.id,
+    folderId,
+    folderFlags,
+    localMessage: account.eraseMailFromServer ? 1 : 0,
+    isReport: report && !report.isFailure ? 1 : 0,
+  });
+  const arrival = arrivalDate((name) => letter.header.extraHeaderValueForName(name));
+  const rulesMay = allowedRuleActions(target, preview.UID, arrival);
+  return { letter, confirmations: report?.confirmations, preview, rulesMay, wasStored: isStored(preview) };
+}
+
+type Shown = Pick<MessagePreview, 'folderId' | 'UID' | 'uidValidity'>;
+
+/**
+ * A letter that is being moved from or to the folder is stored already, whichever copy of it the server shows. So is one of which only
+ * the number was not known: it gets that.
+ */
+async function isOnItsWay(shown: Shown, messageId: string, letter: Stretch): Promise<boolean> {
+  for (const { id } of dataBase.findMovingMessages(shown.folderId, messageId)) {
+    if ((await dataBase.getSourceSize(id)) !== letter.end) continue;
+    const { beginning } = await readStoredLetter(id);
+    if (!beginning.equals(await beginningOf(letter, beginning.length))) continue;
+    if (shown.UID && shown.uidValidity) dataBase.markAsShown(id, shown);
+    return true;
+  }
+  return false;
+}
+
+const isStored = ({ accountId, folderId, UID, popUID }: MessagePreview): boolean =>
+  UID
+    ? dataBase.isMessageExistsByUid(accountId, folderId, UID)
+    : dataBase.checkMessageByPopUID(popUID ?? '', accountId);
+
+/** Older than the account keeps letters. */
+const isBeyond = ({ syncPeriod }: MailAccountProfile, date: Date | undefined): boolean =>
+  Boolean(syncPeriod && date && date.getTime() < Date.now() - syncPeriod * 1000);

@@ -1,0 +1,86 @@
+import { readdirSync } from 'node:fs';
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { UNDELIVERED_DIR } from '../../../../constants/paths';
+import { readableNames } from '../../../../shared/text/readableNames';
+import type { ErrorMsg } from '../../../../types/errors';
+import type { ApiResultFile } from '../../../../types/webApi';
+import { failure, messageOf } from '../../../failure';
+import { copyFilePromise, removeQuietly, isUnfinished, partialPathFor } from '../../../files';
+import { putIntoArchive } from './keepResults';
+
+/** Virus scanners hold new files for a moment on Windows: what stayed would be taken for undelivered at the next start. */
+const remove = (folder: string): Promise<void> => rm(folder, { recursive: true, force: true, maxRetries: 5 });
+
+/**
+ * Copies results to where a killed program leaves them, while they are sent to the service at this address. Gives what removes the
+ * copies again.
+ */
+export function backUpDuringUpload(url: string, results: readonly ApiResultFile[]): () => Promise<void> {
+  const start = join(UNDELIVERED_DIR, `${process.pid}-${encodeURIComponent(new URL(url).host)}-`);
+  const made = mkdtemp(start);
+  let isOver = false;
+  const copied = made.then(async (folder) => {
+    // Whoever finds it there knows that copies are missing, also between two of them.
+    const mark = await partialPathFor(join(folder, 'copies'));
+    await writeFile(mark, '');
+    for (const { path } of results) if (path && !isOver) await copyFilePromise(path, folder);
+    await removeQuietly(mark);
+  });
+  const log = (error: unknown) => console.error(error);
+  // The service gets them all the same.
+  copied.catch(log);
+  return async () => {
+    isOver = true;
+    await Promise.allSettled([copied]);
+    await made.then(remove).catch(log);
+  };
+}
+
+/**
+ * Takes into the Archive what a process was sending when it was killed, or any at an earlier start; gives what the user has to know
+ * of each delivery.
+ */
+export async function recoverResults(pid?: number): Promise<ErrorMsg[]> {
+  // File managers leave notes of their own there.
+  const isDelivery = new RegExp(`^${pid ?? '\\d+'}-`);
+  // At once: the next process may soon send others.
+  const names = namesIn(UNDELIVERED_DIR).filter((name) => isDelivery.test(name));
+  const records: ErrorMsg[] = [];
+  for (const name of names) {
+    const folder = join(UNDELIVERED_DIR, name);
+    const host = readableNames(decodeURIComponent(name.replace(/^\d+-|-[^-]*$/g, '')));
+    const isCut = namesIn(folder).some(isUnfinished);
+    const places = await rescue(folder);
+    if (places.size === 0 && !isCut) continue;
+    const title = [
+      'Результаты не переданы веб-сервису',
+      ...(places.size > 0 ? [`Файлы лежат ${[...places].join(', ')}`] : []),
+      // The process was killed while it copied them, or could not.
+      ...(isCut ? ['Сохранены не все: подпишите документы ещё раз'] : []),
+    ].join('.\n');
+    records.push(failure({ title, text: `Сервис ${host} не подтвердил получение` }));
+  }
+  return records;
+}
+
+function namesIn(folder: string): string[] {
+  try {
+    return readdirSync(folder);
+  } catch {
+    return [];
+  }
+}
+
+async function rescue(folder: string): Promise<ReadonlySet<string>> {
+  const places = new Set<string>();
+  try {
+    const files = (await readdir(folder)).filter((name) => !isUnfinished(name));
+    for (const file of files) places.add(await putIntoArchive(join(folder, file)));
+    await remove(folder);
+  } catch (error) {
+    // The next start tries again.
+    places.add(`в папке ${folder} (${messageOf(error)})`);
+  }
+  return places;
+}

@@ -1,0 +1,78 @@
+import type { SqlValue } from '../../types/dbQuery';
+import type { Moment } from '../../types/fileInfo';
+import { storedBirthday } from './birthday';
+import { contactRowId } from './contactIds';
+import { storedJson } from '../storedJson';
+
+interface ColumnInfo {
+  readonly name: string;
+}
+
+/** The keys of a record that have a column; what only the interface needs is not stored. */
+export function getObjectKeysByTableSchema(record: object, columns: readonly ColumnInfo[]): string[] {
+  const names = new Set(columns.map(({ name }) => name));
+  return Object.keys(record).filter((key) => names.has(key));
+}
+
+const LISTS = ['emailArr', 'mobileNumber', 'certificates'];
+
+function asStored(key: string, value: unknown): SqlValue {
+  if (key === 'isInTheBasket') return value ? 1 : 0;
+  if (value === null) return null;
+  // A contact that was read from its row may still hold the text.
+  if (LISTS.includes(key)) return typeof value === 'string' ? value : storedJson(value);
+  const stored = key === 'birthday' ? storedBirthday(value as Moment) : undefined;
+  return stored ?? (value as SqlValue);
+}
+
+type Table = 'local_contacts' | 'NewContact' | 'tblLdapUser';
+
+interface Statement {
+  readonly text: string;
+  readonly values: readonly SqlValue[];
+}
+
+/** The columns that a record names, with what is stored in them. */
+function storedColumns(
+  contact: object,
+  columns: readonly ColumnInfo[],
+): readonly (readonly [string, SqlValue])[] {
+  const record = contact as Readonly<Record<string, unknown>>;
+  return getObjectKeysByTableSchema(record, columns)
+    .filter((key) => key !== 'id' && record[key] !== undefined)
+    .map((key) => [`"${key}"`, asStored(key, record[key])]);
+}
+
+const assignments = (names: readonly string[], value: (name: string) => string): string =>
+  names.map((name) => `${name} = ${value(name)}`).join(', ');
+
+/** Changes a stored contact, and nothing when it has gone. What the record does not name stays as it is; null empties. */
+export function changeContactStatement(
+  table: Table,
+  contact: { readonly id: number | string },
+  columns: readonly ColumnInfo[],
+): Statement {
+  const id = contactRowId(contact.id);
+  const stored = [['"id"', id] as const, ...storedColumns(contact, columns)];
+  const names = stored.map(([name]) => name);
+  return {
+    text: `UPDATE ${table} SET ${assignments(names, () => '?')} WHERE id = ?`,
+    values: [...stored.map(([, value]) => value), id],
+  };
+}
+
+/** Stores a contact, as a new one when it has no id or the table does not hold it. */
+export function saveContactStatement(
+  table: Table,
+  contact: { readonly id?: number | string },
+  columns: readonly ColumnInfo[],
+): Statement {
+  const { id } = contact;
+  const stored = [['"id"', id ? contactRowId(id) : null] as const, ...storedColumns(contact, columns)];
+  const names = stored.map(([name]) => name);
+  return {
+    text: `INSERT INTO ${table} (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})
+      ON CONFLICT (id) DO UPDATE SET ${assignments(names, (name) => `excluded.${name}`)}`,
+    values: stored.map(([, value]) => value),
+  };
+}

@@ -1,0 +1,109 @@
+import { endsWithin } from '../../../shared/endsWithin';
+import type { DocumentFileEntry } from '../../../types/documents';
+import type { PkiItem } from '../../../types/pkiItem';
+import { checkNow } from '../../certificates/checkCertificates';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AppThunk } from '../../state';
+import { checkChangedOutside, checkSignatures } from '../checkSignatures';
+import { documentsActions } from '../documentsSlice';
+import type { DocumentList } from '../documentsState';
+import { isSameDocument } from '../isSameDocument';
+import { asSeen } from '../seen';
+import { isSignatureFile } from '../signatureVerdict';
+import { findWarnings, selectQuestioned } from './findWarnings';
+import { createRunSnapshot } from './createRunSnapshot';
+import { type RunSnapshot, signRoute } from './run';
+import type { RunWarnings } from './warnings';
+
+/** An order, and what lies on the disk for it. */
+export interface StableRunSnapshot {
+  readonly order: RunSnapshot;
+  readonly isFolderMissing: boolean;
+  /** Names of documents that are no longer what the list has shown. */
+  readonly changed: readonly string[];
+  /** Of runs that only encrypt: before a signature the user is asked whether he has read the documents, and then it is looked at. */
+  readonly warnings: RunWarnings;
+}
+
+/**
+ * The order of a tab for what the user sees in it. Drives may take their time to answer, and all can be changed meanwhile: then it
+ * is looked at once more.
+ */
+export const stabilizeRunSnapshot =
+  (key: string): AppThunk<Promise<StableRunSnapshot>> =>
+  async (dispatch, getState) => {
+    const changed = new Map<string, string>();
+    for (;;) {
+      const order = createRunSnapshot(getState(), key);
+      const { pathToSaveFile: folder } = order.settings;
+      const { sign, encrypt } = order.operations;
+      const [isFolderThere, found, { warnings }] = await Promise.all([
+        !folder || invokeBackend('getFolderStatus', folder),
+        dispatch(lookAgain(order)),
+        encrypt && !sign
+          ? dispatch(findWarnings(order, selectQuestioned(getState(), signRoute(key))))
+          : { warnings: {} },
+        // Some may have been revoked since they were chosen: a contact's other ones are taken then.
+        encrypt && sign && dispatch(checkNow(order.recipients ?? [])),
+      ]);
+      for (const { id, name } of found) changed.set(id, name);
+      const now = createRunSnapshot(getState(), key);
+      if (!asksTheSame(order, now)) continue;
+      const names = now.files.flatMap(({ id }) => changed.get(id) ?? []);
+      return { order: now, isFolderMissing: !isFolderThere, changed: names, warnings };
+    }
+  };
+
+/** What is known of certificates and files by now does not count: the user has changed nothing. */
+const asksTheSame = (one: RunSnapshot, other: RunSnapshot): boolean => wishesOf(one) === wishesOf(other);
+
+function wishesOf({ files, operations, settings, recipients = [] }: RunSnapshot): string {
+  const { signCertificate, contacts = [], MCHD, MCHDSigns = [] } = settings;
+  const idOf = (certificate?: PkiItem) => certificate?.hash ?? certificate?.id;
+  const chosen = {
+    signCertificate: idOf(signCertificate),
+    encryptCertificates: recipients.map(idOf),
+    contacts: contacts.map(({ id }) => id),
+    MCHD: MCHD?.fileInfo.path,
+    MCHDSigns: MCHDSigns.map(({ path }) => path),
+  };
+  return JSON.stringify([files.map(({ path }) => path), operations, { ...settings, ...chosen }]);
+}
+
+/** As long as the worker waits for drives that are silent. */
+const PATIENCE_MS = 3000;
+
+/**
+ * Reads anew what the files of an order are, and puts it onto their rows: the user agrees to what lies there now. Gives those
+ * that have changed since they were listed.
+ */
+const lookAgain =
+  ({ key, files, operations }: RunSnapshot): AppThunk<Promise<RunSnapshot['files']>> =>
+  async (dispatch, getState) => {
+    const fullRoute = signRoute(key);
+    const signatures = operations.sign ? files.filter(isSignatureFile) : [];
+    const unchecked = signatures.filter(({ signProps }) => !signProps);
+    const checkedAnew = new Map<string, DocumentFileEntry>();
+    const note = (checked: DocumentList) => checked.forEach((file) => checkedAnew.set(file.id, file));
+    const checking = Promise.all([
+      dispatch(checkSignatures(fullRoute, unchecked)).then(note),
+      dispatch(checkChangedOutside(fullRoute, signatures)).then(note),
+    ]);
+    const [now, areChecked] = await Promise.all([
+      invokeBackend(
+        'readFilesAnew',
+        files.map(({ path }) => path),
+      ),
+      signatures.length > 0 && endsWithin(PATIENCE_MS, checking),
+    ]);
+    const found = new Map(now.map((file) => [file.path, file]));
+    const { seen } = getState().documents;
+    const changed = files.filter((file) => {
+      const { size = file.size, mtime = file.mtime } = found.get(file.path) ?? {};
+      // Without a check in time, only its size and time tell whether a signature has changed.
+      const signProps = areChecked ? (checkedAnew.get(file.id) ?? file).signProps : undefined;
+      return !isSameDocument(asSeen(seen, file), { ...file, size, mtime, signProps });
+    });
+    dispatch(documentsActions.updateFileFacts({ fullRoute, now }));
+    return changed;
+  };

@@ -1,0 +1,183 @@
+import { causeInWords } from '../../../shared/text/causeInWords';
+import {
+  isAnySignExtension,
+  isFileArchived,
+  isFileEncrypted,
+  isSignatureExtension,
+} from '../../../shared/files/extensions';
+import { factsDiffer } from '../../../shared/files/factsDiffer';
+import { uuidv4 } from '../../../shared/uuidv4';
+import { tabFolder } from '../../../shared/tabFolder';
+import type { DocumentFileEntry } from '../../../types/documents';
+import type { ErrorMsg, ServiceResult } from '../../../types/errors';
+import type { ResultFileInfo } from '../../../types/processing';
+import { Batcher } from '../../Batcher';
+import { hear } from '../../requests/hear';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AppThunk, RootState } from '../../state';
+import { routeFamily, tabKey } from '../../user/routes';
+import { selectIsOpen } from '../../user/selectors';
+import { notifyFailure } from '../../user/notifyFailure';
+import { listed } from '../archive';
+import { checkChangedOutside, checkSignatures, removeContents } from '../checkSignatures';
+import { documentsActions } from '../documentsSlice';
+import type { DocumentList } from '../documentsState';
+import { readFactsAnew } from '../readFactsAnew';
+import { decryptedDocuments, placesOf } from './decryptedDocuments';
+import { canExpandReverseNode } from './nodeStatus';
+import { allNodes, type ReverseNode } from './reverseNode';
+import type { StepEnd, StepMarks } from './tree';
+
+/** The mark of the step that takes such a file apart. */
+function stepOf({ extname }: DocumentFileEntry): keyof StepMarks {
+  if (isFileEncrypted(extname)) return 'encryptStatus';
+  return isFileArchived(extname) ? 'unzipStatus' : 'removeSign';
+}
+
+/** What is encrypted or packed; nothing but its size and times tells whether it has changed. */
+const isClosed = ({ extname }: DocumentFileEntry): boolean => !isAnySignExtension(extname);
+
+const selectFiles = ({ documents }: RootState, fullRoute: string, ids: ReadonlySet<string>): DocumentList =>
+  (documents.uploadedForProcessFiles[fullRoute] ?? []).filter(({ id }) => ids.has(id));
+
+/** Nothing is taken out twice. */
+const isReady = (node: ReverseNode): boolean =>
+  canExpandReverseNode(node) && !node.blockProcess && node.children.length === 0;
+
+/**
+ * Takes files of a tab one step apart: out of their signature, their encryption or their archive. What comes out joins the
+ * list of the tab and stands below its source.
+ */
+export const extractContents =
+  (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const asked = new Set(files.map(({ id }) => id));
+    const fileId = allNodes(getState().documents.reverseNodes[fullRoute] ?? []).flatMap((node) =>
+      asked.has(node.id) && isReady(node) ? node.id : [],
+    );
+    if (fileId.length === 0) return;
+    dispatch(removeContents(fullRoute, fileId));
+    const wanted = selectFiles(getState(), fullRoute, new Set(fileId));
+    const archives = wanted.filter(({ extname }) => isFileArchived(extname));
+    const others = wanted.filter(({ extname }) => !isFileArchived(extname));
+    await Promise.all([
+      dispatch(runSteps(fullRoute, archives, true)),
+      dispatch(runSteps(fullRoute, others, false)),
+    ]);
+    // What has come out may have been put into a signed file after its check, or be gone from it by now.
+    await Promise.all([
+      dispatch(checkChangedOutside(fullRoute, wanted, { isJustOpened: true })),
+      dispatch(readFactsAnew(fullRoute, wanted.filter(isClosed))),
+    ]);
+  };
+
+/** Checks signatures whose document may be in files that were just decrypted, or that could not be. */
+const checkSignaturesOf =
+  (fullRoute: string, encrypted: readonly string[], checked: DocumentList): AppThunk =>
+  (dispatch, getState) => {
+    const places = placesOf(encrypted);
+    if (places.size === 0) return;
+    const { uploadedForProcessFiles, reverseNodes } = getState().documents;
+    const documentOf = decryptedDocuments(reverseNodes[fullRoute] ?? []);
+    const known = new Set(checked.map(({ id }) => id));
+    const signatures = (uploadedForProcessFiles[fullRoute] ?? []).filter(
+      ({ id, extname, signProps }) =>
+        !known.has(id) &&
+        isSignatureExtension(extname) &&
+        signProps?.[0]?.isDetached !== false &&
+        documentOf(id).places.some((place) => places.has(place)),
+    );
+    // The document that was found before may come from an older version of the encrypted file.
+    const unchecked = signatures.map((file) => ({ ...file, signProps: undefined }));
+    if (unchecked.length > 0) void dispatch(checkSignatures(fullRoute, unchecked, { isRepeated: true }));
+  };
+
+const runSteps =
+  (fullRoute: string, files: DocumentList, unzipNeeded: boolean): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    if (files.length === 0) return;
+    dispatch(
+      documentsActions.blockReverseFile({ fullRoute, nodeId: files.map(({ id }) => id), block: true }),
+    );
+    for (const step of new Set(files.map(stepOf))) {
+      const fileId = files.filter((file) => stepOf(file) === step).map(({ id }) => id);
+      dispatch(documentsActions.changeReverseFileInfo({ fullRoute, fileId, [step]: false }));
+    }
+    const tell = (errorMsgs: readonly ErrorMsg[]): void => {
+      if (errorMsgs.length > 0 && selectIsOpen(getState(), fullRoute)) {
+        dispatch(notifyFailure(fullRoute, errorMsgs));
+      }
+    };
+    const ended = new Batcher<{ readonly end: StepEnd; readonly errorMsgs: readonly ErrorMsg[] }>((all) => {
+      const ends = all.map(({ end }) => end);
+      dispatch(documentsActions.endReverseSteps({ fullRoute, ends }));
+      tell(all.flatMap(({ errorMsgs }) => errorMsgs));
+      const inside = ends.flatMap(({ files: found }) => found);
+      void dispatch(checkSignatures(fullRoute, inside));
+      const fileIds = ends.map(({ fileId }) => fileId);
+      dispatch(checkSignaturesOf(fullRoute, fileIds, inside));
+    });
+    const end = (file: DocumentFileEntry, inside: DocumentList, [failure]: readonly ErrorMsg[]): StepEnd => ({
+      fileId: file.id,
+      files: inside,
+      [stepOf(file)]: true,
+      error: failure !== undefined,
+      reason: failure && causeInWords(failure),
+    });
+
+    const tmpDirName = tabFolder({ route: routeFamily(fullRoute), index: tabKey(fullRoute) }) ?? '';
+    const requests = files.map(({ path }) => ({ filePath: path, callbackChannel: uuidv4(), tmpDirName }));
+    const waiting = new Set(files);
+    const heard = files.map((file, place) =>
+      hear(
+        `reverseProcessFile::${requests[place]!.callbackChannel}`,
+        ({ data, errorMsgs = [] }: ServiceResult<ResultFileInfo[]>) => {
+          waiting.delete(file);
+          const wasEncrypted = file.wasEncrypted || isFileEncrypted(file.extname);
+          const inside = listed(data)
+            .filter(({ path }) => path !== file.path)
+            .map((one) => (wasEncrypted ? { ...one, wasEncrypted } : one));
+          ended.add({ end: end(file, inside, errorMsgs), errorMsgs });
+        },
+      ),
+    );
+    const reason = await invokeBackend('reverseProcessFile', { files: requests, unzipNeeded }).then(
+      () => [],
+      (errorMsgs: readonly ErrorMsg[]) => errorMsgs,
+    );
+    heard.forEach((stopHearing) => stopHearing());
+    // No answer has come for these: the worker has died.
+    for (const file of waiting)
+      ended.add({ end: end(file, [], reason.length > 0 ? reason : [{}]), errorMsgs: [] });
+    ended.handOver();
+    tell(reason);
+  };
+
+/** Puts files into a tab that verifies. Their signatures are checked, and what is encrypted or packed is opened. */
+export const addFileToReverseTab =
+  (fullRoute: string, files: DocumentList, { staysClosed = false } = {}): AppThunk =>
+  (dispatch, getState) => {
+    // The tab was closed while a slow drive was being read: what is decrypted for it now would stay on the disk.
+    if (!selectIsOpen(getState(), fullRoute)) return;
+    // A file that is in the list already may hold something else by now.
+    const added = new Map(files.map((file) => [file.path, file]));
+    const replaced = (getState().documents.uploadedForProcessFiles[fullRoute] ?? []).filter((file) =>
+      factsDiffer(file, added.get(file.path) ?? file, ['size', 'ctime']),
+    );
+    if (replaced.length > 0) {
+      dispatch(
+        removeContents(
+          fullRoute,
+          replaced.map(({ id }) => id),
+        ),
+      );
+      dispatch(
+        documentsActions.updateFileFacts({ fullRoute, now: replaced.map(({ path }) => added.get(path)!) }),
+      );
+    }
+    dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data: files }));
+    dispatch(documentsActions.changeReverseDocs({ fullRoute, files }));
+    // Comes first: a signature waits while its document is being decrypted.
+    if (!staysClosed) void dispatch(extractContents(fullRoute, files.filter(isClosed)));
+    void dispatch(checkSignatures(fullRoute, files));
+  };

@@ -1,0 +1,275 @@
+import {
+  getEmail,
+  personIn,
+  personWithAddress,
+  withLatinDomain,
+  withOpenDomains,
+} from '../../../shared/mail/addresses';
+import { certificateEmails } from '../../../shared/certificates/certificateEmails';
+import { addCertificates } from '../../../shared/certificates/certificateLists';
+import { isPast } from '../../../shared/text/isPast';
+import { withFullStop } from '../../../shared/text/withFullStop';
+import type { PkiItem } from '../../../types/pkiItem';
+import { isNotInStore } from '../../certificates/withCurrentStatus';
+import { type Answer, checkNow } from '../../certificates/checkCertificates';
+import { hasPresentKey, selectSigners } from '../../certificates/lists';
+import type { ContactEntry } from '../../contacts/contactsState';
+import { loadDirectoryDetails } from '../../contacts/loadContacts';
+import { type Agreement, isAgreed } from '../../requests/agreements';
+import type { AppThunk, RootState } from '../../state';
+import { selectAccount } from '../accounts/mailAccountsSlice';
+import {
+  eachPerson,
+  fullerName,
+  fullNameOf,
+  isSameName,
+  isSamePerson,
+  type NameWords,
+  ownersOf,
+  selectAddressee,
+  selectPeopleAt,
+  selectShownAs,
+  titleInView,
+  titleOf,
+  withoutAddress,
+  wordsOf,
+} from './peopleByAddress';
+import { certificateOfAccount, recipientsOf } from './recipients';
+
+/** A certificate that may be another person's, or is not valid: the user has to agree to it. */
+export interface Doubt {
+  readonly text: string;
+  readonly agreement: Agreement;
+}
+
+/** The certificates that a letter is encrypted with for one of its recipients. Without any, it cannot be sent. */
+export interface EncryptedFor {
+  readonly recipient: string;
+  readonly certificates: readonly PkiItem[];
+  readonly doubt?: Doubt;
+  /** Names of contacts who share the address: the user has to say which of them is meant. */
+  readonly candidates?: readonly string[];
+  /** Why the recipient's certificates cannot be used. */
+  readonly fault?: string;
+}
+
+/** A certificate stored on a contact that has the recipient's address, with the result of its check. */
+interface Held {
+  readonly contact: ContactEntry;
+  readonly certificate: PkiItem;
+  readonly answer?: Answer;
+  /** The contact has only the certificate's name, and the store does not have the certificate either. */
+  readonly isMissing?: boolean;
+}
+
+const comparable = (email: string): string => withLatinDomain(email.trim()).toLowerCase();
+
+const namesAddress = (certificate: PkiItem, email: string): boolean =>
+  certificateEmails(certificate).some((one) => comparable(one) === comparable(email));
+
+const canBeOpened = (answer: Answer | undefined): boolean =>
+  !answer?.isRevoked && !answer?.isNotForEncryption;
+
+/** The key of a revoked certificate may be stolen, that of an expired one lost. */
+const isUsable = ({ certificate, answer, isMissing }: Omit<Held, 'contact'>): boolean =>
+  !isMissing && canBeOpened(answer) && !(certificate.notAfter && isPast(certificate.notAfter));
+
+const isValid = ({ answer }: Held): boolean => Boolean(answer?.status || answer?.isUnproven);
+
+function faultOf({ answer, isMissing }: Held): string | undefined {
+  if (isMissing) return 'Сертификата нет в хранилище';
+  return answer?.isNotForEncryption ? 'Сертификат предназначен только для подписи' : answer?.reason;
+}
+
+interface OwnCertificates {
+  /** Of the accounts with the address. The user has their keys, also of an expired one. */
+  readonly chosen: readonly PkiItem[];
+  /** Personal certificates that name the address, or no address and the user. */
+  readonly others: readonly PkiItem[];
+}
+
+/** With which the user can read a letter to an address of their own, without a contact of themselves. */
+function ownCertificates(state: RootState, email: string): OwnCertificates {
+  const accounts = state.mailAccounts.mailAccounts.filter(
+    ({ mailAccountConnectionParams: { mail } }) => comparable(mail) === comparable(email),
+  );
+  if (accounts.length === 0) return { chosen: [], others: [] };
+  const names = accounts.map(({ mailAccountConnectionParams: { name } }) => wordsOf(name ?? ''));
+  return {
+    chosen: accounts.flatMap(({ mailAccountSafetyParams: { certificate } }) =>
+      certificate?.hash ? [certificate] : [],
+    ),
+    others: selectSigners(state).filter(
+      (certificate) =>
+        namesAddress(certificate, email) ||
+        (certificateEmails(certificate).length === 0 &&
+          ownersOf(certificate).some((owner) => names.some((name) => isSameName(owner, name)))),
+    ),
+  };
+}
+
+interface Recipient {
+  readonly email: string;
+  /** In the letter; empty if it has the address alone. */
+  readonly name: NameWords;
+  /** With all that is known of it; empty if nothing is. */
+  readonly fullName: NameWords;
+  /** In the composer. */
+  readonly shown: string;
+  readonly contact?: ContactEntry;
+  /** Names that tell the people apart who may be meant. */
+  readonly candidates?: readonly string[];
+}
+
+/** The contact's name, or that in its certificate if somebody else with the address has the same. */
+function selectTellingName(state: RootState, contact: ContactEntry, email: string): string {
+  const title = titleOf(contact);
+  const owners = (contact.certificates ?? []).flatMap(({ subjectFriendlyName }) => subjectFriendlyName ?? []);
+  const isTelling = (name: string): boolean =>
+    selectAddressee(state, personWithAddress(name, email)).contact === contact;
+  return [title, ...owners].find(isTelling) ?? title;
+}
+
+function selectRecipient(state: RootState, entry: string): Recipient {
+  const { email, ...written } = personIn(entry);
+  const name = wordsOf(withoutAddress(written.name));
+  const { contact, candidates } = selectAddressee(state, entry);
+  const fullName = fullerName(name, contact ? fullNameOf(contact) : []);
+  const names =
+    candidates && eachPerson(candidates).map((candidate) => selectTellingName(state, candidate, email));
+  return {
+    ...{ email, name, fullName, contact },
+    shown: selectShownAs(state, entry),
+    candidates: names?.toSorted((a, b) => a.localeCompare(b, 'ru')),
+  };
+}
+
+/**
+ * A certificate is the recipient's if two of three things fit: it is stored on a contact with their name, it names the address, it names
+ * them.
+ */
+function belongsTo(
+  { email, name, fullName, candidates }: Recipient,
+  people: readonly ContactEntry[],
+  { contact, certificate }: Held,
+): boolean {
+  const isForAddress = namesAddress(certificate, email);
+  if (fullName.length === 0) return isForAddress && !candidates;
+  const among = people.map(fullNameOf);
+  const isRecipient = (one: NameWords): boolean => isSamePerson(one, fullName, among);
+  const owners = ownersOf(certificate);
+  const isNamed = (title: NameWords): boolean => owners.some((owner) => isSameName(owner, title));
+  const isContactNamed = isNamed(titleInView(contact));
+  if (isRecipient(fullNameOf(contact)))
+    return isForAddress || (isContactNamed && (name.length === 0 || isNamed(name)));
+  // The certificate of another contact may name both: "Иван" in a letter, "Жуков Иван" in the certificate of "Иван Петрович Жуков".
+  return isForAddress && !isContactNamed && owners.some(isRecipient);
+}
+
+function doubtOf({ email, shown }: Recipient, { certificate, answer }: Held): Doubt {
+  const { subjectFriendlyName: owner = '', hash = '' } = certificate;
+  const emails = namesAddress(certificate, email) ? '' : certificateEmails(certificate).join(', ');
+  const reason = answer?.status || answer?.isUnproven ? '' : (answer?.reason ?? '');
+  const address = withOpenDomains(email);
+  const recipient = shown.startsWith(address) ? shown : `получателя ${shown} (${address})`;
+  const certificateName = `«${owner}»${emails && ` (${emails})`}`;
+  return {
+    text: [`Для ${recipient} есть только сертификат ${certificateName}.`, reason && withFullStop(reason)]
+      .filter(Boolean)
+      .join(' '),
+    agreement: ['encryptLetter', shown, comparable(email), hash, reason],
+  };
+}
+
+/** All valid certificates of the recipient are used. If there are none, the user is asked before any other one is. */
+function choose(
+  recipient: Recipient,
+  people: readonly ContactEntry[],
+  held: readonly Held[],
+  own: readonly PkiItem[],
+): Omit<EncryptedFor, 'recipient'> {
+  const isTheirs = (one: Held): boolean => belongsTo(recipient, people, one);
+  const usable = held.filter(isUsable);
+  const theirs = usable.filter((one) => isValid(one) && isTheirs(one));
+  const certificates = addCertificates(
+    own,
+    theirs.map(({ certificate }) => certificate),
+  );
+  if (certificates.length > 0) return { certificates };
+  const { candidates, email, contact } = recipient;
+  if (usable.length === 0) {
+    const [fault] = [...held.filter(isTheirs), ...held].flatMap((one) => faultOf(one) || []);
+    return { certificates, fault };
+  }
+  if (candidates) return { certificates, candidates };
+  const worth = (one: Held): number =>
+    8 * Number(isTheirs(one)) +
+    4 * Number(one.contact === contact) +
+    2 * Number(namesAddress(one.certificate, email)) +
+    Number(isValid(one));
+  const [doubted] = usable.toSorted((a, b) => worth(b) - worth(a));
+  return { certificates: [doubted!.certificate], doubt: doubtOf(recipient, doubted!) };
+}
+
+/** A directory may be synchronised right after its certificates were read, which removes them from the contacts. */
+const MOST_READINGS = 3;
+
+/** The contacts with the address of each recipient. Certificates of a directory are read only when they are needed. */
+const readPeople =
+  (recipients: readonly string[]): AppThunk<Promise<readonly (readonly ContactEntry[])[]>> =>
+  async (dispatch, getState) => {
+    const find = () => recipients.map((entry) => selectPeopleAt(getState(), getEmail(entry)));
+    const unreadable = new Set<string>();
+    for (let reading = 0; reading < MOST_READINGS; reading += 1) {
+      const unread = find().flatMap((people) =>
+        people.filter(({ id, certificates }) => !certificates && !unreadable.has(id)),
+      );
+      if (unread.length === 0) break;
+      const ids = [...new Set(unread.map(({ id }) => id))];
+      for (const id of await dispatch(loadDirectoryDetails(ids))) unreadable.add(id);
+    }
+    return find();
+  };
+
+/** The certificates for each recipient of a letter that is to be encrypted. All are checked now: contacts may have old results. */
+export const resolveRecipientCertificates =
+  (index: string): AppThunk<Promise<readonly EncryptedFor[]>> =>
+  async (dispatch, getState) => {
+    const draft = getState().messages.messageDrafts[index];
+    if (!draft?.encrypt) return [];
+    const entries = recipientsOf(draft);
+    const people = await dispatch(readPeople(entries));
+    const recipients = entries.map((entry) => selectRecipient(getState(), entry));
+    const held = people.map((some) =>
+      some.flatMap((contact) =>
+        (contact.certificates ?? []).filter(hasPresentKey).map((certificate) => ({
+          contact,
+          certificate,
+          isMissing: isNotInStore(getState(), certificate),
+        })),
+      ),
+    );
+    const own = recipients.map(({ email }) => ownCertificates(getState(), email));
+    const all = [
+      ...held.flat().map(({ certificate }) => certificate),
+      ...own.flatMap(({ chosen, others }) => [...chosen, ...others]),
+      // The sender's own copy is encrypted with it.
+      ...certificateOfAccount(getState(), selectAccount(getState(), draft.message.profileId)),
+    ];
+    const answers = await dispatch(checkNow([...new Set(all)]));
+    const found = recipients.map((recipient, place): EncryptedFor => {
+      const checked = held[place]!.map((one) => ({ ...one, answer: answers.get(one.certificate) }));
+      const { chosen, others } = own[place]!;
+      const [ofAccount] = chosen.filter(
+        (one) => canBeOpened(answers.get(one)) && !isNotInStore(getState(), one),
+      );
+      const inStore = others.filter((certificate) =>
+        isUsable({ certificate, answer: answers.get(certificate) }),
+      );
+      const readable = ofAccount ? [ofAccount] : inStore;
+      return { recipient: entries[place]!, ...choose(recipient, people[place]!, checked, readable) };
+    });
+    const isSettled = ({ doubt }: EncryptedFor) => doubt && isAgreed(doubt.agreement);
+    const settled = await Promise.all(found.map(isSettled));
+    return found.map((one, place) => (settled[place] ? { ...one, doubt: undefined } : one));
+  };

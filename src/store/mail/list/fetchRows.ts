@@ -1,0 +1,66 @@
+import type {
+  FilteredPreviewRequest,
+  PreviewPageRequest,
+  RowsWanted,
+  ThreadPreview,
+} from '../../../types/letterLists';
+import type { StoredPreview } from '../../../types/messagePreview';
+import { invokeBackend } from '../../requests/invokeBackend';
+import { REPORTS, SAVED } from '../messagesState';
+import { leavesReportsOut, type ListQuery, showsThreads } from './listQuery';
+
+/** Nothing for all mail. */
+const placeOf = ({ list, accountId }: ListQuery) =>
+  list.startsWith('folder.') ? { accountId, folderId: Number(list.slice('folder.'.length)) } : {};
+
+type Rows = Promise<readonly (StoredPreview | ThreadPreview)[]>;
+
+/** The rows from one place to another, both included; fewer at the end of the list. */
+export const askRows = (
+  question: ListQuery,
+  startIndex: number,
+  stopIndex: number,
+  wanted?: Pick<RowsWanted, 'isBrief'>,
+): Rows =>
+  question.search
+    ? ask(question, { ...wanted, startIndex, stopIndex })
+    : ask(question, { ...wanted, offset: startIndex, count: stopIndex - startIndex + 1 });
+
+/** The rows with these ids, wherever they stand, or all of them: with little more than their ids. */
+export const askBriefRows = (question: ListQuery, wanted?: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
+  ask(question, { ...wanted, isBrief: true });
+
+/** The rows of these letters or conversations, in the order of the list. */
+export const askRowsOf = (question: ListQuery, wanted: Pick<RowsWanted, 'ids' | 'threadIds'>): Rows =>
+  ask(question, wanted);
+
+function ask(
+  question: ListQuery,
+  page: RowsWanted &
+    Pick<FilteredPreviewRequest, 'startIndex' | 'stopIndex'> &
+    Pick<PreviewPageRequest, 'offset' | 'count'>,
+): Rows {
+  const { list, accountId, order, search } = question;
+  if (search) return invokeBackend('getFilteredPreview', { ...search, ...page, ...order });
+  const isGrouped = showsThreads(question);
+  if (list === SAVED) return invokeBackend(isGrouped ? 'getLocalThreads' : 'getLocalMessages', page);
+  if (list === REPORTS) return invokeBackend('getReports', { accountId, ...page });
+  const request = { ...page, ...placeOf(question), ...order };
+  return isGrouped
+    ? invokeBackend('getThreads', request)
+    : invokeBackend('getMessages', { ...request, hideReports: leavesReportsOut(question) });
+}
+
+/** How many rows there are. */
+export async function askCount(question: ListQuery): Promise<number> {
+  const { list, accountId, search } = question;
+  if (search) return invokeBackend('getFilteredPreviewCount', search);
+  const isGrouped = showsThreads(question);
+  const counts = await (() => {
+    if (list === SAVED) return invokeBackend(isGrouped ? 'getLocalThreadsCount' : 'getLocalMessagesCount');
+    if (list === REPORTS) return invokeBackend('getReportsCount', { params: { accountId } });
+    const name = isGrouped ? 'getThreadsCount' : 'getMessagesCount';
+    return invokeBackend(name, { ...placeOf(question), hideReports: leavesReportsOut(question) });
+  })();
+  return counts.total;
+}
