@@ -1,33 +1,27 @@
-import {
-  type CSSProperties,
-  type KeyboardEvent,
-  type MouseEvent,
-  type ReactNode,
-  useEffect,
-  useId,
-  useLayoutEffect,
-  useMemo,
-  useRef,
-} from 'react';
 import { styled } from '@mui/material/styles';
-import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { saveColumnWidths } from '../../../store/user/columnWidths';
+import { type CSSProperties, type ReactNode, useId, useMemo, useRef } from 'react';
 import type { ColumnWidths, SortParams } from '../../../store/user/userState';
-import { theme } from '../../theme/theme';
 import { TickAll } from '../actions/TickAll';
-import { type Column, columnsBesidePanel, columnTemplate } from './column';
-import { HeadingRow } from './HeadingRow';
-import { moveByKey } from './moveByKey';
-import { Heading, layOutRows, readRows, type RowSource, type Tree } from './rows';
+import { type Column, columnTemplate } from './column';
+import { pressKey } from './pressKey';
+import {
+  HEAD_HEIGHT,
+  type Heading,
+  layOutRows,
+  readRows,
+  ROW_HEIGHT,
+  type RowSource,
+  type Tree,
+} from './rows';
 import { SideArrows } from './SideArrows';
 import { TableFrame } from './TableFrame';
 import { TableHead } from './TableHead';
-import { TableRow } from './TableRow';
-import { type RowPlace, useCursor } from './useCursor';
+import { TableRows } from './TableRows';
+import { useColumns } from './useColumns';
+import type { RowPlace } from './useCursor';
+import { useRowClicks } from './useRowClicks';
+import { useRowSelection } from './useRowSelection';
 import { useRowsInView } from './useRowsInView';
-import { useTicks } from './useTicks';
-
-const { tableHeader: HEAD, tableRow: ROW } = theme.look.size;
 
 export interface DataTableProps<Row> {
   /** Column widths are remembered under it. */
@@ -86,183 +80,31 @@ export interface DataTableProps<Row> {
   readonly onView?: (first: number, last: number) => void;
 }
 
-const NO_TICKS: readonly string[] = [];
-const NO_WIDTHS: ColumnWidths = {};
 const WAITING: readonly undefined[] = Array.from({ length: 10 });
 
 /** Takes the room that its surroundings leave. */
 const Place = styled('div')({ position: 'relative', flex: 1, minWidth: 0, minHeight: 0, display: 'flex' });
 
-/** Every list of the program. Only the rows in view exist. */
+/** Every list of the program. Only the rows in view are drawn. */
 export function DataTable<Row>(props: DataTableProps<Row>) {
-  const { idOf, rowHeight = ROW, tree, selectedId, onTick, ticked = NO_TICKS, isLoading } = props;
-  const { isBesidePanel = false, onPick } = props;
+  const { idOf, rowHeight = ROW_HEIGHT, tree, selectedId, isLoading } = props;
   const tableId = useId();
   const scroller = useRef<HTMLDivElement>(null);
   const layer = useRef<HTMLDivElement>(null);
-  const columns = useMemo(
-    () => (isBesidePanel ? columnsBesidePanel(props.columns) : props.columns),
-    [props.columns, isBesidePanel],
-  );
-  const dispatch = useAppDispatch();
-  const list = isBesidePanel ? `${props.name}:panel` : props.name;
-  const keptWidths = useAppSelector(({ user }) => user.columnWidths[list]);
-  const { widths = keptWidths ?? NO_WIDTHS } = props;
-  const { onWidths: setWidths = (changed) => dispatch(saveColumnWidths(list, changed)) } = props;
-  /** Where a range of ticks begins. */
-  const anchorId = useRef<string>(undefined);
-  /** What the first half of a double click has hit. */
-  const firstHit = useRef<string>(undefined);
-  const hasTicks = onTick !== undefined;
-  const hasBoxes = hasTicks || onPick !== undefined;
+  const source = props.rows.length === 0 && isLoading ? WAITING : props.rows;
+  const layout = useMemo(() => layOutRows(source, rowHeight), [source, rowHeight]);
+  const rows = readRows(source, idOf, tree);
 
-  const rows: RowSource<Row | Heading> = props.rows.length === 0 && isLoading ? WAITING : props.rows;
-  const layout = useMemo(() => layOutRows(rows, rowHeight), [rows, rowHeight]);
+  const { columns, widths, setWidths } = useColumns(props);
+  const view = useRowsInView({ scroller, layer, layout, rows, source, onView: props.onView });
+  const selection = useRowSelection(props, rows, view);
+  const clicks = useRowClicks(props, rows, selection);
 
-  const read = readRows(rows, idOf, tree);
-  const { rowAt, idAt, indexOf } = read;
-
-  /** Of the rows that this list has told of. */
-  const selectedHere = useRef(selectedId);
-  const { first, last, onScroll, wasInView, bringIntoView } = useRowsInView({
-    ...{ scroller, layer, layout, rows: read, source: rows },
-    onView: props.onView,
-  });
-
-  function tellSelected(row: Row): void {
-    anchorId.current = idOf(row);
-    selectedHere.current = idOf(row);
-    props.onSelect!(row);
-  }
-
-  const cursor = useCursor({
-    rows: read,
-    source: props.rows,
-    drawn: [first, last],
-    selectedId,
-    onSelect: props.onSelect && tellSelected,
-  });
-  const { active, activeId, select } = cursor;
-  const { tickedIds, allIds, tick } = useTicks({
-    rows: read,
-    whole: Array.isArray(props.rows) && !isLoading ? props.rows : undefined,
-    ...{ ticked, onTick, anchorId },
-    onTickRange: props.onTickRange,
-    onPlace: cursor.put,
-  });
-
-  // A row that was selected elsewhere, such as the first one of a new order, comes into view.
-  useEffect(() => {
-    if (selectedId === selectedHere.current) return;
-    selectedHere.current = selectedId;
-    anchorId.current = selectedId;
-    const index = indexOf(selectedId);
-    if (index === -1 || props.staysInPlace) return;
-    if (read.isHeading(index - 1)) {
-      // The first row below a heading comes with that and with as many of the others as there is room for.
-      bringIntoView(rows.length - 1);
-      bringIntoView(index - 1);
-    } else bringIntoView(index);
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- only a new selection moves the list
-  }, [selectedId]);
-
-  // Higher rows must not push the current one out of view. Effects also run when a tab is shown again.
-  const heightBefore = useRef(rowHeight);
-  useLayoutEffect(() => {
-    if (heightBefore.current === rowHeight) return;
-    heightBefore.current = rowHeight;
-    const index = cursor.place();
-    if (wasInView(index)) bringIntoView(index);
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- only another height moves the list
-  }, [rowHeight]);
-
-  function toggle(index: number): void {
-    const isOpen = read.isOpen(index);
-    if (isOpen !== undefined) tree!.onToggle(rowAt(index)!, !isOpen);
-  }
-
-  const isOn = (target: EventTarget, selector: string): boolean =>
-    (target as Element).closest(selector) !== null;
-  const indexAt = (target: EventTarget): number =>
-    Number((target as Element).closest<HTMLElement>('[data-index]')?.dataset.index ?? -1);
-
-  /** Between the halves of a double click rows may come, go or change their height: both are for the row that the first one has hit. */
-  function indexOfHit(target: EventTarget, isSecond: boolean): number {
-    const index = indexAt(target);
-    if (!isSecond) firstHit.current = idAt(index);
-    return idAt(index) === firstHit.current ? index : indexOf(firstHit.current);
-  }
-
-  function pick(index: number): void {
-    const row = rowAt(index);
-    if (row === undefined) return;
-    cursor.put(index);
-    onPick!(row);
-  }
-
-  function click({ target, shiftKey, ctrlKey, metaKey, detail }: MouseEvent): void {
-    const index = indexOfHit(target, detail > 1);
-    const row = rowAt(index);
-    if (row === undefined) return;
-    if (isOn(target, '.expander')) toggle(index);
-    else if (onPick) {
-      // A double click picks once, and a button in a row has work of its own.
-      if (detail < 2 && !isOn(target, 'button')) pick(index);
-    } else if (isOn(target, '.tick') && hasTicks) tick(index, shiftKey);
-    else if (hasTicks && (ctrlKey || metaKey)) tick(index, false);
-    else if (hasTicks && shiftKey) tick(index, true, true);
-    else {
-      select(index);
-      props.onClick?.(row);
-    }
-  }
-
-  function doubleClick({ target }: MouseEvent): void {
-    const row = rowAt(indexOfHit(target, true));
-    if (row !== undefined && !isOn(target, '.tick, button')) props.onOpen?.(row);
-  }
-
-  function go(index: number, isRange = false): void {
-    const anchor = (anchorId.current ??= activeId);
-    if (isRange) tick(index, true, true);
-    select(index);
-    if (isRange) anchorId.current = anchor;
-    bringIntoView(index);
-  }
-
-  function pressKey(event: KeyboardEvent): void {
-    // Buttons of the headings have keys of their own.
-    if (event.target !== scroller.current || props.rows.length === 0) return;
-    const standing = cursor.place();
-    const isGone = activeId !== undefined && ![activeId, undefined].includes(idAt(standing));
-    const current = isGone ? -1 : standing;
-    const row = rowAt(current);
-    const page = Math.max(1, Math.floor((scroller.current!.clientHeight - HEAD) / rowHeight) - 1);
-    const gap = (): number => (event.key === 'ArrowDown' ? cursor.lastPlace() - 1 : cursor.lastPlace());
-    const move = moveByKey(event.key, current === -1 ? gap() : current, page, read);
-    if (move) {
-      if ('to' in move) go(move.to, event.shiftKey && hasTicks);
-      else toggle(current);
-    } else if (onPick && [' ', 'Enter'].includes(event.key)) pick(current);
-    else if (event.key === ' ' && hasTicks) tick(current, event.shiftKey);
-    else if (event.code === 'KeyA' && (event.ctrlKey || event.metaKey) && hasTicks)
-      if (props.onTickAll) props.onTickAll();
-      else onTick(allIds());
-    else if (event.key === 'Enter' && row !== undefined) props.onOpen?.(row);
-    else return;
-    event.preventDefault();
-  }
-
-  const shown = Array.from({ length: last - first + 1 }, (_, place) => first + place);
-  if (rows.length === 0) return <TableFrame className="empty">{props.empty}</TableFrame>;
+  if (source.length === 0) return <TableFrame className="empty">{props.empty}</TableFrame>;
   const template = columnTemplate(columns, widths);
-  const drawnIds = new Set<string>();
-  /** A row that stands twice in the list is drawn twice. */
-  const keyOf = (index: number, id = `place ${index}`): string => {
-    const key = drawnIds.has(id) ? `${id} ${index}` : id;
-    drawnIds.add(key);
-    return key;
-  };
+  const { active, allIds } = selection;
+  const { onSort, onTick, ticked = [] } = props;
+  const hasBoxes = onTick !== undefined || props.onPick !== undefined;
   return (
     <Place>
       <TableFrame
@@ -270,14 +112,14 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
         role={tree ? 'treegrid' : 'grid'}
         tabIndex={0}
         aria-label={props.label}
-        aria-rowcount={rows.length + 1}
+        aria-rowcount={source.length + 1}
         aria-multiselectable={hasBoxes}
         aria-busy={isLoading}
         aria-activedescendant={active === undefined ? undefined : `${tableId}${active}`}
-        onScroll={onScroll}
-        onKeyDown={pressKey}
+        onScroll={view.onScroll}
+        onKeyDown={(event) => pressKey(event, props, rows, selection)}
       >
-        <div className="length" style={{ height: HEAD + layout.height, minWidth: template.minWidth }}>
+        <div className="length" style={{ height: HEAD_HEIGHT + layout.height, minWidth: template.minWidth }}>
           <div
             className="view"
             style={{ '--columns': template.gridTemplateColumns, '--row': `${rowHeight}px` } as CSSProperties}
@@ -286,16 +128,15 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
               {...{ columns, widths, setWidths }}
               sort={props.sort}
               onSort={
-                props.onSort &&
+                onSort &&
                 ((sort) => {
-                  // Another order is read from its beginning.
                   scroller.current!.scrollTop = 0;
-                  props.onSort!(sort);
+                  onSort(sort);
                 })
               }
               tickAll={
                 props.hasTickAll &&
-                hasTicks && (
+                onTick && (
                   <TickAll
                     count={ticked.length}
                     of={allIds().length}
@@ -304,28 +145,16 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
                 )
               }
             />
-            <div role="rowgroup" className="rows" onClick={click} onDoubleClick={doubleClick}>
+            <div role="rowgroup" className="rows" {...clicks}>
               <div ref={layer}>
-                {shown.map((index) => {
-                  const entry = rows.at(index);
-                  if (entry instanceof Heading)
-                    return <HeadingRow key={`heading ${index}`} {...entry.content} index={index} />;
-                  const id = idAt(index);
-                  return (
-                    <TableRow
-                      key={keyOf(index, id)}
-                      id={`${tableId}${index}`}
-                      {...{ index, columns }}
-                      hasTicks={hasBoxes}
-                      row={entry}
-                      level={tree && read.levelAt(index)}
-                      isOpen={read.isOpen(index)}
-                      isTicked={id !== undefined && tickedIds.has(id)}
-                      isSelected={id !== undefined && id === selectedId}
-                      isActive={index === active}
-                    />
-                  );
-                })}
+                <TableRows
+                  {...{ tableId, source, rows, columns, selectedId, active }}
+                  first={view.first}
+                  last={view.last}
+                  tickedIds={selection.tickedIds}
+                  hasTicks={hasBoxes}
+                  isTree={tree !== undefined}
+                />
               </div>
             </div>
           </div>

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
 import { theme } from '../../theme/theme';
 
+export const { tableHeader: HEAD_HEIGHT, tableRow: ROW_HEIGHT } = theme.look.size;
+
 /**
  * What the table reads its rows from: an array, or for a list that is loaded piece by piece anything that knows its
  * length. A row that is not there yet is left empty.
@@ -47,15 +49,21 @@ export function readRows<Row>(rows: RowSource<Row | Heading>, idOf: (row: Row) =
     const row = rowAt(index);
     return row === undefined || !tree ? 0 : tree.levelOf(row);
   };
+  const isOpen = (index: number): boolean | undefined => {
+    const row = rowAt(index);
+    return row === undefined ? undefined : tree?.isOpen(row);
+  };
   return {
     count: rows.length,
     rowAt,
     idAt,
     levelAt,
     isHeading: (index: number): boolean => rows.at(index) instanceof Heading,
-    isOpen: (index: number): boolean | undefined => {
-      const row = rowAt(index);
-      return row === undefined ? undefined : tree?.isOpen(row);
+    isOpen,
+    /** Opens or closes a row that holds others. */
+    toggle: (index: number): void => {
+      const wasOpen = isOpen(index);
+      if (wasOpen !== undefined) tree!.onToggle(rowAt(index)!, !wasOpen);
     },
     indexOf: (id: string | undefined): number => {
       for (let index = 0; id !== undefined && index < rows.length; index++) {
@@ -80,16 +88,15 @@ export function readRows<Row>(rows: RowSource<Row | Heading>, idOf: (row: Row) =
   };
 }
 
-export type Rows = Omit<ReturnType<typeof readRows>, 'rowAt'>;
-
-const HEADING = theme.look.size.tableHeader;
+export type RowReader<Row> = ReturnType<typeof readRows<Row>>;
+export type Rows = Omit<RowReader<unknown>, 'rowAt'>;
 
 /** Where each row stands, counted from the first. Only arrays hold headings. */
 export function layOutRows(rows: RowSource<unknown>, rowHeight: number) {
   const headings: number[] = [];
   if (Array.isArray(rows)) rows.forEach((row, index) => row instanceof Heading && headings.push(index));
   const topOf = (index: number): number =>
-    index * rowHeight - headings.filter((heading) => heading < index).length * (rowHeight - HEADING);
+    index * rowHeight - headings.filter((heading) => heading < index).length * (rowHeight - HEAD_HEIGHT);
   return {
     topOf,
     heightOf: (index: number): number => topOf(index + 1) - topOf(index),

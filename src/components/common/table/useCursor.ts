@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
-import type { readRows } from './rows';
+import type { RowReader } from './rows';
 
 export interface RowPlace {
   /** -1 for a row that is no more loaded. */
@@ -22,7 +22,7 @@ interface Left {
 }
 
 interface CursorProps<Row> {
-  readonly rows: ReturnType<typeof readRows<Row>>;
+  readonly rows: RowReader<Row>;
   /** Another one tells that rows have come or gone. */
   readonly source: unknown;
   /** The first and the last row that are drawn. */

@@ -1,9 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { theme } from '../../theme/theme';
-import type { RowLayout, Rows } from './rows';
+import { HEAD_HEIGHT, type RowLayout, type Rows } from './rows';
 
-const HEAD = theme.look.size.tableHeader;
 const ROWS_BEYOND_VIEW = 4;
 
 interface InView {
@@ -49,10 +47,10 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
     scroller.current.style.setProperty('--view', `${clientHeight}px`);
     layer.current.style.transform = `translateY(${layout.topOf(first) - scrollTop}px)`;
     const top = layout.indexAt(scrollTop);
-    const bottom = layout.indexAt(scrollTop + clientHeight - HEAD);
+    const bottom = layout.indexAt(scrollTop + clientHeight - HEAD_HEIGHT);
     anchor.current = {
       index: top,
-      last: layout.indexAt(scrollTop + clientHeight - HEAD - layout.heightOf(bottom)),
+      last: layout.indexAt(scrollTop + clientHeight - HEAD_HEIGHT - layout.heightOf(bottom)),
       id: idAt(top),
       scrollTop,
       hidden: (scrollTop - layout.topOf(top)) / layout.heightOf(top),
@@ -105,7 +103,7 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
     bringIntoView(index: number): void {
       const { scrollTop, clientHeight } = scroller.current!;
       const top = layout.topOf(index);
-      const lowest = layout.topOf(index + 1) + HEAD - clientHeight;
+      const lowest = layout.topOf(index + 1) + HEAD_HEIGHT - clientHeight;
       scroller.current!.scrollTop = Math.min(Math.max(scrollTop, lowest), top);
     },
   };
